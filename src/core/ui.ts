@@ -1,0 +1,34 @@
+/** What any folder may say to the learner, without knowing how it is shown. */
+export interface Speaker {
+  toast(text: string): void
+  /** Answers the position of the pressed button, or nothing when the dialog was closed otherwise. */
+  ask(question: Question): Promise<number | undefined>
+  /** Shows the loading dialog until the returned function is called; it stays while anybody needs it. */
+  loading(text?: string): () => void
+}
+
+export interface Question {
+  title?: string
+  text: string
+  /** The first button is the one that agrees. */
+  buttons: string[]
+}
+
+const silent: Speaker = {
+  toast: () => {},
+  ask: async () => undefined,
+  loading: () => () => {},
+}
+
+let speaker = silent
+
+/** The widget kit hands itself in at start; tests hand in their own. */
+export function speakThrough(next: Speaker | undefined) {
+  speaker = next ?? silent
+}
+
+export const ui: Speaker = {
+  toast: text => speaker.toast(text),
+  ask: question => speaker.ask(question),
+  loading: text => speaker.loading(text),
+}
