@@ -1,0 +1,82 @@
+import type { Field, Id } from './fields'
+
+type Fields = Readonly<Record<string, Field>>
+type ValueOf<F> = F extends Field<infer T> ? T : never
+type Values<F extends Fields> = { -readonly [K in keyof F]: ValueOf<F[K]> }
+
+export interface RecordOptions {
+  /** The status that JSON and rows carry, for records that are never deleted through it. */
+  status?: number
+  /** The field that names the record; `id` unless said otherwise. */
+  key?: string
+  /** Columns of the table that no field fills. */
+  spareColumns?: Readonly<Record<string, 'text' | 'integer'>>
+  /** The number of the type of arrays of this record, where it isn't computed from the declaration. */
+  arraySignature?: number
+}
+
+export interface RecordType<T extends object = object> {
+  /** The qualified name that the type has on the wire. */
+  readonly name: string
+  readonly signature: number
+  /** Name and field in the order in which they travel. */
+  readonly fields: readonly (readonly [string, Field])[]
+  readonly options: RecordOptions
+  create(partial?: Partial<T>): T
+  /** A copy that shares no list or map with the original; records inside stay the same ones. */
+  copy(original: T, changes?: Partial<T>): T
+}
+
+export type RecordOf<R> = R extends RecordType<infer T> ? T : never
+
+const typeOf = Symbol('record type')
+
+/** The declaration that a record was made from; spreading a record keeps it. */
+export function recordTypeOf(value: object): RecordType | undefined {
+  return (value as { [typeOf]?: RecordType })[typeOf]
+}
+
+/**
+ * Declares a record once. Its type, its forms on the wire, in JSON and in a table,
+ * and its copies all come from here. The order of the fields is the order in which they travel.
+ */
+export function record<F extends Fields>(
+  name: string,
+  signature: number,
+  fields: F,
+  options: RecordOptions = {},
+): RecordType<Values<F>> {
+  const entries = Object.entries(fields) as [string, Field][]
+  const type: RecordType<Values<F>> = {
+    name,
+    signature,
+    fields: entries,
+    options,
+    create(partial) {
+      const made: Record<string | symbol, unknown> = {}
+      for (const [key, field] of entries) made[key] = field.initial()
+      made[typeOf] = type
+      if (partial) Object.assign(made, partial)
+      return made as Values<F>
+    },
+    copy(original, changes) {
+      const made = { ...original, [typeOf]: type } as Record<string, unknown>
+      for (const [key, field] of entries) {
+        if (field.kind === 'list') made[key] = [...(made[key] as unknown[])]
+        if (field.kind === 'map') made[key] = copyMap(made[key] as Map<unknown, unknown>)
+      }
+      return Object.assign(made, changes) as Values<F>
+    },
+  }
+  return type
+}
+
+function copyMap(map: Map<unknown, unknown>) {
+  return new Map([...map].map(([key, value]) => [key, Array.isArray(value) ? [...value] : value]))
+}
+
+/** The value that names a record in its table. */
+export function keyOf(type: RecordType, value: object): Id | undefined {
+  const key = (value as Record<string, unknown>)[type.options.key ?? 'id']
+  return key === undefined ? undefined : String(key)
+}
