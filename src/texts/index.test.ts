@@ -1,0 +1,53 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { en } from './en'
+import { fr } from './fr'
+import { language, markupText, onLanguageChange, setLanguage, text } from './index'
+import { vi as vietnamese } from './vi'
+
+afterEach(() => setLanguage(16))
+
+test('every translation has a place for the argument where English has one', () => {
+  const missing = Object.entries(en).filter(([key, message]) =>
+    [fr, vietnamese].some(
+      other => other[key as keyof typeof en].includes('{0}') !== message.includes('{0}'),
+    ),
+  )
+  expect(missing).toEqual([])
+})
+
+test('languages without messages of their own speak English', async () => {
+  for (const [id, own, cancel] of [
+    [62, 'vi', 'Huỷ bỏ'],
+    [21, 'fr', 'Annuler'],
+    [1, 'en', 'Cancel'],
+  ] as const) {
+    await setLanguage(id)
+    expect([language(), text('cancel')]).toEqual([own, cancel])
+  }
+})
+
+test('the language asked for last wins, however long the others load', async () => {
+  const changed = vi.fn()
+  const owner = new AbortController()
+  onLanguageChange(changed, owner.signal)
+  await Promise.all([setLanguage(62), setLanguage(21), setLanguage(16)])
+  expect(language()).toBe('en')
+  expect(changed).not.toHaveBeenCalled()
+
+  await setLanguage(62)
+  owner.abort()
+  await setLanguage(16)
+  expect(changed).toHaveBeenCalledTimes(1)
+})
+
+test('arguments go in unchanged, blanks of the message stay', () => {
+  expect(text('loginFailed', '')).toBe('Failed to login ')
+  expect(text('hello', "<b>$& {0} $'</b>")).toBe("Hello <b>$& {0} $'</b>")
+  expect(text('correctAnswerCount', 3)).toBe('3 Correct answer')
+})
+
+test('arguments of messages with markup can not add markup', () => {
+  expect(markupText('wrongAnswersRetry', '<i>')).toBe(
+    'You have &#60;i&#62; wrong answers, <b><u>Try again now</u></b>',
+  )
+})

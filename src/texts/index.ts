@@ -1,0 +1,66 @@
+import { en, type Messages } from './en'
+
+export type Language = 'en' | 'fr' | 'vi'
+
+/** Messages that hold HTML. They go to the page through the sanitiser, all others as plain text. */
+type MarkupKey = 'preferredGames' | 'wrongAnswersRetry'
+
+export type MessageKey = Exclude<keyof Messages, MarkupKey>
+
+/** Messages with a {0} need an argument, the others take none. */
+type Arguments<K extends keyof Messages> = K extends unknown
+  ? (typeof en)[K] extends `${string}{0}${string}`
+    ? [argument: string | number]
+    : []
+  : never
+
+const loaders: Record<Language, () => Messages | Promise<Messages>> = {
+  en: () => en,
+  fr: async () => (await import('./fr')).fr,
+  vi: async () => (await import('./vi')).vi,
+}
+
+const changes = new EventTarget()
+let messages: Messages = en
+let current: Language = 'en'
+let wanted: Language = 'en'
+
+/** The message in the current language, as plain text. */
+export function text<K extends MessageKey>(key: K, ...args: Arguments<K>) {
+  return fill(messages[key], args)
+}
+
+/** A message that holds HTML; its arguments stay text. */
+export function markupText<K extends MarkupKey>(key: K, ...args: Arguments<K>) {
+  return fill(messages[key], args.map(escapeHtml))
+}
+
+export function language() {
+  return current
+}
+
+/**
+ * Switches to the messages of an id of the language list. Languages without messages get English.
+ * When two calls overlap, the later one holds.
+ */
+export async function setLanguage(languageId: number) {
+  const next = languageId === 62 ? 'vi' : languageId === 21 ? 'fr' : 'en'
+  wanted = next
+  const loaded = await loaders[next]()
+  if (wanted !== next || current === next) return
+  messages = loaded
+  current = next
+  changes.dispatchEvent(new Event('change'))
+}
+
+export function onLanguageChange(listener: () => void, signal: AbortSignal) {
+  changes.addEventListener('change', listener, { signal })
+}
+
+function fill(message: string, args: (string | number)[]) {
+  return message.replace('{0}', () => String(args[0]))
+}
+
+function escapeHtml(argument: string | number) {
+  return String(argument).replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
+}
