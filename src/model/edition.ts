@@ -1,0 +1,139 @@
+import type { Id } from './fields'
+
+// Filled in by the build for the page; empty where the same file runs in Node.
+const settings: Record<string, string | undefined> = import.meta.env ?? {}
+
+/** What sets this build apart from the other apps of the family. */
+export const EditionConfig = {
+  /** Id of the root topic whose content the app shows, and the edition's identity towards the service. */
+  appId: '4782475343560704' as Id,
+  /** 1 is a vocabulary edition, 2 an exam-practice edition. */
+  appMode: 2 as number,
+  /** Topics hold topics, and a topic's cards are stored under its childrentIds. */
+  nestsContent: true as boolean,
+  appName: 'VEK',
+  themeColor: '#00A99E',
+  productFamily: 'learning',
+  androidPackage: 'com.tavrin.vek',
+  /** Empty until the app is in that store. */
+  iosStoreId: '',
+  /** Empty until there is a tracker; analytics sends nothing before. */
+  trackerId: settings.VITE_TRACKER_ID ?? '',
+}
+
+export const AppConstants = {
+  version: '1.1.6',
+  buildDate: '2019-10-30/10:16:19',
+
+  tabContentId: '-2' as Id,
+  tabLessonsId: '-3' as Id,
+  tabMembersId: '-4' as Id,
+  tabDiscussionId: '-5' as Id,
+  tabDocumentsId: '-6' as Id,
+
+  /** The virtual topics under which the learner's own ones hang. */
+  myDataRootId: '-100' as Id,
+  writingRootId: '-300' as Id,
+  speakingRootId: '-400' as Id,
+  /** The importedId of the learner's topic that collects words from the dictionary. */
+  dictionaryTopicMark: '-500' as Id,
+
+  toeicAppId: '5702387421413376' as Id,
+  ieltsAppId: '6307075185442816' as Id,
+  nonLatinLanguageIds: [3, 8, 10, 11, 23, 25, 28, 29, 35, 37, 41, 45, 49, 58, 60, 61],
+
+  /** The study service; a phone package names a full address, a page is served by the service itself. */
+  serviceBaseUrl: settings.VITE_SERVICE_URL ?? '/',
+  /** Where pictures and sounds of the content lie; ends with a slash. */
+  storageBaseUrl: settings.VITE_MEDIA_URL ?? '/media/',
+
+  minuteMs: 60_000,
+  dayMs: 86_400_000,
+  pushOn: 0,
+  pushOff: 1,
+  reminderView: 'calendar',
+}
+
+const listeningApps = new Set<Id>([
+  '6307075185442816',
+  '5137420165054464',
+  '5702387421413376',
+  '4690656746274816',
+  '5761053073866752',
+  '5669125336596480',
+])
+const appsWithRootChildren = new Set<Id>(['5373822530224128', '6732565643788288'])
+
+/** Whether questions may be asked by sound. */
+export const isListeningEdition = (appId: Id) =>
+  EditionConfig.appMode === 1 || listeningApps.has(appId)
+
+/** Whether the home screen looks into the children of the root topics when it loads them. */
+export const loadsRootTopicChildren = (appId: Id) => appsWithRootChildren.has(appId)
+
+/** Whether the learner is asked for a native language. */
+export const isVocabularyEdition = (appId: Id) =>
+  EditionConfig.appMode === 1 || appId === AppConstants.toeicAppId
+
+/** Level 1 spans 0 to 49 points, and each level is 50 points longer than the one before. */
+export function levelForExperience(experience: number) {
+  const root = Math.sqrt(625 + 100 * experience)
+  return Math.trunc(Math.trunc(root - 25 || 0) / 50) + 1
+}
+
+/** The experience at which a level ends. */
+export const experienceForLevel = (level: number) => 25 * level * (level + 1)
+
+const gameTypeLabels: Record<number, string> = {
+  3: 'Multiple-choice',
+  10: 'Multiple-choice',
+  6: 'Matching',
+  4: 'Spelling',
+  7: 'Spelling',
+  17: 'True/False',
+  18: 'Speaking',
+  19: 'Writing',
+}
+
+/** Empty for types that the learner can't choose. */
+export const gameTypeLabel = (gameType: number) => gameTypeLabels[gameType] ?? ''
+
+/** The page of an app in the store of a platform: 0 is iOS, 1 is Android. */
+export function storePageUrl(appRef: string, platform: number) {
+  if (platform === 0) return `https://apps.apple.com/app/id${appRef}`
+  if (platform === 1) return `https://play.google.com/store/apps/details?id=${appRef}`
+  return 'https://play.google.com/store'
+}
+
+const bots: Readonly<Record<string, string>> = {
+  anhthu92: 'Anh Thu',
+  baolam315: 'Bao Lam',
+  camtu88: 'Cam Tu',
+  daniel204: 'Daniel Moss',
+  elise77: 'Elise',
+  giahan1995: 'Gia Han',
+  haidang60: 'Hai Dang',
+  henry451: 'Henry Wald',
+  hoangnam: 'Hoang Nam',
+  ivy2001: 'Ivy',
+  julien83: 'Julien Roche',
+  khanhlinh12: 'Khanh Linh',
+  lananh509: 'Lan Anh',
+  leo1990: 'Leo',
+  maily: 'Mai Ly',
+  marta66: 'Marta Linden',
+  minhquan27: 'Minh Quan',
+  ngocha314: 'Ngoc Ha',
+  noah58: 'Noah',
+  phuongvy: 'Phuong Vy',
+  quanghuy99: 'Quang Huy',
+  rosa173: 'Rosa',
+  samuel42: 'Samuel Birk',
+  thanhtruc85: 'Thanh Truc',
+  tuankiet16: 'Tuan Kiet',
+  vivian720: 'Vivian',
+  yennhi2002: 'Yen Nhi',
+}
+
+/** Account names and display names of the built-in opponents. */
+export const botAccounts = (): Map<string, string> => new Map(Object.entries(bots))
