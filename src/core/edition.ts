@@ -1,0 +1,23 @@
+import { EditionConfig } from '../model/edition'
+import type { Id } from '../model/fields'
+
+let chosen = EditionConfig.appId
+const borrowed: { id: Id }[] = []
+
+/** The root topic whose content the app works on now. */
+export const appId = (): Id => borrowed.at(-1)?.id ?? chosen
+
+/** Works on another root topic until the signal ends, as a course does while its screen is open. */
+export function borrowAppId(id: Id, signal: AbortSignal) {
+  if (signal.aborted) return
+  const entry = { id }
+  borrowed.push(entry)
+  signal.addEventListener('abort', () => borrowed.splice(borrowed.indexOf(entry), 1), {
+    once: true,
+  })
+}
+
+/** The learner picked another root topic for the rest of the run. */
+export function chooseAppId(id: Id) {
+  chosen = id
+}

@@ -1,0 +1,96 @@
+import type { Id } from '../model/fields'
+import type { CardDaily, ChallengeGame, Discussion, Profile, Topic } from '../model/records'
+
+/**
+ * What one part of the app tells all others. What a view tells its own activity is a DOM event instead.
+ * An event says that something happened; what it announces is stored before it is fired.
+ */
+export interface AppEvents {
+  AddFriendEvent: { profile: Profile; action: 'SHOW_DETAIL' | 'ADD_FRIEND' }
+  ApproveTopicEvent: { topic: Topic }
+  CardNoteEvent: CardNote
+  DictionaryTapEvent: { word: string }
+  DownloadMediaEvent: { topic: Topic }
+  ItemInfoLoadedEvent: undefined
+  /** The on-screen keyboard came up, or went away. */
+  KeyboardHideEvent: { shown: boolean }
+  NetworkStatusEvent: undefined
+  OnAnswerEvent: { cardId: Id }
+  OnLoadTopicEvent: undefined
+  OnLoginEvent: undefined
+  OnUpdateTopicsEvent: { parentId: Id; topics: Topic[] }
+  PlayChallengeEvent: { opponents: Profile[] }
+  PlaySoundDoneEvent: undefined
+  ReceiveNotificationEvent: undefined
+  RejectChallengeEvent: undefined
+  ReloadGameEvent: undefined
+  /** A link to shared questions waits in `parked.link`. */
+  ReviewQuestionEvent: undefined
+  SelectChallengeEvent: { challenge: ChallengeGame }
+  TapToDateCalendarEvent: { day: number; dayData: CardDaily }
+  UpdateDiscussionNumberEvent: { discussion: Discussion }
+  UpdateProgressEvent: ProgressUpdate
+}
+
+export interface CardNote {
+  cardId: Id
+  topicId: Id
+  databaseCode: number
+  status: 'BOOKMARK' | 'IGNORE'
+  /** Where the card lies, 0 when it was never answered. */
+  box: number
+}
+
+export type ProgressUpdate =
+  | {
+      kind: 'answer'
+      cardId: Id
+      correct: boolean
+      gameType: number
+      answerTime: number
+      answerIndex: number
+      statisticKey: string
+    }
+  | { kind: 'finish' }
+  | { kind: 'subAnswer'; passageCardId: Id; cardId: Id; correct: boolean }
+
+type Handler<K extends keyof AppEvents> = (payload: AppEvents[K]) => void
+type Payload<K extends keyof AppEvents> = AppEvents[K] extends undefined ? [] : [AppEvents[K]]
+
+const handlers = new Map<keyof AppEvents, Set<Handler<never>>>()
+const changes: (() => void)[] = []
+let deliveries = 0
+
+/** Calls the handler at each such event until the signal ends. */
+export function on<K extends keyof AppEvents>(name: K, handler: Handler<K>, signal: AbortSignal) {
+  if (signal.aborted) return
+  // A wrapper of its own for each call, so that two owners may share one function.
+  const own: Handler<K> = payload => handler(payload)
+  change(() => {
+    const known = handlers.get(name) ?? new Set()
+    handlers.set(name, known.add(own))
+  })
+  signal.addEventListener('abort', () => change(() => handlers.get(name)?.delete(own)), {
+    once: true,
+  })
+}
+
+/** Calls every handler before it returns, in the order in which they were added. */
+export function fire<K extends keyof AppEvents>(name: K, ...[payload]: Payload<K>) {
+  deliveries++
+  for (const handler of handlers.get(name) ?? []) {
+    try {
+      ;(handler as (payload?: AppEvents[K]) => void)(payload)
+    } catch (error) {
+      reportError(error)
+    }
+  }
+  deliveries--
+  if (deliveries === 0) for (const apply of changes.splice(0)) apply()
+}
+
+/** Waits for the outermost delivery: a screen that a handler opens doesn't get the event that opened it. */
+function change(apply: () => void) {
+  if (deliveries > 0) changes.push(apply)
+  else apply()
+}

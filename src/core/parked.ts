@@ -1,0 +1,7 @@
+/** What reached the app before anybody could use it. Whoever uses a value empties it. */
+export const parked = {
+  /** The link that opened the app. */
+  link: '',
+  /** The screen that a tapped reminder names. */
+  notificationView: '',
+}

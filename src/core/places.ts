@@ -1,0 +1,105 @@
+import type { Id } from '../model/fields'
+import type {
+  Card,
+  ChallengeCoupleInfo,
+  ChallengeGame,
+  Course,
+  Discussion,
+  News,
+  Topic,
+  UserInfo,
+} from '../model/records'
+
+/** Every screen that can be opened, with what it needs to open. */
+export interface Places {
+  home: { rootTopicId?: Id }
+  category: { topic: Topic }
+  aboutTopic: { topic: Topic; parent?: Topic; tab?: string }
+  theory: { topic: Topic; pages: string[] }
+  import: { action: 'import' | 'download' }
+  topicPicker: object
+  game: GameOptions
+  endGame: {
+    topic?: Topic
+    topics?: Topic[]
+    /** One for each answered question, as the game keeps them. */
+    results: readonly unknown[]
+    cards: Card[]
+    source: GameSource
+    questionCount: number
+    levelBefore: number
+    seconds: number
+  }
+  calendar: object
+  calendarSetting: object
+  statistics: object
+  setting: object
+  about: object
+  login: object
+  profile: { user: UserInfo }
+  friend: object
+  addFriends: object
+  post: object
+  postItem: { post: Discussion }
+  challenge: { tab?: 0 | 1 | 2 }
+  newChallenge: object
+  challengeGame: {
+    game?: ChallengeGame
+    /** Set when the learner answers somebody else's challenge. */
+    couple?: ChallengeCoupleInfo
+    cardIds?: CardIds
+  }
+  homePage: object
+  course: { course: Course; tab?: number }
+  lesson: { topic: Topic }
+  news: { news: News }
+  listNews: object
+  tutorial: object
+}
+
+/** Card ids by the code of the database that holds them. */
+export type CardIds = ReadonlyMap<number, Id[]>
+
+export type GameSource = 'SELECTED_CARDS' | 'STATISTICS' | 'CALENDAR' | 'CHALLENGE' | 'TOPIC'
+
+export interface GameOptions {
+  mode: 'practice' | 'study'
+  source: GameSource
+  topic?: Topic
+  /** What is played: all cards of these topics, or just the given cards, or the cards of these ids. */
+  topics?: Topic[]
+  cards?: Card[]
+  cardIds?: CardIds
+  /** Cards that were answered wrong come first; otherwise the learner's setting decides. */
+  wrongFirst?: boolean
+  questionCount?: number
+}
+
+export type PlaceName = keyof Places
+
+/** A screen to open, what it needs, and where back leads; without a previous place that is home. */
+export type Place<N extends PlaceName = PlaceName> = {
+  [K in N]: { readonly name: K; readonly previous?: Place } & Readonly<Places[K]>
+}[N]
+
+export interface Navigator {
+  goTo(place: Place): void
+  readonly current: Place | undefined
+  /** Whether the app has that screen; a control that leads to one it lacks is hidden. */
+  has(name: PlaceName): boolean
+}
+
+const nowhere: Navigator = { goTo: () => {}, current: undefined, has: () => false }
+
+let navigator = nowhere
+
+/** The frame hands itself in at start; tests hand in their own. */
+export function navigateThrough(next: Navigator | undefined) {
+  navigator = next ?? nowhere
+}
+
+export const goTo = (place: Place) => navigator.goTo(place)
+export const currentPlace = () => navigator.current
+export const hasPlace = (name: PlaceName) => navigator.has(name)
+
+export const previousOf = (place: { previous?: Place }): Place => place.previous ?? { name: 'home' }

@@ -1,0 +1,23 @@
+import { formatClock, formatDate } from '../model/day'
+import { language, text } from '../texts'
+
+/** How long ago something happened, like "5m ago"; after a day the date, like "05/03-09:30". */
+export const timeAgo = (time: number, now = Date.now()) =>
+  elapsed(time, now) ?? `${formatDate(time).slice(0, 5)}-${formatClock(time)}`
+
+/** The same, with a date that reads like "Dec 19 at 15:40". */
+export const timeAgoLong = (time: number, now = Date.now()) =>
+  elapsed(time, now) ??
+  `${formatDayAndMonth(time)} ${text('at').toLowerCase()} ${formatClock(time)}`
+
+/** Dec 19, in the order of the learner's language. */
+export const formatDayAndMonth = (time: number) =>
+  new Intl.DateTimeFormat(language(), { day: 'numeric', month: 'short' }).format(time)
+
+function elapsed(time: number, now: number) {
+  const seconds = Math.trunc((now - time) / 1000)
+  if (seconds > 86_400) return undefined
+  if (seconds <= 60) return text('timeAgo', `${Math.max(seconds, 1)}s`)
+  const minutes = Math.trunc(seconds / 60)
+  return text('timeAgo', minutes > 60 ? `${Math.trunc(minutes / 60)}h` : `${minutes}m`)
+}

@@ -1,0 +1,69 @@
+import type { Navigator, Place, PlaceName } from '../core/places'
+import { ui } from '../core/ui'
+import { text } from '../texts'
+import type { Activity } from './activity'
+import { NotHereActivity } from './not-here'
+
+export interface Route<N extends PlaceName = PlaceName> {
+  /** The name under which analytics counts the screen. */
+  track: string | ((place: Place<N>) => string)
+  title: () => string
+  /** Missing while the screen isn't built: then no control leads there. */
+  load?: () => Promise<new (place: Place<N>) => Activity<N>>
+}
+
+export type Routes = { readonly [N in PlaceName]: Route<N> }
+
+/** Shows one screen at a time: makes its activity, and ends the one before. */
+export class Stage implements Navigator {
+  current: Place | undefined
+  activity: Activity | undefined
+
+  #visits = 0
+  readonly #scrollPositions = new WeakMap<Place, number>()
+
+  constructor(
+    private readonly host: HTMLElement,
+    private readonly routes: Routes,
+    private readonly onShown: (place: Place, trackedAs: string) => void = () => {},
+  ) {}
+
+  has(name: PlaceName) {
+    return this.routes[name].load !== undefined
+  }
+
+  goTo(place: Place) {
+    void this.show(place)
+  }
+
+  /** Ends when the screen has loaded its data. Of two calls that overlap, the later one holds. */
+  async show(place: Place) {
+    const visit = ++this.#visits
+    const route = this.routes[place.name] as Route
+    let activity: Activity
+    try {
+      const Screen = await route.load?.()
+      if (visit !== this.#visits) return
+      activity = Screen ? new Screen(place) : new NotHereActivity(place, route.title())
+    } catch (error) {
+      console.error(error)
+      if (visit === this.#visits) ui.toast(text('errorOccurred'))
+      return
+    }
+    this.#leave()
+    this.current = place
+    this.activity = activity
+    this.host.replaceChildren(activity.view)
+    const track = route.track
+    this.onShown(place, typeof track === 'string' ? track : track(place))
+    await activity.start()
+    const position = this.#scrollPositions.get(place)
+    if (position && !activity.signal.aborted) await activity.view.scrollBackTo(position)
+  }
+
+  #leave() {
+    if (!this.current || !this.activity) return
+    this.#scrollPositions.set(this.current, this.activity.view.scrollPosition)
+    this.activity.stop()
+  }
+}

@@ -1,0 +1,137 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { property, query } from 'lit/decorators.js'
+import { text } from '../texts'
+import './bell'
+import '../widgets/button'
+import { controls } from '../widgets/controls'
+import '../widgets/header'
+import { tell } from '../widgets/tell'
+
+/**
+ * Base of the view of a screen: a header over content that scrolls, and a footer that stays.
+ * A subclass shows what its properties say and tells what was tapped.
+ */
+export abstract class View extends LitElement {
+  @property() heading = ''
+  /** The activity's `loadData` runs, has ended, or has failed. */
+  @property() state: 'loading' | 'ready' | 'failed' = 'loading'
+  /** What can be searched here; without it the header has no search. */
+  @property() searchFor?: string
+
+  /** A screen without a way back has the menu instead. */
+  protected hasBack = true
+
+  @query('main') private scroller!: HTMLElement
+
+  protected abstract content(): unknown
+
+  protected footer(): unknown {
+    return nothing
+  }
+
+  /** Buttons at the right of the header. */
+  protected actions(): unknown {
+    return nothing
+  }
+
+  /** Shown until the data is there. */
+  protected waiting(): unknown {
+    return html`<div class="notice" role="status">
+      <span class="spinner"></span>${text('loading')}
+    </div>`
+  }
+
+  private failed() {
+    return html`<div class="notice" role="alert">
+      ${text('errorOccurred')}
+      <app-button icon="refresh" @click=${() => tell(this, 'retry')}>${text('tryAgain')}</app-button>
+    </div>`
+  }
+
+  protected override render() {
+    const { state } = this
+    return html`
+      <app-header
+        .heading=${this.heading}
+        .searchFor=${this.searchFor}
+        ?back=${this.hasBack}
+        ?menu=${!this.hasBack}
+      >
+        ${this.actions()}
+        <app-bell></app-bell>
+      </app-header>
+      <main>
+        ${state === 'ready' ? this.content() : state === 'failed' ? this.failed() : this.waiting()}
+      </main>
+      <footer>${state === 'ready' ? this.footer() : nothing}</footer>
+    `
+  }
+
+  get scrollPosition() {
+    return this.scroller?.scrollTop ?? 0
+  }
+
+  async scrollBackTo(position: number) {
+    await this.updateComplete
+    this.scroller.scrollTop = position
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: flex;
+        flex-direction: column;
+        height: 100dvh;
+        background: var(--color-page);
+        animation: enter var(--calm) var(--ease);
+      }
+      @keyframes enter {
+        from {
+          opacity: 0;
+        }
+      }
+      main {
+        flex: 1;
+        min-height: 0;
+        overflow: hidden auto;
+        overscroll-behavior: contain;
+        padding: var(--space-4);
+      }
+      main > * {
+        max-width: var(--page-width);
+        margin-inline: auto;
+      }
+      footer {
+        flex: none;
+        padding: var(--space-3) var(--space-4) calc(var(--space-3) + var(--safe-bottom));
+        border-top: 1px solid var(--color-line);
+        background: var(--color-surface);
+      }
+      footer:empty {
+        display: none;
+      }
+      .notice {
+        display: grid;
+        justify-items: center;
+        gap: var(--space-4);
+        padding: var(--space-7) var(--space-4);
+        color: var(--color-text-soft);
+        text-align: center;
+      }
+      .spinner {
+        width: 2rem;
+        height: 2rem;
+        border: 3px solid var(--color-theme);
+        border-right-color: transparent;
+        border-radius: 50%;
+        animation: turn 0.8s linear infinite;
+      }
+      @keyframes turn {
+        to {
+          transform: rotate(1turn);
+        }
+      }
+    `,
+  ]
+}

@@ -1,0 +1,62 @@
+const hourMs = 3_600_000
+
+/** Calendar days of the device's time zone, for times in milliseconds. */
+export const Day = {
+  /** The midnight that the day of a time began with. */
+  start(time: number) {
+    return new Date(time).setHours(0, 0, 0, 0)
+  },
+
+  /** The midnight that many days later; days of 23 and 25 hours count as one. */
+  add(time: number, days: number) {
+    const date = new Date(Day.start(time))
+    return date.setDate(date.getDate() + days)
+  },
+
+  /** How many midnights lie between two times. */
+  between(from: number, to: number) {
+    return Math.round((Day.start(to) - Day.start(from)) / (24 * hourMs))
+  },
+
+  isSame(a: number, b: number) {
+    return Day.start(a) === Day.start(b)
+  },
+
+  /** The day as one number that sorts, like 20240305. */
+  number(time: number) {
+    const date = new Date(time)
+    return date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate()
+  },
+}
+
+/** Whether an id is the time at which this device made it: such a record was never on the server. */
+export function isValidDate(value: string | number | undefined) {
+  const time = Number(value ?? 0)
+  const year = time > 0 ? new Date(time).getFullYear() : 0
+  return year > 2003 && year < 2500
+}
+
+const twoDigits = (number: number) => String(number).padStart(2, '0')
+
+/** 05/03/2024, or nothing without a time. */
+export function formatDate(time: number | undefined) {
+  if (time === undefined) return ''
+  const date = new Date(time)
+  return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)}/${date.getFullYear()}`
+}
+
+/** 09:30 */
+export function formatClock(time: number) {
+  const date = new Date(time)
+  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}
+
+/** 09:30 05/03/2024, or nothing without a time. */
+export function formatDateTime(time: number | undefined) {
+  return time === undefined ? '' : `${formatClock(time)} ${formatDate(time)}`
+}
+
+/** Seconds as 02:05. */
+export function formatMinutesSeconds(seconds: number) {
+  return `${twoDigits(Math.trunc(seconds / 60))}:${twoDigits(Math.trunc(seconds % 60))}`
+}
