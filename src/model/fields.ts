@@ -38,7 +38,7 @@ export interface Field<T = unknown> {
   stored?(value: T): T
 }
 
-export type FieldOptions<T> = Pick<Field<T>, 'wireOnly' | 'column' | 'stored'>
+export type FieldOptions<T> = Pick<Field<T>, 'column' | 'stored'>
 
 /** An element of a list or a map: a field, or a function that makes one, as in `list(id)`. */
 type Element<T> = Field<T> | (() => Field<T>)
@@ -69,7 +69,10 @@ export const plainId = scalar<Id>('long', '-1', { isId: true })
 export const list = <T>(
   of: Element<T>,
   options: FieldOptions<Present<T>[]> = {},
-): Field<Present<T>[]> => ({ kind: 'list', initial: () => [], element: toField(of), ...options })
+): Field<Present<T>[]> => {
+  const element = toField(of)
+  return { kind: 'list', initial: () => [], element, wireOnly: element.wireOnly, ...options }
+}
 
 export const map = <K, V>(
   key: Element<K>,
@@ -91,7 +94,20 @@ export const ref = <T>(record: string): Field<T | undefined> => ({
 })
 
 /** A value whose type only its sender knows; it is carried as it came. */
-export const any = (): Field<unknown> => ({ kind: 'any', initial: () => undefined, wireOnly: true })
+export const any = <T = unknown>(): Field<T> => ({
+  kind: 'any',
+  initial: () => undefined as T,
+  wireOnly: true,
+})
+
+/** The same field for a value that lives in memory and on the wire, but is never stored. */
+export const wireOnly = <T>(field: Field<T>): Field<T> => ({ ...field, wireOnly: true })
+
+/** The same field with the time of the record's making in a new one. */
+export const madeNow = <T>(field: Field<T | number>): Field<T | number> => ({
+  ...field,
+  initial: Date.now,
+})
 
 const toField = <T>(element: Element<T>): Field<T> =>
   typeof element === 'function' ? element() : element

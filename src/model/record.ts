@@ -4,7 +4,7 @@ type Fields = Readonly<Record<string, Field>>
 type ValueOf<F> = F extends Field<infer T> ? T : never
 type Values<F extends Fields> = { -readonly [K in keyof F]: ValueOf<F[K]> }
 
-export interface RecordOptions {
+export interface RecordOptions<T = object> {
   /** The status that JSON and rows carry, for records that are never deleted through it. */
   status?: number
   /** The field that names the record; `id` unless said otherwise. */
@@ -13,6 +13,10 @@ export interface RecordOptions {
   spareColumns?: Readonly<Record<string, 'text' | 'integer'>>
   /** The number of the type of arrays of this record, where it isn't computed from the declaration. */
   arraySignature?: number
+  /** Called on the copy that becomes JSON or a row, to fill in fields that say what others hold. */
+  pack?(copy: T): void
+  /** Called on a record just read from JSON or a row, to undo what `pack` did. */
+  unpack?(read: T): void
 }
 
 export interface RecordType<T extends object = object> {
@@ -21,7 +25,7 @@ export interface RecordType<T extends object = object> {
   readonly signature: number
   /** Name and field in the order in which they travel. */
   readonly fields: readonly (readonly [string, Field])[]
-  readonly options: RecordOptions
+  readonly options: RecordOptions<T>
   create(partial?: Partial<T>): T
   /** A copy that shares no list or map with the original; records inside stay the same ones. */
   copy(original: T, changes?: Partial<T>): T
@@ -44,7 +48,7 @@ export function record<F extends Fields>(
   name: string,
   signature: number,
   fields: F,
-  options: RecordOptions = {},
+  options: RecordOptions<Values<F>> = {},
 ): RecordType<Values<F>> {
   const entries = Object.entries(fields) as [string, Field][]
   const type: RecordType<Values<F>> = {
@@ -71,8 +75,13 @@ export function record<F extends Fields>(
   return type
 }
 
-function copyMap(map: Map<unknown, unknown>) {
-  return new Map([...map].map(([key, value]) => [key, Array.isArray(value) ? [...value] : value]))
+function copyMap(map: Map<unknown, unknown>): Map<unknown, unknown> {
+  return new Map([...map].map(([key, value]) => [key, copyInside(value)]))
+}
+
+function copyInside(value: unknown) {
+  if (Array.isArray(value)) return [...value]
+  return value instanceof Map ? copyMap(value) : value
 }
 
 /** The value that names a record in its table. */

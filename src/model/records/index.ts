@@ -1,7 +1,42 @@
 import type { RecordType } from '../record'
-import { CardData } from './cards'
+import * as cards from './cards'
+import * as classes from './classes'
+import * as games from './games'
+import * as others from './others'
+import * as settings from './settings'
+import * as social from './social'
+import * as statistics from './statistics'
+import * as topics from './topics'
+import * as users from './users'
+import * as words from './words'
 
 export * from './cards'
+export * from './classes'
+export * from './games'
+export * from './others'
+export * from './settings'
+export * from './social'
+export * from './statistics'
+export * from './topics'
+export * from './users'
+export * from './words'
+
+const { languageWords, ...otherWords } = words
+const groups = [
+  cards,
+  classes,
+  games,
+  others,
+  settings,
+  social,
+  statistics,
+  topics,
+  users,
+  otherWords,
+]
 
 /** Every declared record: what can travel, and what the checks walk through. */
-export const allRecords: readonly RecordType[] = [CardData]
+export const allRecords: readonly RecordType[] = [
+  ...groups.flatMap((group): RecordType[] => Object.values(group)),
+  ...languageWords,
+]

@@ -1,0 +1,158 @@
+import {
+  any,
+  flag,
+  id,
+  int,
+  list,
+  madeNow,
+  map,
+  maybeInt,
+  maybeText,
+  maybeTime,
+  plainId,
+  ref,
+  text,
+  time,
+} from '../fields'
+import { type RecordOf, record } from '../record'
+import type { GameObject } from './games'
+import type { Profile } from './users'
+
+export const ChallengeGame = record('com.tavrin.shared.model.ChallengeGame', 567605176, {
+  appId: id('-1'),
+  challengeCouples: list(ref<ChallengeCoupleInfo>('ChallengeCoupleInfo')),
+  createUserId: text(),
+  createdTime: madeNow(maybeTime()),
+  /** `gameData` as text. */
+  dataJson: text(),
+  /** How long the challenge stays open. */
+  duration: maybeTime(172800000),
+  gameData: ref<ChallengeGameData>('ChallengeGameData'),
+  id: id(),
+  lastUpdate: maybeTime(),
+  name: text(),
+  numberQuestion: int(),
+  playerNames: map(text, text),
+  status: int(),
+  /** Seconds; -1 is no limit. */
+  timePerQuestion: int(20),
+  timePerQuestionSpare1: text(),
+  timePerQuestionSpare2: list(any),
+  timePerQuestionSpare3: list(any),
+})
+export interface ChallengeGame extends RecordOf<typeof ChallengeGame> {}
+
+export const ChallengeGameData = record('com.tavrin.shared.model.ChallengeGameData', 2527142968, {
+  answerIndex: map(id, maybeInt),
+  answerResult: map(id, flag),
+  answerTime: map(id, maybeInt),
+  gameObjects: list(any<GameObject>),
+})
+export interface ChallengeGameData extends RecordOf<typeof ChallengeGameData> {}
+
+/** One pairing inside a challenge. */
+export const ChallengeCoupleInfo = record(
+  'com.tavrin.shared.model.ChallengeCoupleInfo',
+  2728364396,
+  {
+    answerIndex: map(id, map(text, maybeTime)),
+    answerResult: map(id, map(text, flag)),
+    answerTime: map(id, map(text, maybeTime)),
+    challengeSpare: id('-1'),
+    competitorId: maybeText(),
+    competitorName: maybeText(),
+    competitorSpare: int(1),
+    game: ref<ChallengeGame>('ChallengeGame'),
+    gameSpare1: id(),
+    gameSpare2: text(),
+    hostId: maybeText(),
+    hostName: maybeText(),
+    hostSpare1: int(1),
+    hostSpare2: id('-1'),
+    /** The three answer maps as text. */
+    hostsAnswers: maybeText(),
+    id: maybeText(),
+    lastUpdate: maybeTime(-1),
+    opponentProfile: ref<Profile>('Profile'),
+    /** 0 playing, 1 done, 2 surrendered, 3 out of time. */
+    playerStates: map(text, maybeInt),
+    scores: map(text, maybeInt),
+    /** 0 open; 1 both are done; 2 and 3 ended otherwise. */
+    status: int(),
+    statusSpare: id('-1'),
+  },
+)
+export interface ChallengeCoupleInfo extends RecordOf<typeof ChallengeCoupleInfo> {}
+
+export const MessageInfo = record('com.tavrin.shared.model.MessageInfo', 310620865, {
+  appId: id('-1'),
+  appIdSpare: maybeText(),
+  content: maybeText(),
+  contentSpare: text(),
+  id: id(),
+  idSpare: text(),
+  /** 2 comment, 3 reply, 4 chat, 5 friend request, 0 activity. */
+  kind: int(),
+  receiverId: maybeText(),
+  sendTime: time(),
+  senderId: maybeText(),
+  status: int(),
+  statusSpare: int(),
+})
+export interface MessageInfo extends RecordOf<typeof MessageInfo> {}
+
+export const Discussion = record('com.tavrin.shared.model.Discussion', 2174757452, {
+  appId: id('-1'),
+  appIdSpare1: list(any),
+  appIdSpare2: list(any),
+  content: text(),
+  createdTime: maybeTime(-1),
+  id: id(),
+  image: text(),
+  /** Users who like the post. */
+  likeIds: list(text),
+  parentId: id('-1'),
+  status: maybeInt(0),
+  type: maybeInt(0),
+  userId: text(),
+  userName: text(),
+})
+export interface Discussion extends RecordOf<typeof Discussion> {}
+
+export const Conversation = record('com.tavrin.shared.model.Conversation', 749692700, {
+  activeTime: time(0),
+  id: id(),
+  idSpare1: int(),
+  idSpare2: plainId('0'),
+  /** Display names by user. */
+  members: map(text, text),
+  membersSpare1: maybeText(),
+  membersSpare2: maybeText(),
+})
+export interface Conversation extends RecordOf<typeof Conversation> {}
+
+export const ConversationBox = record('com.tavrin.shared.model.ConversationBox', 3433973265, {
+  boxSpare1: plainId('0'),
+  boxSpare2: maybeText(),
+  boxSpare3: int(),
+  boxSpare4: plainId('0'),
+  id: id(),
+  idSpare1: int(),
+  idSpare2: int(),
+  idSpare3: maybeText(),
+})
+export interface ConversationBox extends RecordOf<typeof ConversationBox> {}
+
+export const SystemLog = record('com.tavrin.shared.model.SystemLog', 405445417, {
+  appId: id(),
+  message: maybeText(),
+  time: maybeTime(),
+  id: id(),
+  unused05: maybeText(),
+  unused06: id(),
+  unused07: maybeText(),
+  unused08: int(),
+  userId: maybeText(),
+  userName: maybeText(),
+})
+export interface SystemLog extends RecordOf<typeof SystemLog> {}

@@ -1,0 +1,133 @@
+import {
+  any,
+  double,
+  flag,
+  id,
+  int,
+  list,
+  map,
+  maybeInt,
+  maybeText,
+  maybeTime,
+  ref,
+  text,
+  time,
+  wireOnly,
+} from '../fields'
+import { type RecordOf, record } from '../record'
+import type { Card, CardData, CardProgress } from './cards'
+import type { DocumentInfo, VideoScenario } from './classes'
+
+/** A node of the content: a course, a category, a topic, a lesson, a test or a folder of the learner. */
+export const Topic = record('com.tavrin.shared.model.Topic', 3219243505, {
+  /** See `allCardNum` in `topics.ts` for the number to show. */
+  allCardNum: int(),
+  appId: id('-1'),
+  avatar: text(),
+  cardDatas: map(id, ref<CardData>('CardData')),
+  cardProgresses: map(id, ref<CardProgress>('CardProgress')),
+  cards: list(ref<Card>('Card')),
+  /** Child topics, or the cards of a topic whose children are cards. */
+  childrentIds: list(id),
+  /** Sorted by priority. */
+  childrentTopics: list(ref<Topic>('Topic')),
+  /** 2: the children are cards. */
+  childrentType: int(),
+  contents: list(text),
+  courseId: id('-1'),
+  /** Code of the database that holds the topic. */
+  database: wireOnly(int()),
+  description: text(),
+  documentIds: list(id),
+  documents: list(ref<DocumentInfo>('DocumentInfo')),
+  duration: int(),
+  endTime: time(),
+  examCardNum: int(),
+  histories: list(ref<TopicHistory>('TopicHistory')),
+  id: id(),
+  importedId: id('-1'),
+  isSelected: wireOnly(flag()),
+  unused23: wireOnly(flag()),
+  unused24: wireOnly(flag()),
+  languageId: int(),
+  lastUpdate: maybeTime(-1),
+  lastValue: wireOnly(int()),
+  level: int(),
+  name: text(),
+  orderIndex: int(-1),
+  parentId: id('-1'),
+  pass: int(),
+  password: text(),
+  paths: list(id),
+  pauseTime: int(3),
+  platformUsing: int(),
+  practiceMode: int(),
+  price: double(0, { column: 'text' }),
+  priority: int(),
+  progress: ref<TopicProgress>('TopicProgress'),
+  questionNumber: int(20),
+  questionPracticeNum: int(10),
+  replay: int(),
+  scoreScale: double(10, { column: 'integer' }),
+  showQuestion: int(),
+  startTime: time(),
+  status: int(1),
+  synch: int(1),
+  tag: text(),
+  timePractice: int(),
+  totalCardNum: int(),
+  type: int(),
+  userId: text(),
+  userName: text(),
+  videoScenario: ref<VideoScenario>('VideoScenario'),
+})
+export interface Topic extends RecordOf<typeof Topic> {}
+
+/** One learner's progress in one topic. */
+export const TopicProgress = record(
+  'com.tavrin.shared.model.TopicProgress',
+  3274826607,
+  {
+    appId: id('-1'),
+    categoryName: text(),
+    courseId: id('-1'),
+    id: maybeText(),
+    languageId: maybeInt(0),
+    /** How many cards the topic had when the progress was computed. */
+    lastChildCardNum: int(),
+    lastUpdate: maybeTime(-1),
+    parentId: id('-1'),
+    passed: maybeInt(0),
+    progress: maybeInt(0),
+    testScore: maybeInt(0),
+    topicDatabase: int(),
+    topicId: id('-1'),
+    userId: text(),
+    userName: text(),
+    viewNum: maybeInt(0),
+  },
+  { status: 1 },
+)
+export interface TopicProgress extends RecordOf<typeof TopicProgress> {}
+
+/** The score of one finished game. */
+export const TopicHistory = record(
+  'com.tavrin.shared.model.TopicHistory',
+  1519096608,
+  {
+    id: maybeText(),
+    lastUpdate: maybeTime(-1),
+    parentId: id('-1'),
+    score: maybeInt(0),
+    userId: text(),
+  },
+  { status: 1 },
+)
+export interface TopicHistory extends RecordOf<typeof TopicHistory> {}
+
+export const FavoriteTopics = record('com.tavrin.shared.model.FavoriteTopics', 2767983584, {
+  id: maybeText(),
+  lastUpdate: time(),
+  topics: list(any),
+})
+export interface FavoriteTopics extends RecordOf<typeof FavoriteTopics> {}

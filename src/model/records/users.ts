@@ -1,0 +1,188 @@
+import {
+  any,
+  flag,
+  id,
+  int,
+  list,
+  madeNow,
+  map,
+  maybeInt,
+  maybeText,
+  maybeTime,
+  plainId,
+  ref,
+  text,
+  time,
+  wireOnly,
+} from '../fields'
+import { type RecordOf, record } from '../record'
+import type { Course, UserCourse } from './classes'
+
+/** An account; the id of a guest is that of the device. */
+export const UserInfo = record(
+  'com.tavrin.shared.model.UserInfo',
+  2831014880,
+  {
+    account: text(),
+    accountSpare1: wireOnly(maybeText()),
+    accountSpare2: wireOnly(maybeText()),
+    accountSpare3: wireOnly(maybeText()),
+    avatar: wireOnly(text()),
+    avatarSpare: wireOnly(int()),
+    dataChange: ref<UserDataChange>('UserDataChange'),
+    dataChangeSpare1: wireOnly(text()),
+    dataChangeSpare2: wireOnly(text()),
+    email: text(),
+    emailSpare1: wireOnly(int()),
+    emailSpare2: wireOnly(plainId('0')),
+    facebookId: text(),
+    facebookIdSpare: wireOnly(text()),
+    facebookToken: wireOnly(text()),
+    facebookTokenSpare1: list(any),
+    facebookTokenSpare2: wireOnly(int(16)),
+    facebookTokenSpare3: wireOnly(text()),
+    gender: wireOnly(int()),
+    genderSpare: wireOnly(int()),
+    id: maybeText(),
+    idSpare1: wireOnly(flag()),
+    idSpare2: wireOnly(int()),
+    joinedCourseIds: wireOnly(list(id)),
+    lastUpdate: wireOnly(maybeTime()),
+    loggedIn: wireOnly(flag()),
+    loggedInSpare: wireOnly(int()),
+    managedCourseIds: wireOnly(list(id)),
+    name: text(),
+    password: wireOnly(maybeText()),
+    permission: ref<Permission>('Permission'),
+    /** Memberships by course. */
+    personCourses: map(id, ref<UserCourse>('UserCourse')),
+    personCoursesSpare1: wireOnly(maybeText()),
+    personCoursesSpare2: wireOnly(maybeText()),
+    personCoursesSpare3: wireOnly(maybeText()),
+    personCoursesSpare4: map(any, any),
+    privacy: int(1),
+    /** Level and experience by topic. */
+    profiles: map(id, ref<Profile>('Profile')),
+    /** 0 account and password, 2 and 3 the social sign-ins. */
+    provider: int(),
+    providerSpare1: wireOnly(text()),
+    providerSpare2: wireOnly(int()),
+    providerSpare3: wireOnly(plainId('0')),
+    providerSpare4: wireOnly(int()),
+    providerSpare5: wireOnly(text()),
+    providerSpare6: wireOnly(int()),
+    providerSpare7: wireOnly(maybeText()),
+    /** -1 logs the user out. */
+    status: int(),
+    statusSpare: wireOnly(int(62)),
+    /** Courses joined with a code. */
+    courses: map(id, ref<Course>('Course')),
+    userCodesSpare: list(any),
+    userSocial: ref<UserSocial>('UserSocial'),
+    userType: int(),
+  },
+  { spareColumns: { birth: 'text' } },
+)
+export interface UserInfo extends RecordOf<typeof UserInfo> {}
+
+export const UserSocial = record('com.tavrin.shared.model.UserSocial', 2702725930, {
+  facebookFriendIds: list(text),
+  followedIds: list(text),
+  followerIds: list(text),
+  friendIds: list(text),
+  id: maybeText(),
+  lastOnline: time(),
+  lastUpdate: time(),
+  socialStatus: text(),
+})
+export interface UserSocial extends RecordOf<typeof UserSocial> {}
+
+/** A learner's level in one topic. */
+export const Profile = record(
+  'com.tavrin.shared.model.Profile',
+  2905374172,
+  {
+    experience: int(),
+    id: maybeText(),
+    lastUpdate: time(),
+    level: int(1),
+    privacy: int(1),
+    ranking: int(),
+    skill: int(),
+    topicId: id('-1'),
+    userId: text(),
+    userName: text(),
+  },
+  { status: 1 },
+)
+export interface Profile extends RecordOf<typeof Profile> {}
+
+export const Permission = record('com.tavrin.shared.model.Permission', 2378707000, {
+  /** 1 is an administrator. */
+  codes: list(maybeInt),
+  id: maybeText(),
+  lastUpdate: maybeTime(-1),
+})
+export interface Permission extends RecordOf<typeof Permission> {}
+
+export const UserDataChange = record('com.tavrin.shared.model.UserDataChange', 2946867865, {
+  appDataChange: ref<AppDataChange>('AppDataChange'),
+  appDataChangeSpare: map(any, any),
+  cardProgressChange: map(any, any),
+  id: maybeText(),
+  profileChange: map(any, any),
+  settingChange: map(any, any),
+  topicHistoryChange: map(any, any),
+  topicProgressChange: map(any, any),
+  topicProgressChangeSpare: map(any, any),
+})
+export interface UserDataChange extends RecordOf<typeof UserDataChange> {}
+
+export const AppDataChange = record('com.tavrin.shared.model.AppDataChange', 1740812069, {
+  changeMapA: map(any, any),
+  changeMapB: map(any, any),
+  id: text('topicChange'),
+})
+export interface AppDataChange extends RecordOf<typeof AppDataChange> {}
+
+export const AuthorizationInfo = record('com.tavrin.shared.model.AuthorizationInfo', 3967914620, {
+  authText1: text(),
+  authTime: maybeTime(),
+  authValue1: text(),
+  authValue2: text(),
+  authValue3: text(),
+  authValue4: text(),
+  authValue5: text(),
+  authValue6: int(1),
+})
+export interface AuthorizationInfo extends RecordOf<typeof AuthorizationInfo> {}
+
+/** Registers the device for push messages. */
+export const DeviceInfo = record('com.tavrin.shared.model.DeviceInfo', 1895629117, {
+  appVersion: text(),
+  /** 0 Android, 1 any other. */
+  clientPlatform: int(),
+  deviceId: text(),
+  deviceTime: madeNow(maybeTime()),
+  pushToken: text(),
+  spareFlag: flag(),
+  userId: text(),
+  userSpare: int(),
+})
+export interface DeviceInfo extends RecordOf<typeof DeviceInfo> {}
+
+export const UserFeedback = record('com.tavrin.shared.model.UserFeedback', 2631247602, {
+  feedbackNumber: plainId('0'),
+  feedbackText1: maybeText(),
+  feedbackText2: maybeText(),
+  id: maybeText(),
+  idSpare: plainId('0'),
+  lastUpdate: time(0),
+  lastUpdateSpare1: plainId('0'),
+  lastUpdateSpare2: maybeText(),
+  lastUpdateSpare3: int(),
+  lastUpdateSpare4: maybeText(),
+  lastUpdateSpare5: maybeText(),
+  lastUpdateSpare6: maybeText(),
+})
+export interface UserFeedback extends RecordOf<typeof UserFeedback> {}
