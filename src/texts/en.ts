@@ -532,6 +532,24 @@ export const en = {
   codeExpired: 'This code has expired',
   codeInvalid: 'This code is invalid',
   codeTooEarly: 'This code can not be used yet',
+
+  // Controls and lists
+  back: 'Back',
+  close: 'Close',
+  menu: 'Menu',
+  nextMonth: 'Next month',
+  previousMonth: 'Previous month',
+  showPassword: 'Show the password',
+  hidePassword: 'Hide the password',
+  otherCountry: 'Other country',
+  starsOfFive: '{0} of 5 stars',
+  tipsAndTricks: 'Tips & tricks',
+  accept: 'Accept',
+  releaseDate: 'Release: {0}',
+  liveVideo: 'Live video',
+  videoUnit: 'video',
+  experienceAmount: '{0} exp',
+  totalScore: 'Total score',
 } as const
 
 export type Messages = Record<keyof typeof en, string>

@@ -540,4 +540,22 @@ export const fr: Messages = {
   codeExpired: 'Ce code a expiré',
   codeInvalid: "Ce code n'est pas valide",
   codeTooEarly: 'Ce code ne peut pas encore être utilisé',
+
+  // Controls and lists
+  back: 'Retour',
+  close: 'Fermer',
+  menu: 'Menu',
+  nextMonth: 'Mois suivant',
+  previousMonth: 'Mois précédent',
+  showPassword: 'Afficher le mot de passe',
+  hidePassword: 'Masquer le mot de passe',
+  otherCountry: 'Autre pays',
+  starsOfFive: '{0} étoiles sur 5',
+  tipsAndTricks: 'Trucs et astuces',
+  accept: 'Accepter',
+  releaseDate: 'Publication : {0}',
+  liveVideo: 'Vidéo en direct',
+  videoUnit: 'vidéo',
+  experienceAmount: '{0} exp',
+  totalScore: 'Score total',
 }

@@ -535,4 +535,22 @@ export const vi: Messages = {
   codeExpired: 'Mã code đã hết hạn sử dụng',
   codeInvalid: 'Mã code không hợp lệ',
   codeTooEarly: 'Mã code chưa tới thời gian sử dụng',
+
+  // Controls and lists
+  back: 'Quay lại',
+  close: 'Đóng',
+  menu: 'Trình đơn',
+  nextMonth: 'Tháng sau',
+  previousMonth: 'Tháng trước',
+  showPassword: 'Hiện mật khẩu',
+  hidePassword: 'Ẩn mật khẩu',
+  otherCountry: 'Quốc gia khác',
+  starsOfFive: '{0} trên 5 sao',
+  tipsAndTricks: 'Mẹo làm bài',
+  accept: 'Chấp nhận',
+  releaseDate: 'Phát hành: {0}',
+  liveVideo: 'Video trực tiếp',
+  videoUnit: 'video',
+  experienceAmount: '{0} exp',
+  totalScore: 'Tổng điểm',
 }

@@ -1,0 +1,86 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { text } from '../texts'
+import './button'
+import { Dialog } from './dialog'
+
+export interface Alert {
+  title?: string
+  /** Plain text, or a template for anything else. */
+  text: unknown
+  /** The first agrees and stands out. */
+  buttons?: string[]
+  /** Only a button closes it: no cross, no tap beside it. Back always does. */
+  insist?: boolean
+}
+
+/** Answers the position of the pressed button, or nothing when the alert was closed otherwise. */
+export function showAlert({ title = '', text, buttons = [], insist = false }: Alert) {
+  const dialog = new AlertDialog()
+  Object.assign(dialog, { heading: title, text, buttons, insist })
+  return dialog.show()
+}
+
+/** A message that stays until the app is closed. */
+export function showAccountLocked() {
+  const dialog = document.createElement('dialog')
+  dialog.className = 'last-word'
+  dialog.setAttribute('closedby', 'none')
+  dialog.textContent = text('accountLocked')
+  document.body.append(dialog)
+  dialog.addEventListener('cancel', event => event.preventDefault())
+  dialog.addEventListener('close', () => dialog.showModal())
+  dialog.showModal()
+}
+
+@customElement('app-alert')
+export class AlertDialog extends Dialog<number> {
+  @property({ attribute: false }) text: unknown
+  @property({ attribute: false }) buttons: string[] = []
+  @property({ type: Boolean }) insist = false
+
+  protected override willUpdate() {
+    this.hasCloseButton = !this.insist && this.buttons.length < 2
+    this.closesOnBackground = !this.insist
+  }
+
+  protected override content() {
+    return typeof this.text === 'string' ? html`<p>${this.text}</p>` : this.text
+  }
+
+  protected override footer() {
+    return this.buttons.length === 0
+      ? nothing
+      : this.buttons.map(
+          (label, position) => html`<app-button
+            look=${position === 0 ? 'primary' : 'secondary'}
+            @click=${() => this.hide(position)}
+            >${label}</app-button
+          >`,
+        )
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      p {
+        margin: 0;
+        color: var(--color-text-soft);
+        white-space: pre-line;
+        overflow-wrap: anywhere;
+      }
+      footer {
+        flex-wrap: wrap;
+      }
+      footer > * {
+        flex: 1 1 8rem;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-alert': AlertDialog
+  }
+}

@@ -1,0 +1,55 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+
+/** How far something is, in percent. */
+@customElement('app-progress-bar')
+export class ProgressBar extends LitElement {
+  @property({ type: Number }) value = 0
+  /** Stands beside the bar, as "5/12" does. */
+  @property() label = ''
+
+  protected override render() {
+    const percent = Math.trunc(Math.min(100, Math.max(0, this.value)))
+    return html`<div
+        class="track"
+        role="progressbar"
+        aria-valuenow=${percent}
+        aria-label=${this.label || `${percent}%`}
+      >
+        <div class="fill" style="width: ${percent}%"></div>
+      </div>
+      ${this.label ? html`<span>${this.label}</span>` : nothing}`
+  }
+
+  static override styles = css`
+    :host {
+      display: flex;
+      align-items: center;
+      gap: var(--space-3);
+    }
+    .track {
+      flex: 1;
+      height: 8px;
+      overflow: hidden;
+      border-radius: var(--radius-full);
+      background: var(--color-sunken);
+    }
+    .fill {
+      height: 100%;
+      border-radius: inherit;
+      background: var(--progress-color, var(--color-theme));
+      transition: width var(--calm) var(--ease);
+    }
+    span {
+      color: var(--color-text-soft);
+      font-size: var(--text-s);
+      font-variant-numeric: tabular-nums;
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-progress-bar': ProgressBar
+  }
+}

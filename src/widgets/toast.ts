@@ -1,0 +1,112 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, state } from 'lit/decorators.js'
+
+export interface ToastOptions {
+  /** Stays longer, for texts that take time to read. */
+  long?: boolean
+  position?: 'top' | 'centre' | 'bottom'
+}
+
+const positions = ['top', 'centre', 'bottom'] as const
+
+interface Message {
+  text: string
+  position: (typeof positions)[number]
+}
+
+/** Says something in a line that goes by itself and lies above everything, dialogs too. */
+export function toast(text: string, { long = false, position = 'top' }: ToastOptions = {}) {
+  const message = { text, position }
+  toasts ??= document.body.appendChild(document.createElement('app-toasts'))
+  toasts.add(message)
+  setTimeout(() => toasts?.drop(message), long ? 5000 : 2500)
+}
+
+@customElement('app-toasts')
+export class Toasts extends LitElement {
+  @state() private messages: Message[] = []
+
+  add(message: Message) {
+    const others = this.messages.filter(
+      other => other.text !== message.text || other.position !== message.position,
+    )
+    this.messages = [...others, message]
+    // Opened anew, the layer comes to the front of dialogs that opened since.
+    if (this.matches(':popover-open')) this.hidePopover()
+    this.showPopover()
+  }
+
+  drop(message: Message) {
+    this.messages = this.messages.filter(other => other !== message)
+    if (this.messages.length === 0 && this.matches(':popover-open')) this.hidePopover()
+  }
+
+  override connectedCallback() {
+    super.connectedCallback()
+    this.popover = 'manual'
+  }
+
+  protected override render() {
+    return positions.map(
+      position => html`<div class=${position} role="status">
+        ${this.messages
+          .filter(message => message.position === position)
+          .map(message => html`<p>${message.text}</p>`)}
+      </div>`,
+    )
+  }
+
+  static override styles = css`
+    :host(:popover-open) {
+      position: fixed;
+      inset: 0;
+      display: grid;
+      grid-template-rows: 1fr auto 1fr;
+      width: auto;
+      height: auto;
+      padding: calc(var(--header-height) + var(--safe-top) + var(--space-3)) var(--space-4)
+        calc(var(--space-7) + var(--safe-bottom));
+      border: 0;
+      background: none;
+      pointer-events: none;
+    }
+    div {
+      display: flex;
+      flex-direction: column;
+      gap: var(--space-2);
+      align-items: center;
+    }
+    .bottom {
+      justify-content: flex-end;
+    }
+    p {
+      max-width: 26rem;
+      margin: 0;
+      padding: var(--space-3) var(--space-4);
+      border-radius: var(--radius-m);
+      background: var(--color-dark);
+      box-shadow: var(--shadow-2);
+      color: var(--color-on-dark);
+      font-size: var(--text-s);
+      line-height: 1.4;
+      text-align: center;
+      text-wrap: balance;
+      overflow-wrap: anywhere;
+      animation: appear var(--calm) var(--ease);
+    }
+    @keyframes appear {
+      from {
+        opacity: 0;
+        transform: translateY(-8px);
+      }
+    }
+  `
+}
+
+let toasts: Toasts | undefined
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-toasts': Toasts
+  }
+}
