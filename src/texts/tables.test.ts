@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { languages } from './languages'
 import { pictureAddress } from './pictures'
 import { scoreTable } from './scores'
+import { tipsPage } from './tips'
 
 test('offered languages stand in code-unit order and each has its flag', () => {
   const names = languages.map(language => language.languageName)
@@ -37,4 +38,14 @@ test('addresses of other places are left alone', () => {
   expect(pictureAddress('https://example.org/images/a.png')).toBe(
     'https://example.org/images/a.png',
   )
+})
+
+test('exam advice belongs to the topics of its own edition', async () => {
+  const toeic = '5702387421413376'
+  const singlePassages = '6613790621696000'
+  const page = await tipsPage(toeic, singlePassages)
+  expect(page).toMatch(/^<p><b style="color:#000080.*single passages<\/b><\/p>\n<p><b/)
+  expect(await tipsPage(toeic, '1')).toBeUndefined()
+  expect(await tipsPage('6307075185442816', singlePassages)).toBeUndefined()
+  expect(await tipsPage('4782475343560704', singlePassages)).toBeUndefined()
 })

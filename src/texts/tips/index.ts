@@ -1,0 +1,30 @@
+import { pictureAddress } from '../pictures'
+
+/** Advice by topic id. The sign that a line begins with says what it is, see `markup`. */
+export type TipsPages = Readonly<Record<string, string>>
+
+const editions: Readonly<Record<string, () => Promise<TipsPages>>> = {
+  '5702387421413376': async () => (await import('./toeic')).toeic,
+  '6307075185442816': async () => (await import('./ielts')).ielts,
+}
+
+const markup: Readonly<Record<string, (line: string) => string>> = {
+  '#': title => `<p><b style="color:#000080;font-size:1.25em">${title}</b></p>`,
+  '=': task => `<p><b style="color:#8B4513">${task}</b></p>`,
+  _: heading => `<p><b><u>${heading}</u></b></p>`,
+  '!': point => `<p><b style="color:#B22222">${point}</b></p>`,
+  '*': item => `<p>♦ ${item}</p>`,
+  '~': example => `<p><i>${example}</i></p>`,
+  '@': path => `<p><img src="${pictureAddress(path)}" alt="" width="280" height="210"></p>`,
+  '>': address => `<p><a href="${address}" target="_blank" rel="noopener">${address}</a></p>`,
+}
+
+/** The page of exam advice for a topic, as HTML. Most editions and topics have none. */
+export async function tipsPage(appId: string | undefined, topicId: string | undefined) {
+  const pages = await editions[appId ?? '']?.()
+  return pages?.[topicId ?? '']?.trim().split('\n').map(toHtml).join('\n')
+}
+
+function toHtml(line: string) {
+  return markup[line.charAt(0)]?.(line.slice(2)) ?? `<p>${line}</p>`
+}
