@@ -34,11 +34,13 @@ export interface Field<T = unknown> {
   readonly wireOnly?: boolean
   /** SQL type, where it isn't the one that the kind gives. */
   readonly column?: 'text' | 'integer' | 'real'
-  /** Repairs the value that JSON and rows carry. */
+  /** The map that JSON and rows carry as this text; both ways, the map is what counts. */
+  readonly textOf?: string
+  /** Repairs the value that JSON and rows carry, and that is read from them. */
   stored?(value: T): T
 }
 
-export type FieldOptions<T> = Pick<Field<T>, 'column' | 'stored'>
+export type FieldOptions<T> = Pick<Field<T>, 'column' | 'stored' | 'textOf'>
 
 /** An element of a list or a map: a field, or a function that makes one, as in `list(id)`. */
 type Element<T> = Field<T> | (() => Field<T>)

@@ -4,7 +4,7 @@ type Fields = Readonly<Record<string, Field>>
 type ValueOf<F> = F extends Field<infer T> ? T : never
 type Values<F extends Fields> = { -readonly [K in keyof F]: ValueOf<F[K]> }
 
-export interface RecordOptions<T = object> {
+export interface RecordOptions {
   /** The status that JSON and rows carry, for records that are never deleted through it. */
   status?: number
   /** The field that names the record; `id` unless said otherwise. */
@@ -13,10 +13,6 @@ export interface RecordOptions<T = object> {
   spareColumns?: Readonly<Record<string, 'text' | 'integer'>>
   /** The number of the type of arrays of this record, where it isn't computed from the declaration. */
   arraySignature?: number
-  /** Called on the copy that becomes JSON or a row, to fill in fields that say what others hold. */
-  pack?(copy: T): void
-  /** Called on a record just read from JSON or a row, to undo what `pack` did. */
-  unpack?(read: T): void
 }
 
 export interface RecordType<T extends object = object> {
@@ -25,10 +21,12 @@ export interface RecordType<T extends object = object> {
   readonly signature: number
   /** Name and field in the order in which they travel. */
   readonly fields: readonly (readonly [string, Field])[]
-  readonly options: RecordOptions<T>
+  readonly options: RecordOptions
   create(partial?: Partial<T>): T
   /** A copy that shares no list or map with the original; records inside stay the same ones. */
   copy(original: T, changes?: Partial<T>): T
+  /** Gives the record usable values where the declaration repairs them, and returns it. */
+  repair(record: T): T
 }
 
 export type RecordOf<R> = R extends RecordType<infer T> ? T : never
@@ -48,9 +46,10 @@ export function record<F extends Fields>(
   name: string,
   signature: number,
   fields: F,
-  options: RecordOptions<Values<F>> = {},
+  options: RecordOptions = {},
 ): RecordType<Values<F>> {
   const entries = Object.entries(fields) as [string, Field][]
+  const repaired = entries.filter(([, field]) => field.stored)
   const type: RecordType<Values<F>> = {
     name,
     signature,
@@ -70,6 +69,11 @@ export function record<F extends Fields>(
         if (field.kind === 'map') made[key] = copyMap(made[key] as Map<unknown, unknown>)
       }
       return Object.assign(made, changes) as Values<F>
+    },
+    repair(record) {
+      const values = record as Record<string, unknown>
+      for (const [key, field] of repaired) values[key] = field.stored?.(values[key])
+      return record
     },
   }
   return type

@@ -36,11 +36,11 @@ export const CardUserStatistic = record('com.tavrin.shared.model.CardUserStatist
   /** Cards last answered right, by kind of data. */
   correctIds: map(text, list(id)),
   /** The map above as the text that JSON and rows carry. */
-  correctIdsValues: maybeText(),
+  correctIdsValues: maybeText(undefined, { textOf: 'correctIds' }),
   correctNum: int(),
   id: maybeText(),
   incorrectIds: map(text, list(id)),
-  incorrectIdsValues: maybeText(),
+  incorrectIdsValues: maybeText(undefined, { textOf: 'incorrectIds' }),
   incorrectNum: int(),
   lastUpdate: time(),
   topicId: id(),
