@@ -34,7 +34,7 @@ export const ItemInfo = record('com.tavrin.shared.model.ItemInfo', 2073676056, {
   unused01: int(),
   unused02: plainId(),
   id: id(),
-  unused04: text(),
+  itemId: text(),
   lastUpdate: time(),
   ratingNum: int(),
   rating: double(),
@@ -54,8 +54,8 @@ export const Tutorial = record('com.tavrin.shared.model.Tutorial', 3400448531, {
   screen: maybeText(),
   unused09: wireOnly(text('system')),
   timeShow: int(),
-  unused11: wireOnly(int()),
-  unused12: wireOnly(int()),
+  left: wireOnly(int()),
+  top: wireOnly(int()),
   zoom: int(1),
 })
 export interface Tutorial extends RecordOf<typeof Tutorial> {}

@@ -63,7 +63,7 @@ export const ChallengeCoupleInfo = record(
     competitorName: maybeText(),
     competitorSpare: int(1),
     game: ref<ChallengeGame>('ChallengeGame'),
-    gameSpare1: id(),
+    gameId: id(),
     gameSpare2: text(),
     hostId: maybeText(),
     hostName: maybeText(),
@@ -86,9 +86,11 @@ export interface ChallengeCoupleInfo extends RecordOf<typeof ChallengeCoupleInfo
 
 export const MessageInfo = record('com.tavrin.shared.model.MessageInfo', 310620865, {
   appId: id('-1'),
-  appIdSpare: maybeText(),
+  /** What kind of thing a tap on the message opens. */
+  target: maybeText(),
   content: maybeText(),
-  contentSpare: text(),
+  /** The challenge pairing that the message is about. */
+  objectId: text(),
   id: id(),
   idSpare: text(),
   /** 2 comment, 3 reply, 4 chat, 5 friend request, 0 activity. */
@@ -97,14 +99,15 @@ export const MessageInfo = record('com.tavrin.shared.model.MessageInfo', 3106208
   sendTime: time(),
   senderId: maybeText(),
   status: int(),
-  statusSpare: int(),
+  /** 2 tells of a new version of the app. */
+  noticeClass: int(),
 })
 export interface MessageInfo extends RecordOf<typeof MessageInfo> {}
 
 export const Discussion = record('com.tavrin.shared.model.Discussion', 2174757452, {
   appId: id('-1'),
-  appIdSpare1: list(any),
-  appIdSpare2: list(any),
+  childIds: list(id),
+  replies: list(ref<Discussion>('Discussion')),
   content: text(),
   createdTime: maybeTime(-1),
   id: id(),

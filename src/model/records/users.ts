@@ -49,7 +49,8 @@ export const UserInfo = record(
     joinedCourseIds: wireOnly(list(id)),
     lastUpdate: wireOnly(maybeTime()),
     loggedIn: wireOnly(flag()),
-    loggedInSpare: wireOnly(int()),
+    /** Of a sign-in: 0 done, 1 name taken, 2 no such name, 3 wrong password, 4 bad name, 5 not verified. */
+    loginResult: wireOnly(int()),
     managedCourseIds: wireOnly(list(id)),
     name: text(),
     password: wireOnly(maybeText()),
