@@ -1,0 +1,73 @@
+// The one door to every command. It needs nothing but Node.js, so that a fresh clone works at once.
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+process.chdir(join(import.meta.dirname, '..'))
+
+const commands = {
+  start() {
+    run('npx', ['vite', 'build', '--logLevel', 'warn'])
+    run('npx', ['tsx', 'server/main.ts'])
+  },
+  dev() {
+    run('npx', ['vite', ...rest])
+  },
+  test() {
+    findChromium()
+    run('npx', ['tsc', '-p', '.'])
+    run('npx', ['biome', 'ci', '--error-on-warnings', '.'])
+    run('npx', ['tsx', 'scripts/check-imports.ts'])
+    run('npx', ['vitest', 'run'])
+    run('npx', ['vite', 'build', '--logLevel', 'warn'])
+    run('npx', ['playwright', 'test'])
+  },
+  bench() {
+    findChromium()
+    run('npx', ['vite', 'build', '--logLevel', 'warn'])
+    run('npx', ['tsx', 'bench/run.ts', ...rest])
+  },
+}
+
+const [name, ...rest] = process.argv.slice(2)
+install()
+commands[name]()
+
+function run(command, args) {
+  const { status, signal } = spawnSync(command, args, { stdio: 'inherit' })
+  if (signal || status !== 0) process.exit(status ?? 1)
+}
+
+/** Installs the packages unless what lies there is what the lock file names. */
+function install() {
+  const wanted = packagesIn('package-lock.json')
+  const present = packagesIn('node_modules/.package-lock.json')
+  const isMissing = ([path, { version, optional, os }]) =>
+    path && !optional && !os && present[path]?.version !== version
+  if (!Object.entries(wanted).some(isMissing)) return
+  console.log('Installing packages …')
+  run('npm', ['ci', '--no-audit', '--no-fund'])
+}
+
+function packagesIn(lockFile) {
+  return existsSync(lockFile) ? JSON.parse(readFileSync(lockFile, 'utf8')).packages : {}
+}
+
+/** The browser tests use the system's Chromium; on Debian it is installed when we may do so. */
+function findChromium() {
+  if (onPath('chromium')) return
+  if (process.getuid?.() === 0 && onPath('apt-get')) {
+    console.log('Installing Chromium …')
+    run('apt-get', ['update', '-qq'])
+    run('apt-get', ['install', '-y', '-qq', 'chromium'])
+    return
+  }
+  console.error(
+    'The browser tests need Chromium. Please install it, so that "chromium" is on the PATH.',
+  )
+  process.exit(1)
+}
+
+function onPath(program) {
+  return (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, program)))
+}
