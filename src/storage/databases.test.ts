@@ -1,0 +1,68 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
+import { expect, it } from 'vitest'
+import type { Field } from '../model/fields'
+import { fromJson, storedFields, toJson } from '../model/json'
+import type { RecordType } from '../model/record'
+import { Card } from '../model/records'
+import { databasePlans } from './databases'
+import { createEngine } from './engine'
+import { openMemoryDatabases } from './memory'
+import { Databases } from './store'
+
+const tables = Object.entries(databasePlans).flatMap(([database, { tables }]) =>
+  Object.entries(tables).map(([table, type]): [string, RecordType] => [
+    `${database}.${table}`,
+    type,
+  ]),
+)
+
+/** A value that no new record has. */
+function sample({ kind, element, key, isId }: Field, seed: number): unknown {
+  if (kind === 'list') return [sample(element!, seed), sample(element!, seed + 1)]
+  if (kind === 'map') return new Map([[sample(key!, seed), sample(element!, seed)]])
+  if (kind === 'text') return `text "${seed}"`
+  if (kind === 'double') return seed + 0.5
+  return isId ? `9${'0'.repeat(15)}${100 + seed}` : 1000 + seed
+}
+
+/** Everything but what only travels; the texts of maps follow from the maps. */
+function storedPart(type: RecordType, record: object) {
+  const stored = storedFields(type).filter(({ constant }) => constant === undefined)
+  const names = stored.map(({ name, field }) => field.textOf ?? name)
+  return names.map(name => [name, (record as Record<string, unknown>)[name]])
+}
+
+it.each(tables)('%s gives a record back as it was', async (place, type) => {
+  const values = type.fields.map(([name, field], index) => [name, sample(field, index + 1)])
+  const full = type.create(Object.fromEntries(values))
+  expect(storedPart(type, fromJson(type, toJson(type, full)))).toEqual(storedPart(type, full))
+
+  const databases = await openMemoryDatabases()
+  const store = databases[place.split('.')[0] as keyof typeof databasePlans].store(type)
+  await store.save([full])
+  const [loaded] = await store.load()
+  expect(storedPart(type, loaded!)).toEqual(storedPart(type, full))
+})
+
+it('gives an old table its missing columns, and reads around what is damaged', async () => {
+  const { oo1 } = await sqlite3InitModule()
+  const file = new oo1.DB(':memory:')
+  file.exec(`CREATE TABLE Card(id text PRIMARY KEY NOT NULL UNIQUE, orderIndex integer, parentId text,
+    frontText text, backTexts text, lastUpdate text);
+    INSERT INTO Card VALUES('1', '', '', 'old', '["cut', 'soon'), ('2', 7, '5', NULL, '["a"]', '9')`)
+  const cards = new Databases(createEngine(async () => file)).learner.store(Card)
+
+  const [damaged, whole] = await cards.load('true ORDER BY id')
+  expect(damaged).toMatchObject({
+    frontText: 'old',
+    orderIndex: undefined,
+    parentId: undefined,
+    backTexts: [],
+    lastUpdate: undefined,
+    status: 0,
+    gameTypes: [],
+  })
+  expect(whole).toMatchObject({ orderIndex: 7, parentId: '5', frontText: '', backTexts: ['a'] })
+  await cards.save([Card.copy(whole!, { gameTypes: [1, 3] })])
+  expect(await cards.load('gameTypes = ?', ['[1,3]'])).toHaveLength(1)
+})

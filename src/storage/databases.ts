@@ -1,0 +1,71 @@
+import type { RecordType } from '../model/record'
+import {
+  Card,
+  CardDaily,
+  CardData,
+  CardProgress,
+  CardStatistic,
+  CardUserStatistic,
+  Course,
+  MediaDownloaded,
+  MyCardData,
+  News,
+  Note,
+  Profile,
+  ScoreData,
+  ScoreHistory,
+  Topic,
+  TopicHistory,
+  TopicProgress,
+  UserInfo,
+  UserSetting,
+  UserSocial,
+} from '../model/records'
+
+export interface DatabasePlan {
+  readonly file: string
+  /** Comes ready-made with the app, and is replaced when a newer one comes. */
+  readonly packed?: true
+  readonly tables: Readonly<Record<string, RecordType>>
+}
+
+/** What the device keeps. The names of files and tables never change: learners have them already. */
+export const databasePlans = {
+  /** What the learner did and made. */
+  learner: {
+    file: 'userdata.sqlite',
+    tables: {
+      TopicProgress,
+      CardProgress,
+      TopicHistory,
+      UserProfile: Profile,
+      UserSocial,
+      CardData,
+      CardIdData: MyCardData,
+      MediaDownloaded,
+      Topic,
+      Card,
+      CardDaily,
+      CardUserStatistic,
+      CardStatistic,
+      Note,
+      ScoreData,
+      ScoreHistory,
+    },
+  },
+  /** The edition's topics and cards, and what the service adds to them. */
+  content: {
+    file: 'vek_1.1.6.sqlite',
+    packed: true,
+    tables: { Card, Topic, CardData, Course, News },
+  },
+  /** The account and the settings. */
+  account: {
+    file: 'userinfo.sqlite',
+    tables: { UserSetting, UserInfo },
+  },
+  /** Words by category and language, which the app only reads. */
+  vocabulary: { file: 'language_1.1.6.db', packed: true, tables: {} },
+} as const satisfies Record<string, DatabasePlan>
+
+export type DatabaseName = keyof typeof databasePlans

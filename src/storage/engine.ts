@@ -1,0 +1,95 @@
+import type { Database } from '@sqlite.org/sqlite-wasm'
+import { addColumns, createTable, type Value } from '../model/row'
+import { type Change, type Connection, type Rows, StorageError } from './connection'
+import { type DatabaseName, type DatabasePlan, databasePlans } from './databases'
+
+/** Opens each database on its first use, and answers requests in the order in which they came. */
+export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>): Connection {
+  const databases = new Map<DatabaseName, Promise<Database>>()
+
+  function open(name: DatabaseName) {
+    let database = databases.get(name)
+    if (!database) {
+      database = openFile(databasePlans[name]).then(opened => {
+        updateTables(opened, databasePlans[name].tables)
+        return opened
+      })
+      databases.set(name, database)
+      database.catch(() => databases.delete(name))
+    }
+    return database
+  }
+
+  return {
+    open: async name => void (await open(name)),
+    read: async (name, sql, args) => {
+      const database = await open(name)
+      return attempt(sql, () => read(database, sql, args))
+    },
+    write: async (name, changes) => {
+      const database = await open(name)
+      write(database, changes)
+    },
+  }
+}
+
+/** The failure names the table; statements hold no data, since all values are bound. */
+function attempt<T>(sql: string, run: () => T): T {
+  try {
+    return run()
+  } catch (error) {
+    const [, table] = /(?:FROM|INTO) (\w+)/i.exec(sql) ?? []
+    throw new StorageError('statement', `${table}: ${error}`)
+  }
+}
+
+/** Makes missing tables, and gives tables of earlier versions the columns that came later. */
+function updateTables(database: Database, tables: DatabasePlan['tables']) {
+  database.transaction(() => {
+    for (const [table, type] of Object.entries(tables)) {
+      database.exec(createTable(table, type))
+      const existing = database.selectValues(`SELECT name FROM pragma_table_info('${table}')`)
+      for (const sql of addColumns(table, type, existing as string[])) database.exec(sql)
+    }
+  })
+}
+
+function read(database: Database, sql: string, args: readonly Value[]): Rows {
+  const statement = database.prepare(sql)
+  try {
+    args.forEach((value, index) => {
+      statement.bind(index + 1, value)
+    })
+    const columns = statement.getColumnNames()
+    const values: Value[] = []
+    const row: Value[] = []
+    while (statement.step()) {
+      statement.get(row)
+      for (const value of row) values.push(value)
+    }
+    return { columns, values }
+  } finally {
+    statement.finalize()
+  }
+}
+
+function write(database: Database, changes: readonly Change[]) {
+  database.transaction('IMMEDIATE', () => {
+    for (const { sql, values } of changes) attempt(sql, () => runForRows(database, sql, values))
+  })
+}
+
+function runForRows(database: Database, sql: string, values: readonly Value[]) {
+  const statement = database.prepare(sql)
+  try {
+    const width = statement.parameterCount
+    let start = 0
+    do {
+      for (let index = 0; index < width; index++) statement.bind(index + 1, values[start + index]!)
+      statement.stepReset()
+      start += width
+    } while (start < values.length)
+  } finally {
+    statement.finalize()
+  }
+}

@@ -1,0 +1,56 @@
+/** The list of ready-made databases that come with the app, at `content/manifest.json`. */
+export interface Manifest {
+  readonly databases: readonly PackedDatabase[]
+}
+
+export interface PackedDatabase {
+  /** The name under which the app knows the database, such as "vek_1.1.6.sqlite". */
+  readonly file: string
+  /** Changes with the content, and with nothing else. */
+  readonly version: string
+  /** Address of the gzip-compressed file, from the manifest's own. */
+  readonly url: string
+  /** Bytes after unpacking. */
+  readonly size: number
+}
+
+let manifest: Promise<Manifest> | undefined
+
+/** The packed form of a database, if it has one. */
+export async function findPacked(file: string): Promise<PackedDatabase | undefined> {
+  manifest ??= loadManifest()
+  manifest.catch(() => {
+    manifest = undefined
+  })
+  return (await manifest).databases.find(packed => packed.file === file)
+}
+
+const manifestUrl = () =>
+  new URL(`${import.meta.env.BASE_URL}content/manifest.json`, location.origin)
+
+async function loadManifest(): Promise<Manifest> {
+  const response = await fetch(manifestUrl(), {
+    cache: 'no-cache',
+    signal: AbortSignal.timeout(5000),
+  })
+  const isJson = response.headers.get('content-type')?.includes('json')
+  return response.ok && isJson ? response.json() : { databases: [] }
+}
+
+/** Fetches and unpacks a database; `onProgress` hears from 0 to 1 how much is there. */
+export async function unpack(
+  { url, size, version }: PackedDatabase,
+  onProgress: (part: number) => void,
+): Promise<Uint8Array> {
+  const response = await fetch(new URL(`${url}?${version}`, manifestUrl()))
+  if (!response.ok || !response.body) throw new Error(`${url} answers ${response.status}`)
+  const bytes = new Uint8Array(size)
+  let length = 0
+  for await (const chunk of response.body.pipeThrough(new DecompressionStream('gzip'))) {
+    bytes.set(chunk, length)
+    length += chunk.length
+    onProgress(length / size)
+  }
+  if (length !== size) throw new Error(`${url} has ${length} bytes in place of ${size}`)
+  return bytes
+}

@@ -1,0 +1,143 @@
+import type { Id } from '../model/fields'
+import { keyOf, type RecordType } from '../model/record'
+import { fromRow, insertRow, keyColumn, selectRows, toRow, type Value } from '../model/row'
+import type { Change, Connection } from './connection'
+import { type DatabaseName, databasePlans } from './databases'
+
+/** A value for a place marked ? in a condition; a list is for the places made by `among`. */
+export type Argument = Value | undefined | readonly (string | number)[]
+
+/** The condition that a column holds one of the values of a list. */
+export const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
+
+export class Database {
+  private readonly stores = new Map<RecordType, Store<object>>()
+
+  constructor(
+    private readonly connection: Connection,
+    private readonly name: DatabaseName,
+  ) {}
+
+  /** The table of a kind of record. */
+  store<T extends object>(type: RecordType<T>): Store<T> {
+    let store = this.stores.get(type)
+    if (!store) {
+      const tables: [string, RecordType][] = Object.entries(databasePlans[this.name].tables)
+      const table = tables.find(([, stored]) => stored === type)?.[0]
+      if (!table) throw new Error(`The database ${this.name} has no table for ${type.name}`)
+      store = new Store(this, table, type)
+      this.stores.set(type, store)
+    }
+    return store as unknown as Store<T>
+  }
+
+  /** Makes the changes of several stores together: `write(boxes.saving(a), counts.saving(b))`. */
+  async write(...changes: Change[][]): Promise<void> {
+    const all = changes.flat()
+    if (all.length) await this.logged(this.connection.write(this.name, all))
+  }
+
+  /** Rows of any reading statement, such as a join, as plain objects. */
+  async query(sql: string, args: readonly Argument[] = []): Promise<Record<string, Value>[]> {
+    const { columns, values } = await this.read(sql, args)
+    const rows: Record<string, Value>[] = []
+    for (let start = 0; start < values.length; start += columns.length) {
+      rows.push(Object.fromEntries(columns.map((name, index) => [name, values[start + index]!])))
+    }
+    return rows
+  }
+
+  read(sql: string, args: readonly Argument[]) {
+    return this.logged(this.connection.read(this.name, sql, args.map(toValue)))
+  }
+
+  private async logged<T>(result: Promise<T>): Promise<T> {
+    try {
+      return await result
+    } catch (error) {
+      console.error(`Database ${this.name}: ${error}`)
+      throw error
+    }
+  }
+}
+
+export class Store<T extends object> {
+  constructor(
+    private readonly database: Database,
+    private readonly table: string,
+    private readonly type: RecordType<T>,
+  ) {}
+
+  async load(where = 'true', args: readonly Argument[] = []): Promise<T[]> {
+    const sql = `${selectRows(this.table, this.type)} WHERE ${where}`
+    const { columns, values } = await this.database.read(sql, args)
+    const records: T[] = []
+    for (let start = 0; start < values.length; start += columns.length) {
+      records.push(fromRow(this.type, values, start))
+    }
+    return records
+  }
+
+  /** The time of the latest change among the records, or -1 without any. */
+  async newest(where = 'true', args: readonly Argument[] = []): Promise<number> {
+    const time = 'max(CAST(lastUpdate AS INTEGER))'
+    const sql = `SELECT ${time} FROM ${this.table} WHERE ${where}`
+    const { values } = await this.database.read(sql, args)
+    return Number(values[0] ?? -1)
+  }
+
+  /** Writes all of the records or none; those whose status is -1 are deleted instead. */
+  save(records: readonly T[]): Promise<void> {
+    return this.database.write(this.saving(records))
+  }
+
+  remove(where: string, args: readonly Argument[] = []): Promise<void> {
+    return this.database.write(this.removing(where, args))
+  }
+
+  saving(records: readonly T[]): Change[] {
+    const deleted: Id[] = []
+    const values: Value[] = []
+    for (const record of records) {
+      if (isDeleted(this.type, record)) deleted.push(keyOf(this.type, record) ?? '')
+      else for (const value of toRow(this.type, record)) values.push(value)
+    }
+    const changes: Change[] = []
+    if (deleted.length) changes.push(...this.removing(among(keyColumn(this.type)), [deleted]))
+    if (values.length) changes.push({ sql: insertRow(this.table, this.type), values })
+    return changes
+  }
+
+  removing(where: string, args: readonly Argument[] = []): Change[] {
+    return [{ sql: `DELETE FROM ${this.table} WHERE ${where}`, values: args.map(toValue) }]
+  }
+}
+
+/** Records whose status never changes aren't deleted through it. */
+const isDeleted = (type: RecordType, record: object) =>
+  type.options.status === undefined && (record as { status?: number }).status === -1
+
+function toValue(argument: Argument): Value {
+  return typeof argument === 'object' && argument !== null
+    ? JSON.stringify(argument)
+    : (argument ?? null)
+}
+
+export class Databases {
+  readonly learner: Database
+  readonly content: Database
+  readonly account: Database
+  readonly vocabulary: Database
+
+  constructor(connection: Connection) {
+    this.learner = new Database(connection, 'learner')
+    this.content = new Database(connection, 'content')
+    this.account = new Database(connection, 'account')
+    this.vocabulary = new Database(connection, 'vocabulary')
+  }
+
+  /** The database that records name by a code, as `Card.database` does. */
+  withCode(code: number): Database | undefined {
+    return { 1: this.vocabulary, 2: this.content, 3: this.learner }[code]
+  }
+}
