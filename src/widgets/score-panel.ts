@@ -1,0 +1,103 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { text } from '../texts'
+import './avatar'
+
+const highest = 495
+
+/** A learner's exam score: two parts of 495 points and their sum. */
+@customElement('app-score-panel')
+export class ScorePanel extends LitElement {
+  @property() name = ''
+  @property() picture?: string
+  @property({ type: Number }) listening = 0
+  @property({ type: Number }) reading = 0
+
+  protected override render() {
+    return html`<div class="user">
+        <app-avatar .picture=${this.picture} .name=${this.name}></app-avatar>
+        <span>${this.name}</span>
+      </div>
+      <div class="parts">
+        ${this.skill(text('listeningSkill'), this.listening)}
+        ${this.skill(text('readingSkill'), this.reading)}
+      </div>
+      <div class="total">
+        <strong>${this.listening + this.reading}</strong>
+        <span>${text('totalScore')}</span>
+      </div>`
+  }
+
+  private skill(label: string, score: number) {
+    const percent = Math.trunc((score * 100) / highest)
+    return html`<div>
+      <div class="label"><span>${label}</span><b>${score}</b></div>
+      <div class="track"><div style="width: ${percent}%"></div></div>
+    </div>`
+  }
+
+  static override styles = css`
+    :host {
+      display: grid;
+      grid-template-columns: minmax(0, 1fr) minmax(0, 2.2fr) minmax(0, 0.9fr);
+      align-items: center;
+      gap: var(--space-4);
+      padding: var(--space-4);
+      border-radius: var(--radius-m);
+      background: var(--color-surface);
+      box-shadow: var(--shadow-1);
+    }
+    .user,
+    .total {
+      display: grid;
+      justify-items: center;
+      gap: var(--space-1);
+      color: var(--color-text-soft);
+      font-size: var(--text-xs);
+      line-height: var(--line-tight);
+      text-align: center;
+      overflow-wrap: anywhere;
+    }
+    .user {
+      color: var(--color-text);
+      font-size: var(--text-s);
+      font-weight: var(--weight-medium);
+    }
+    app-avatar {
+      font-size: var(--text-l);
+    }
+    strong {
+      color: var(--color-action);
+      font-size: var(--text-2xl);
+      font-variant-numeric: tabular-nums;
+      line-height: 1;
+    }
+    .parts {
+      display: grid;
+      gap: var(--space-3);
+    }
+    .label {
+      display: flex;
+      justify-content: space-between;
+      font-size: var(--text-s);
+      font-variant-numeric: tabular-nums;
+    }
+    .track {
+      height: 8px;
+      overflow: hidden;
+      border-radius: var(--radius-full);
+      background: var(--color-sunken);
+    }
+    .track div {
+      height: 100%;
+      border-radius: inherit;
+      background: var(--color-theme);
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-score-panel': ScorePanel
+  }
+}
