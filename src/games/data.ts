@@ -1,0 +1,92 @@
+import type { GameOptions } from '../core/places'
+import type { Id } from '../model/fields'
+import type {
+  Card,
+  CardDaily,
+  CardProgress,
+  CardStatistic,
+  CardUserStatistic,
+  MyCardData,
+  Profile,
+  Topic,
+  TopicHistory,
+  TopicProgress,
+  UserSetting,
+} from '../model/records'
+import type { Answer } from './engine/round'
+
+/** Everything that a game needs of the content and of what the learner has. */
+export interface GameData {
+  /**
+   * The cards to choose questions from, at most that many when whole topics are played. Each has its
+   * `progress`, `topicId`, `topicName` and `database`, and a passage its `childCards`.
+   */
+  loadCards(game: GameOptions, limit: number): Promise<Card[]>
+
+  /**
+   * Cards that can lend wrong answers, for each `parentId` of the given cards: some twenty of the same
+   * parent in random order, and behind them some of neighbouring topics when there are fewer.
+   */
+  loadLenders(cards: readonly Card[]): Promise<Map<Id, Card[]>>
+
+  /** How all learners answered these cards. Nothing waits for it. */
+  loadStatistics(cards: readonly Card[]): Promise<Map<Id, CardStatistic>>
+
+  settings(): UserSetting
+  saveSettings(setting: UserSetting): Promise<void>
+
+  /** What the learner has now of all that these answers change. */
+  loadLearner(log: GameLog): Promise<Learner>
+
+  /** The due counts of these days (local midnights), where there are any. */
+  loadDays(days: readonly number[]): Promise<CardDaily[]>
+
+  /** Stores everything in one transaction for each database, and is done only when it is safe. */
+  save(changes: GameChanges): Promise<void>
+
+  /**
+   * Keeps the running game in the preferences, where it outlives a web view that ends without a word.
+   * Writing starts at once; `undefined` removes what is kept.
+   */
+  keepLog(log: GameLog | undefined): Promise<void>
+  keptLog(): Promise<GameLog | undefined>
+}
+
+/** The answers of one practice, as JSON can hold them; all that follows from a game follows from its log. */
+export interface GameLog {
+  userId: Id
+  /** The topics that were played. */
+  topicIds: Id[]
+  /** The topic under which the result is filed; games over single cards have none. */
+  topicId?: Id
+  answers: readonly Answer[]
+}
+
+/** The records as they are stored; the game changes copies. */
+export interface Learner {
+  userName: string
+  settings: UserSetting
+  /** Of the answered cards, by card id. */
+  progress: ReadonlyMap<Id, CardProgress>
+  /** Of the log's topics, each with its `progress`. */
+  topics: readonly Topic[]
+  /** Of every parent of the answered cards and of the topics' cards, new cards and review list included. */
+  boxes: readonly MyCardData[]
+  /** The totals of the topics and skills that were answered. */
+  statistics: readonly CardUserStatistic[]
+  profile: Profile
+}
+
+/** Whole records, ready to be stored. */
+export interface GameChanges {
+  progress: CardProgress[]
+  boxes: MyCardData[]
+  days: CardDaily[]
+  topics: TopicProgress[]
+  histories: TopicHistory[]
+  /** The new totals. */
+  statistics: CardUserStatistic[]
+  /** Only what this game adds to them, which is what the service wants to know. */
+  counted: CardUserStatistic[]
+  profile: Profile
+}

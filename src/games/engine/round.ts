@@ -1,0 +1,97 @@
+import type { Id } from '../../model/fields'
+import { type Question, skillOf } from './questions'
+
+/** How a question stands in this game. */
+export interface Mark {
+  question: Question
+  /** 0 not answered, 1 last answered wrong, from 2 on right that many times in a row less one. */
+  state: number
+  /** The choices that were tapped, in that order. */
+  picked: readonly number[]
+  points: number
+}
+
+/** One answer as it is kept and recorded; it has to make sense without the game around it. */
+export interface Answer {
+  cardId: Id
+  database: number
+  topicId: Id
+  parentId: Id
+  right: boolean
+  gameType: number
+  skill: Id
+  points: number
+  /** When it was given. */
+  time: number
+}
+
+/** A running game: its questions come again until each was answered right. */
+export interface Round {
+  readonly marks: readonly Mark[]
+  readonly index: number
+  readonly answers: readonly Answer[]
+}
+
+export const beginRound = (questions: readonly Question[]): Round => ({
+  marks: questions.map(question => ({ question, state: 0, picked: [], points: 0 })),
+  index: 0,
+  answers: [],
+})
+
+export const isLearnt = (mark: Mark) => mark.state > 1
+
+/** The share of learnt questions in percent; the first ones already show. */
+export function learntPercent({ marks }: Round) {
+  const percent = Math.trunc((marks.filter(isLearnt).length * 100) / marks.length)
+  return percent > 0 ? Math.max(percent, 3) : 0
+}
+
+export const totalPoints = (marks: readonly Mark[]) =>
+  marks.reduce((sum, mark) => sum + mark.points, 0)
+
+export function answerQuestion(
+  round: Round,
+  right: boolean,
+  picked: readonly number[],
+  time: number,
+): Round {
+  const mark = round.marks[round.index]!
+  const { question } = mark
+  const { card } = question
+  const points = question.kind === 'flip' ? 0 : right ? 3 : -1
+  const state = right ? Math.max(mark.state, 1) + 1 : 1
+  const answer: Answer = {
+    cardId: card.id!,
+    database: card.database,
+    topicId: card.topicId!,
+    parentId: card.parentId!,
+    right,
+    gameType: question.gameType,
+    skill: question.kind === 'flip' ? '0' : skillOf(question),
+    points,
+    time,
+  }
+  return {
+    ...round,
+    marks: round.marks.with(round.index, { question, state, picked, points }),
+    answers: [...round.answers, answer],
+  }
+}
+
+/** Moves on to the next question that isn't learnt yet; nothing when the game is over. */
+export function nextQuestion(round: Round): Round | undefined {
+  const count = round.marks.length
+  for (let step = 1; step <= count; step++) {
+    const index = (round.index + step) % count
+    if (!isLearnt(round.marks[index]!)) return { ...round, index }
+  }
+  return undefined
+}
+
+/** The last five results of the card, this game's included, oldest first. */
+export function lastResults(round: Round): boolean[] {
+  const { card } = round.marks[round.index]!.question
+  const before = card.progress?.history ?? []
+  const now = round.answers.filter(answer => answer.cardId === card.id).map(answer => answer.right)
+  return [...before.map(result => result === 1), ...now].slice(-5)
+}

@@ -1,0 +1,70 @@
+import { type Random, shuffled } from '../../model/random'
+import type { Card } from '../../model/records'
+import { groupBy } from './group'
+
+const topBox = 5
+
+/** 0 is a card that was never answered. */
+export const boxOf = (card: Card) => (card.progress ? Math.max(card.progress.boxNum, 1) : 0)
+
+/** New cards wait in the first box, beside those that were answered wrong. */
+const waitingBox = (card: Card) => Math.max(boxOf(card), 1)
+
+/**
+ * The cards of a game in the order in which they are asked: new ones before known ones,
+ * or a mix of all boxes that begins with the wrong ones.
+ */
+export function orderForGame(cards: readonly Card[], wrongFirst: boolean, random?: Random): Card[] {
+  if (wrongFirst) return inTurns(pickByBoxes(cards, cards.length, true, random))
+  return [...cards].sort((a, b) => boxOf(a) - boxOf(b))
+}
+
+/**
+ * Picks cards so that each box gets its share: three tenths for those answered right once or twice,
+ * one tenth for those answered right three times, the rest for the first box. What a box can't fill
+ * goes to the next one, and what is then still missing comes from the highest boxes.
+ */
+export function pickByBoxes(
+  cards: readonly Card[],
+  count: number,
+  wrongFirst: boolean,
+  random?: Random,
+): Card[] {
+  const wanted = Math.min(count, cards.length)
+  const some = Math.floor((wanted * 3) / 10)
+  const few = Math.floor(wanted / 10)
+  const quotas = [wanted - 2 * some - few, some, some, few]
+
+  const boxes = groupBy(cards, waitingBox)
+  const picked: Card[] = []
+  let left = 0
+  for (const [index, quota] of quotas.entries()) {
+    const box = boxes.get(index + 1) ?? []
+    const ordered = wrongFirst ? wrongBeforeNew(box) : shuffled(box, random)
+    const taken = ordered.splice(0, quota + left)
+    left = box.length > 0 ? quota + left - taken.length : 0
+    boxes.set(index + 1, ordered)
+    picked.push(...taken)
+  }
+  for (let box = topBox; box > 0 && picked.length < wanted; box--) {
+    picked.push(...(boxes.get(box) ?? []).slice(0, wanted - picked.length))
+  }
+  return picked
+}
+
+const wrongBeforeNew = (cards: readonly Card[]) => [
+  ...cards.filter(card => card.progress),
+  ...cards.filter(card => !card.progress),
+]
+
+/** Box by box, and inside a box one card of each topic in turn. */
+export function inTurns(cards: readonly Card[]): Card[] {
+  const boxes = [...groupBy(cards, waitingBox)].sort(([a], [b]) => a - b)
+  return boxes.flatMap(([, box]) => {
+    const topics = [...groupBy(box, card => card.topicId).values()]
+    const rounds = Math.max(...topics.map(topic => topic.length))
+    return Array.from({ length: rounds }, (_, round) =>
+      topics.flatMap(topic => topic.slice(round, round + 1)),
+    ).flat()
+  })
+}
