@@ -12,8 +12,6 @@ export interface AppEvents {
   DictionaryTapEvent: { word: string }
   DownloadMediaEvent: { topic: Topic }
   ItemInfoLoadedEvent: undefined
-  /** The on-screen keyboard came up, or went away. */
-  KeyboardHideEvent: { shown: boolean }
   NetworkStatusEvent: undefined
   OnAnswerEvent: { cardId: Id }
   OnLoadTopicEvent: undefined
@@ -21,11 +19,11 @@ export interface AppEvents {
   OnUpdateTopicsEvent: { parentId: Id; topics: Topic[] }
   PlayChallengeEvent: { opponents: Profile[] }
   PlaySoundDoneEvent: undefined
+  /** The device has a push token, in `parked.pushToken`. */
+  PushTokenEvent: undefined
   ReceiveNotificationEvent: undefined
   RejectChallengeEvent: undefined
   ReloadGameEvent: undefined
-  /** A link to shared questions waits in `parked.link`. */
-  ReviewQuestionEvent: undefined
   SelectChallengeEvent: { challenge: ChallengeGame }
   TapToDateCalendarEvent: { day: number; dayData: CardDaily }
   UpdateDiscussionNumberEvent: { discussion: Discussion }

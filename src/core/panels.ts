@@ -11,6 +11,7 @@ export interface Panels {
   sharedQuestion(cardIds: CardIds, gameType: number): void
   notifications(place: Place): void
   feedback(): void
+  logOut(): Promise<void>
 }
 
 /** Filled at start with the panels that the app has; a control whose panel is missing is hidden. */

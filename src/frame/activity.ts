@@ -1,5 +1,9 @@
 import { on } from '../core/events'
 import { goTo, type Place, type PlaceName, previousOf } from '../core/places'
+import { ui } from '../core/ui'
+import { app } from '../device/app'
+import { text } from '../texts'
+import { openMenu } from './side-menu'
 import type { View } from './view'
 
 /**
@@ -12,6 +16,7 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
   readonly #owner = new AbortController()
   /** Ends when the screen is left. Listeners, timers and late answers take it. */
   readonly signal = this.#owner.signal
+  #lastPress = 0
 
   constructor(readonly place: Place<N>) {}
 
@@ -21,13 +26,23 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
   /** Adds the screen's own listeners; an override calls this one first. */
   protected bindEvents() {
     this.when('back', () => this.onBack())
+    this.when('menu', openMenu)
     this.when('retry', () => this.reload())
     on('NetworkStatusEvent', () => this.onNetworkStatus(), this.signal)
   }
 
   /** The learner wants to leave, and nothing lay over the screen that could close instead. */
   onBack() {
-    goTo(previousOf(this.place))
+    if (this.place.name !== 'home') goTo(previousOf(this.place))
+    else if (this.isSecondPress(text('tapBackToExit'))) void app.exit()
+  }
+
+  /** Whether back was pressed twice within 3 seconds; the first time says what the second will do. */
+  protected isSecondPress(warning: string) {
+    const isSecond = Date.now() - this.#lastPress < 3000
+    this.#lastPress = isSecond ? 0 : Date.now()
+    if (!isSecond) ui.toast(warning)
+    return isSecond
   }
 
   /** The network came back: what failed without it gets another try. */

@@ -7,6 +7,10 @@ import { View } from './view'
 
 @customElement('app-not-here')
 class NotHereView extends View {
+  constructor(protected override hasBack: boolean) {
+    super()
+  }
+
   protected override content() {
     return html`<p class="notice">${text('contentInProgressLater')}</p>`
   }
@@ -14,10 +18,11 @@ class NotHereView extends View {
 
 /** Stands in for a screen that isn't built yet. */
 export class NotHereActivity extends Activity {
-  readonly view = new NotHereView()
+  readonly view: View
 
   constructor(place: Place, title: string) {
     super(place)
+    this.view = new NotHereView(place.name !== 'home')
     this.view.heading = title
   }
 }

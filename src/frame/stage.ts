@@ -25,7 +25,7 @@ export class Stage implements Navigator {
   constructor(
     private readonly host: HTMLElement,
     private readonly routes: Routes,
-    private readonly onShown: (place: Place, trackedAs: string) => void = () => {},
+    private readonly track: (screen: string) => void = () => {},
   ) {}
 
   has(name: PlaceName) {
@@ -54,8 +54,7 @@ export class Stage implements Navigator {
     this.current = place
     this.activity = activity
     this.host.replaceChildren(activity.view)
-    const track = route.track
-    this.onShown(place, typeof track === 'string' ? track : track(place))
+    this.track(typeof route.track === 'string' ? route.track : route.track(place))
     await activity.start()
     const position = this.#scrollPositions.get(place)
     if (position && !activity.signal.aborted) await activity.view.scrollBackTo(position)

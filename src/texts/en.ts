@@ -504,6 +504,8 @@ export const en = {
 
   // Start-up cover and notices of the service
   welcomeTo: 'Welcome to {0}',
+  openElsewhere: 'This app is open in another window. Please close that one first.',
+  startFailed: 'The app could not start.',
   noticeTitle: 'Notice',
   updateRequired: 'Please update to the new version of the app to use it',
   updateApp: 'Update',

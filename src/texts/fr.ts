@@ -511,6 +511,8 @@ export const fr: Messages = {
 
   // Start-up cover and notices of the service
   welcomeTo: 'Bienvenue dans {0}',
+  openElsewhere: 'L’application est ouverte dans une autre fenêtre. Veuillez d’abord la fermer.',
+  startFailed: 'L’application n’a pas pu démarrer.',
   noticeTitle: 'Avis',
   updateRequired: "Veuillez installer la nouvelle version de l'application pour l'utiliser",
   updateApp: 'Mettre à jour',

@@ -507,6 +507,8 @@ export const vi: Messages = {
 
   // Start-up cover and notices of the service
   welcomeTo: 'Chào mừng bạn đến với {0}',
+  openElsewhere: 'Ứng dụng đang mở ở một cửa sổ khác. Vui lòng đóng cửa sổ đó trước.',
+  startFailed: 'Không thể khởi động ứng dụng.',
   noticeTitle: 'Thông báo',
   updateRequired: 'Vui lòng cập nhập phiên bản mới của ứng dụng để sử dụng',
   updateApp: 'Cập nhập',

@@ -1,0 +1,41 @@
+import { isPhoneApp, platform } from './platform'
+
+const plugin = async () => (await import('@capacitor/app')).App
+
+/** The app as the device sees it. In a browser the page's history stands in for the back button. */
+export const app = {
+  async onBackButton(listener: () => void) {
+    if (isPhoneApp()) await (await plugin()).addListener('backButton', listener)
+    else listenToHistory(listener)
+  },
+
+  /** Hands over each link that opens the app, the one that started it too. */
+  async onLink(listener: (link: string) => void) {
+    if (!isPhoneApp()) return
+    const shell = await plugin()
+    await shell.addListener('appUrlOpen', ({ url }) => listener(url))
+    const start = await shell.getLaunchUrl()
+    if (start?.url) listener(start.url)
+  },
+
+  /** Leaves the app, where the device lets it. */
+  async exit() {
+    if (platform() === 'android' && isPhoneApp()) await (await plugin()).exitApp()
+    else if (!isPhoneApp()) history.go(-2)
+  },
+}
+
+/**
+ * The page stands on the second of two entries of the history. The browser's back button leads to
+ * the first; the page steps forward again and lets the app decide what back means.
+ */
+function listenToHistory(listener: () => void) {
+  if (history.state !== 'inside') {
+    history.replaceState('edge', '')
+    history.pushState('inside', '')
+  }
+  addEventListener('popstate', ({ state }) => {
+    if (state === 'edge') history.forward()
+    else listener()
+  })
+}

@@ -1,0 +1,61 @@
+import { Day } from '../model/day'
+import { isPhoneApp } from './platform'
+
+const plugin = async () => (await import('@capacitor/local-notifications')).LocalNotifications
+
+/** One notice of each kind fits into a day; a new one takes the place of the old. */
+export const NoticeKind = { review: 1, robotChallenge: 2, waitingChallenge: 3 } as const
+export type NoticeKind = (typeof NoticeKind)[keyof typeof NoticeKind]
+
+export interface Notice {
+  kind: NoticeKind
+  time: number
+  title: string
+  text: string
+  /** Comes back when the learner taps the notice. */
+  data?: object
+}
+
+const idOf = (time: number, kind: NoticeKind) => Day.number(time) * 10 + kind
+
+/** Notices that the device shows later, also when the app is closed. A browser can't do that. */
+export const notifications = {
+  get areHere() {
+    return isPhoneApp()
+  },
+
+  async schedule({ kind, time, title, text, data }: Notice) {
+    if (!isPhoneApp()) return
+    const notice = {
+      id: idOf(time, kind),
+      title,
+      body: text,
+      schedule: { at: new Date(time), allowWhileIdle: true },
+      extra: data && JSON.stringify(data),
+    }
+    await (await plugin()).schedule({ notifications: [notice] })
+  },
+
+  async cancel(day: number, kind: NoticeKind) {
+    if (!isPhoneApp()) return
+    await (await plugin()).cancel({ notifications: [{ id: idOf(day, kind) }] })
+  },
+
+  /** Asks the learner where that is needed, and answers whether notices may show. */
+  async askPermission() {
+    if (!isPhoneApp()) return false
+    const notices = await plugin()
+    const { display } = await notices.checkPermissions()
+    return (
+      (display === 'granted' ? display : (await notices.requestPermissions()).display) === 'granted'
+    )
+  },
+
+  /** Hands over the data of each notice that is tapped, the one that opened the app too. */
+  async onTap(listener: (data: unknown) => void) {
+    if (!isPhoneApp()) return
+    await (await plugin()).addListener('localNotificationActionPerformed', ({ notification }) =>
+      listener(notification.extra),
+    )
+  },
+}

@@ -1,0 +1,21 @@
+interface Shell {
+  isNativePlatform(): boolean
+  getPlatform(): 'android' | 'ios' | 'web'
+}
+
+/** The phone app puts this on the page before any script runs; in a browser it is missing. */
+const shell = () => (globalThis as { Capacitor?: Shell }).Capacitor
+
+/** Whether the page runs inside the phone app, where the plug-ins are. */
+export const isPhoneApp = () => shell()?.isNativePlatform() ?? false
+
+/** The kind of device, in the browser too. */
+export function platform(): 'android' | 'ios' | 'web' {
+  const known = shell()?.getPlatform()
+  if (known && known !== 'web') return known
+  const agent = globalThis.navigator?.userAgent.toLowerCase() ?? ''
+  return agent.includes('android') ? 'android' : /ipad|iphone/.test(agent) ? 'ios' : 'web'
+}
+
+/** A language tag such as en-US. */
+export const preferredLanguage = () => globalThis.navigator?.language ?? 'en-US'

@@ -1,0 +1,60 @@
+import { newUuid } from '../model/uuid'
+import { isPhoneApp } from './platform'
+
+const plugin = async () => (await import('@capacitor/preferences')).Preferences
+
+/** The keys that belong to the device and not to one person. */
+export type PreferenceKey =
+  | 'maintopic-practice'
+  | 'nativeLanguage'
+  | '12_topic_selected'
+  | 'skip-syn-my-data'
+  | `show_tutorial_${string}`
+  | 'rateApp'
+  | 'feedbackApp'
+  | 'inviteFacebook'
+  | 'sessionId'
+  | 'deviceId'
+  | `update_today_card_${string}`
+  | `syn_profile_${string}`
+  | `${string}_auto_create_challenge`
+
+/** Small texts that outlive the run. What can't be read is empty, what can't be written is lost. */
+export const preferences = {
+  async get(key: PreferenceKey): Promise<string> {
+    try {
+      const value = isPhoneApp()
+        ? (await (await plugin()).get({ key })).value
+        : localStorage.getItem(key)
+      return value ?? ''
+    } catch (error) {
+      console.warn(error)
+      return ''
+    }
+  },
+
+  async set(key: PreferenceKey, value: string): Promise<void> {
+    try {
+      if (isPhoneApp()) await (await plugin()).set({ key, value })
+      else localStorage.setItem(key, value)
+    } catch (error) {
+      console.warn(error)
+    }
+  },
+}
+
+/** A stored whole number as its decimal text, or nothing when there is none that can be read. */
+export async function storedNumber(key: PreferenceKey) {
+  const value = (await preferences.get(key)).trim()
+  return /^[+-]?\d{1,19}$/.test(value) ? value.replace('+', '') : undefined
+}
+
+/** The id of this device, by which a guest is known. */
+export async function deviceId() {
+  if (isPhoneApp()) return (await (await import('@capacitor/device')).Device.getId()).identifier
+  const known = await preferences.get('deviceId')
+  if (known) return known
+  const made = newUuid()
+  await preferences.set('deviceId', made)
+  return made
+}

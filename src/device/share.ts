@@ -1,0 +1,23 @@
+import { isPhoneApp } from './platform'
+
+export interface Shared {
+  title: string
+  text: string
+  url?: string
+}
+
+export const sharing = {
+  get isHere() {
+    return isPhoneApp() || 'share' in navigator
+  },
+
+  /** Answers whether the learner shared it. */
+  async share(shared: Shared) {
+    if (!sharing.isHere) return false
+    const { Share } = await import('@capacitor/share')
+    return Share.share({ ...shared, dialogTitle: shared.title }).then(
+      () => true,
+      () => false,
+    )
+  },
+}

@@ -1,0 +1,12 @@
+import { keyboard } from '../device/keyboard'
+import { dialogStack } from '../widgets/dialog-stack'
+import type { Activity } from './activity'
+import { closeMenu } from './side-menu'
+
+/** The device's back button closes what lies on top; only then does the screen go back. */
+export function pressBack(activity: Activity | undefined) {
+  if (closeMenu()) return
+  keyboard.hide()
+  if (dialogStack.closeTop()) return
+  activity?.onBack()
+}

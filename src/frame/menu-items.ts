@@ -1,0 +1,32 @@
+import { appId } from '../core/edition'
+import { panels } from '../core/panels'
+import { currentPlace, goTo, hasPlace } from '../core/places'
+import { isLoggedIn } from '../core/session'
+import { text } from '../texts'
+import type { IconName } from '../widgets/icons'
+
+export interface MenuItem {
+  icon: IconName
+  label: string
+  open: () => unknown
+}
+
+/** The entries for whoever uses the app now, in their language, without those that lead nowhere. */
+export function menuItems(): MenuItem[] {
+  const { login, discussion, feedback, logOut } = panels
+  const items: MenuItem[] = []
+  const add = (icon: IconName, label: string, open: MenuItem['open'] | undefined | false) => {
+    if (open) items.push({ icon, label, open })
+  }
+  const place = (name: 'statistics' | 'setting' | 'tutorial') =>
+    hasPlace(name) && (() => goTo({ name, previous: currentPlace() }))
+
+  add('login', text('login'), !isLoggedIn() && login && (() => login({ next: currentPlace() })))
+  add('discussion', text('discussion'), discussion && (() => discussion(appId(), 1)))
+  add('statistics', text('statistics'), place('statistics'))
+  add('comment', text('feedback'), feedback)
+  add('settings', text('setting'), place('setting'))
+  add('help', text('tutorial'), place('tutorial'))
+  add('logout', text('logout'), isLoggedIn() && logOut)
+  return items
+}

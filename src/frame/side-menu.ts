@@ -1,0 +1,153 @@
+import { css, html, LitElement } from 'lit'
+import { customElement } from 'lit/decorators.js'
+import { appId } from '../core/edition'
+import { currentPlace, goTo, hasPlace } from '../core/places'
+import { currentUser, displayName } from '../core/session'
+import { formatDayAndMonth } from '../core/time-ago'
+import { AppConstants } from '../model/edition'
+import { text } from '../texts'
+import { controls } from '../widgets/controls'
+import '../widgets/icons'
+import { menuItems } from './menu-items'
+
+/** Slides in from the left and pushes the page aside. The page style sheet moves the page. */
+@customElement('app-side-menu')
+class SideMenu extends LitElement {
+  protected override render() {
+    return html`<dialog
+      aria-label=${text('menu')}
+      @click=${this.tap}
+      @close=${closeMenu}
+      @pointerdown=${this.beginSwipe}
+      @pointerup=${this.endSwipe}
+    >
+      <nav>
+        <button class="user" ?disabled=${!hasPlace('profile')} @click=${this.openProfile}>
+          <app-icon name="user"></app-icon>
+          <span>
+            <strong>${displayName()}</strong>
+            <small>${text('level')} ${currentUser().profiles.get(appId())?.level ?? 1}</small>
+          </span>
+        </button>
+        ${menuItems().map(
+          ({ icon, label, open }) => html`<button @click=${open}>
+            <app-icon name=${icon}></app-icon>${label}
+          </button>`,
+        )}
+        <small class="version">${version()}</small>
+      </nav>
+    </dialog>`
+  }
+
+  override async firstUpdated() {
+    this.renderRoot.querySelector('dialog')?.showModal()
+  }
+
+  private openProfile() {
+    goTo({ name: 'profile', user: currentUser(), previous: currentPlace() })
+  }
+
+  /** Every entry closes the menu, and so does a tap beside it. */
+  private tap(event: Event) {
+    const target = event.target as Element
+    if (target.matches('dialog') || target.closest('button')) closeMenu()
+  }
+
+  private swipeFrom = 0
+
+  private beginSwipe(event: PointerEvent) {
+    this.swipeFrom = event.clientX
+  }
+
+  private endSwipe(event: PointerEvent) {
+    if (this.swipeFrom - event.clientX > 40) closeMenu()
+  }
+
+  static override styles = [
+    controls,
+    css`
+      dialog {
+        width: 250px;
+        max-width: none;
+        height: 100dvh;
+        max-height: none;
+        margin: 0;
+        padding: 0;
+        border: 0;
+        background: var(--color-dark);
+        color: var(--color-on-dark);
+        animation: slide var(--calm) var(--ease);
+      }
+      dialog::backdrop {
+        background: rgb(19 23 49 / 20%);
+        touch-action: pan-y;
+      }
+      @keyframes slide {
+        from {
+          transform: translateX(-100%);
+        }
+      }
+      nav {
+        display: flex;
+        flex-direction: column;
+        min-height: 100%;
+        padding: calc(var(--space-3) + var(--safe-top)) 0 calc(var(--space-4) + var(--safe-bottom));
+      }
+      button {
+        display: flex;
+        align-items: center;
+        gap: var(--space-4);
+        min-height: 48px;
+        padding: 0 var(--space-5);
+      }
+      button:hover:not(:disabled),
+      button:active:not(:disabled) {
+        background: var(--color-dark-raised);
+      }
+      :focus-visible {
+        outline-offset: -3px;
+      }
+      .user {
+        margin-bottom: var(--space-3);
+        padding-block: var(--space-3);
+        border-bottom: 1px solid var(--color-dark-raised);
+      }
+      .user span {
+        display: grid;
+        min-width: 0;
+        overflow-wrap: anywhere;
+      }
+      small {
+        color: var(--color-on-dark-soft);
+        font-size: var(--text-s);
+      }
+      .version {
+        margin-top: auto;
+        padding: var(--space-4) var(--space-5) 0;
+      }
+    `,
+  ]
+}
+
+function version() {
+  const [day = ''] = AppConstants.buildDate.split('/')
+  return `${text('version')} ${AppConstants.version} - ${formatDayAndMonth(Date.parse(`${day}T12:00`))}`
+}
+
+let menu: SideMenu | undefined
+
+export function openMenu() {
+  if (menu) return
+  menu = new SideMenu()
+  document.body.append(menu)
+  document.documentElement.classList.add('menu-open')
+}
+
+/** Answers whether there was a menu to close. */
+export function closeMenu() {
+  const open = menu
+  menu = undefined
+  open?.remove()
+  document.documentElement.classList.remove('menu-open')
+  return open !== undefined
+}

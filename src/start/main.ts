@@ -1,0 +1,90 @@
+import { fire } from '../core/events'
+import { navigateThrough } from '../core/places'
+import { beginAsGuest, onSession, userId } from '../core/session'
+import { settings } from '../core/settings'
+import { speakThrough, ui } from '../core/ui'
+import { useDatabases } from '../data/databases'
+import { analytics } from '../device/analytics'
+import { app } from '../device/app'
+import { network } from '../device/network'
+import { deviceId, storedNumber } from '../device/preferences'
+import { followFullScreen } from '../device/screen'
+import { pressBack } from '../frame/back'
+import { Stage } from '../frame/stage'
+import { openDatabases } from '../storage/open'
+import { setLanguage, text } from '../texts'
+import { speaker } from '../widgets/speaker'
+import { cover } from './cover'
+import { installPanels } from './panels'
+import { withPatience } from './patience'
+import { routes } from './routes'
+import { listenToShell, openParked } from './shell'
+
+/** Things of the page last as long as the page. */
+const forever = new AbortController().signal
+
+listenToShell()
+speakThrough(speaker)
+void start()
+
+async function start() {
+  try {
+    await prepare()
+    await openFirstScreen()
+  } catch (error) {
+    console.error(error)
+    cover.showFailure(error)
+  }
+}
+
+/** Everything that a screen may rely on. */
+async function prepare() {
+  // Fetched while the databases open; whoever opens the screen hears of a failure.
+  routes.home.load?.().catch(() => {})
+  const opening = withPatience(20_000, alive =>
+    openDatabases(part => {
+      alive()
+      cover.showProgress(part)
+    }),
+  )
+  const [device, language] = await Promise.all([deviceId(), storedNumber('nativeLanguage')])
+  beginAsGuest(device)
+  await speakLanguage(Number(language))
+  cover.greet()
+  useDatabases(await opening)
+}
+
+async function speakLanguage(languageId: number) {
+  if (!(languageId > 0)) return
+  Object.assign(settings(), { nativeLangId: languageId, topicId: String(languageId) })
+  await setLanguage(languageId)
+}
+
+async function openFirstScreen() {
+  const stage = new Stage(document.querySelector<HTMLElement>('#stage')!, routes, screen =>
+    analytics.view(screen),
+  )
+  navigateThrough(stage)
+  installPanels()
+  followDevice(stage)
+  analytics.setVisitor(userId())
+  analytics.view('Start app')
+
+  const rootTopicId = await storedNumber('maintopic-practice')
+  await Promise.race([stage.show({ name: 'home', rootTopicId }), pause(3000)])
+  cover.leave()
+  if (!network.isOnline) ui.toast(text('offlineMode'))
+  openParked()
+}
+
+function followDevice(stage: Stage) {
+  void app.onBackButton(() => pressBack(stage.activity))
+  void network.watch(online => {
+    if (online) fire('NetworkStatusEvent')
+    else ui.toast(text('offlineMode'))
+  }, forever)
+  followFullScreen()
+  onSession(() => analytics.setVisitor(userId()), forever)
+}
+
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))

@@ -1,0 +1,41 @@
+import type { Routes } from '../frame/stage'
+import { EditionConfig } from '../model/edition'
+import { text } from '../texts'
+
+/** Every place, the name that analytics counts it under, and the screen that it opens. */
+export const routes: Routes = {
+  home: { track: 'Home', title: () => EditionConfig.appName },
+  category: { track: 'Category', title: () => text('content') },
+  aboutTopic: { track: 'AboutTopicPlace', title: () => text('detail') },
+  theory: { track: 'Theory', title: () => text('theory') },
+  import: { track: 'Import', title: () => text('importLabel') },
+  topicPicker: { track: 'TopicPickerPlace', title: () => text('content') },
+  game: {
+    track: place => (place.mode === 'study' ? 'Study' : 'Practice'),
+    title: () => text('practice'),
+  },
+  endGame: { track: 'GamePlace', title: () => text('practiceResult') },
+  calendar: { track: 'Calendar', title: () => text('reviewCalendar') },
+  calendarSetting: { track: 'CalendarSetting', title: () => text('calendarSetting') },
+  statistics: { track: 'Statistics', title: () => text('statistics') },
+  setting: { track: 'Note', title: () => text('setting') },
+  about: { track: 'About', title: () => text('aboutTitle') },
+  login: { track: 'Login', title: () => text('login') },
+  profile: { track: 'Profile', title: () => text('profile') },
+  friend: { track: 'FriendActivity', title: () => text('friendActivities') },
+  addFriends: {
+    track: place => (place.previous ? 'AddFriends' : ''),
+    title: () => text('addFriends'),
+  },
+  post: { track: 'Profile', title: () => text('post') },
+  postItem: { track: 'Profile', title: () => text('post') },
+  challenge: { track: 'ChallengeList', title: () => text('challenge') },
+  newChallenge: { track: 'NewChallenge', title: () => text('createNewChallenge') },
+  challengeGame: { track: 'Challenge', title: () => text('challenge') },
+  homePage: { track: 'home-page', title: () => text('allCourses') },
+  course: { track: 'course', title: () => text('content') },
+  lesson: { track: 'lesson', title: () => text('lesson') },
+  news: { track: 'news', title: () => text('news') },
+  listNews: { track: 'news', title: () => text('news') },
+  tutorial: { track: 'tutorial', title: () => text('tutorial') },
+}

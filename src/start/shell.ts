@@ -1,0 +1,90 @@
+import { fire } from '../core/events'
+import { panels } from '../core/panels'
+import { parked } from '../core/parked'
+import { currentPlace, goTo, hasPlace } from '../core/places'
+import { setUnreadCount, unreadCount } from '../core/unread'
+import { app } from '../device/app'
+import { notifications } from '../device/notifications'
+import type { Id } from '../model/fields'
+
+declare global {
+  interface Window {
+    onRegisteredNotification(token: string): void
+    onNotification(message: unknown): void
+    onLocalNotification(notice: { data?: unknown } | undefined): void
+    handleOpenURL(link: string): void
+  }
+}
+
+/**
+ * The functions that the phone's shell and its plug-ins call. They may do so before the app is ready:
+ * what comes early is parked, and `openParked` takes it up once the first screen shows.
+ */
+export function listenToShell() {
+  window.onRegisteredNotification = token => {
+    parked.pushToken ||= token
+    fire('PushTokenEvent')
+  }
+  window.onNotification = message => {
+    if (cameWhileOpen(message)) setTimeout(countNotice, 3000)
+  }
+  window.onLocalNotification = notice => {
+    parked.notificationView = viewOf(notice?.data)
+    openParked()
+  }
+  window.handleOpenURL = link => {
+    parked.link = link
+    openParked()
+  }
+  void notifications.onTap(data => window.onLocalNotification({ data }))
+  void app.onLink(link => window.handleOpenURL(link))
+}
+
+/** Opens what a link or a tapped reminder asked for. */
+export function openParked() {
+  if (!currentPlace()) return
+  if (parked.notificationView && hasPlace('calendar')) {
+    parked.notificationView = ''
+    goTo({ name: 'calendar' })
+  }
+  const shared = readSharedQuestion(parked.link)
+  if (shared && panels.sharedQuestion) {
+    parked.link = ''
+    panels.sharedQuestion(new Map([[shared.databaseCode, shared.cardIds]]), shared.gameType)
+  }
+}
+
+/** A link to questions reads like "…question12-34database2gametype3". */
+export function readSharedQuestion(link: string) {
+  const [, ids, code, type] = /question([\d-]+)database(\d+).*gametype(\d+)$/.exec(link) ?? []
+  const cardIds: Id[] = ids?.split('-').filter(Boolean) ?? []
+  if (!cardIds.length) return undefined
+  return { cardIds, databaseCode: Number(code), gameType: Number(type) }
+}
+
+function countNotice() {
+  setUnreadCount(unreadCount() + 1)
+  fire('ReceiveNotificationEvent')
+}
+
+/** Only a message that arrives while the app is open, and whose text is an object, counts as news. */
+export function cameWhileOpen(payload: unknown) {
+  const message = asObject(payload)
+  const isOpen = asObject(message?.additionalData)?.foreground === true
+  return isOpen && typeof message?.message === 'string' && asObject(message.message) !== undefined
+}
+
+/** The screen that a tapped reminder names in its data. */
+export function viewOf(data: unknown) {
+  const view = typeof data === 'string' ? asObject(data)?.view : undefined
+  return typeof view === 'string' ? view : ''
+}
+
+function asObject(value: unknown): Record<string, unknown> | undefined {
+  try {
+    const object = typeof value === 'string' ? JSON.parse(value) : value
+    return object && typeof object === 'object' && !Array.isArray(object) ? object : undefined
+  } catch {
+    return undefined
+  }
+}
