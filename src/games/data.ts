@@ -32,7 +32,6 @@ export interface GameData {
   /** How all learners answered these cards. Nothing waits for it. */
   loadStatistics(cards: readonly Card[]): Promise<Map<Id, CardStatistic>>
 
-  settings(): UserSetting
   saveSettings(setting: UserSetting): Promise<void>
 
   /** What the learner has now of all that these answers change. */
@@ -55,6 +54,7 @@ export interface GameData {
 /** The answers of one practice, as JSON can hold them; all that follows from a game follows from its log. */
 export interface GameLog {
   userId: Id
+  appId: Id
   /** The topics that were played. */
   topicIds: Id[]
   /** The topic under which the result is filed; games over single cards have none. */
@@ -68,16 +68,16 @@ export interface Learner {
   settings: UserSetting
   /** Of the answered cards, by card id. */
   progress: ReadonlyMap<Id, CardProgress>
-  /** Of the log's topics, each with its `progress`. */
-  topics: readonly Topic[]
-  /** Of every parent of the answered cards and of the topics' cards, new cards and review list included. */
+  /** Those of the log, each with its `progress`, and the parents under which its cards lie. */
+  topics: readonly { topic: Topic; parentIds: readonly Id[] }[]
+  /** Of every parent named here or by an answer, with `allCardIds`, new cards and review list. */
   boxes: readonly MyCardData[]
   /** The totals of the topics and skills that were answered. */
   statistics: readonly CardUserStatistic[]
   profile: Profile
 }
 
-/** Whole records, ready to be stored. */
+/** Whole records, to be stored as they are: their `lastUpdate` is the time of the answer. */
 export interface GameChanges {
   progress: CardProgress[]
   boxes: MyCardData[]

@@ -93,7 +93,7 @@ const flipQuestion = (card: Card): FlipQuestion => ({
 })
 
 /** Listening counts apart from reading in the learner's statistics. */
-export const skillOf = (question: Question): Id => (question.card.frontSound ? '-200' : '-100')
+export const skillOf = (card: Card): Id => (card.frontSound ? '-200' : '-100')
 
 /** Whether the card needs other cards for its wrong answers. */
 export const borrowsAnswers = (card: Card) => card.multiChoices.length === 0

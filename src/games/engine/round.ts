@@ -67,7 +67,7 @@ export function answerQuestion(
     parentId: card.parentId!,
     right,
     gameType: question.gameType,
-    skill: question.kind === 'flip' ? '0' : skillOf(question),
+    skill: skillOf(card),
     points,
     time,
   }

@@ -1,14 +1,12 @@
+import { boxNumOf } from '../../model/cards'
 import { type Random, shuffled } from '../../model/random'
 import type { Card } from '../../model/records'
 import { groupBy } from './group'
 
 const topBox = 5
 
-/** 0 is a card that was never answered. */
-export const boxOf = (card: Card) => (card.progress ? Math.max(card.progress.boxNum, 1) : 0)
-
 /** New cards wait in the first box, beside those that were answered wrong. */
-const waitingBox = (card: Card) => Math.max(boxOf(card), 1)
+const waitingBox = (card: Card) => Math.max(boxNumOf(card), 1)
 
 /**
  * The cards of a game in the order in which they are asked: new ones before known ones,
@@ -16,7 +14,7 @@ const waitingBox = (card: Card) => Math.max(boxOf(card), 1)
  */
 export function orderForGame(cards: readonly Card[], wrongFirst: boolean, random?: Random): Card[] {
   if (wrongFirst) return inTurns(pickByBoxes(cards, cards.length, true, random))
-  return [...cards].sort((a, b) => boxOf(a) - boxOf(b))
+  return [...cards].sort((a, b) => boxNumOf(a) - boxNumOf(b))
 }
 
 /**

@@ -1,0 +1,23 @@
+import { Card, CardProgress } from '../../model/records'
+
+/** A card of topic 1 with its answer; in a box when one is given. */
+export const card = (id: number, more: Partial<Card> = {}, box?: number): Card =>
+  Card.create({
+    id: String(id),
+    parentId: '10',
+    topicId: '1',
+    database: 2,
+    frontText: `question ${id}`,
+    backText: `answer ${id}`,
+    progress: box === undefined ? undefined : CardProgress.create({ boxNum: box }),
+    ...more,
+  })
+
+/** Always the same "random" numbers, well spread. */
+export function seeded(seed = 1) {
+  let state = seed
+  return () => {
+    state = (state * 48_271) % 2_147_483_647
+    return state / 2_147_483_647
+  }
+}
