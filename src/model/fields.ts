@@ -37,7 +37,7 @@ export interface Field<T = unknown> {
   /** The map that JSON and rows carry as this text; both ways, the map is what counts. */
   readonly textOf?: string
   /** Repairs the value that JSON and rows carry, and that is read from them. */
-  stored?(value: T): T
+  stored?(value: T, record: Readonly<Record<string, unknown>>): T
 }
 
 export type FieldOptions<T> = Pick<Field<T>, 'column' | 'stored' | 'textOf'>

@@ -47,7 +47,7 @@ export function storedValue({ name, field, constant }: StoredField, record: obje
   if (constant !== undefined) return constant
   const values = record as Record<string, unknown>
   if (field.textOf) return mapToText(values[field.textOf] as IdsByKey)
-  return field.stored ? field.stored(values[name]) : values[name]
+  return field.stored ? field.stored(values[name], values) : values[name]
 }
 
 /** A record whose stored fields have the values that `read` gives; the others are as in a new one. */

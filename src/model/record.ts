@@ -49,6 +49,8 @@ export function record<F extends Fields>(
   options: RecordOptions = {},
 ): RecordType<Values<F>> {
   const entries = Object.entries(fields) as [string, Field][]
+  // An object that grows key by key ends as a slow dictionary; a copy of one that has all keys doesn't.
+  const blank = { ...Object.fromEntries(entries.map(([key]) => [key, undefined])) }
   const repaired = entries.filter(([, field]) => field.stored)
   const type: RecordType<Values<F>> = {
     name,
@@ -56,9 +58,8 @@ export function record<F extends Fields>(
     fields: entries,
     options,
     create(partial) {
-      const made: Record<string | symbol, unknown> = {}
+      const made: Record<string | symbol, unknown> = { ...blank, [typeOf]: type }
       for (const [key, field] of entries) made[key] = field.initial()
-      made[typeOf] = type
       if (partial) Object.assign(made, partial)
       return made as Values<F>
     },
@@ -72,7 +73,7 @@ export function record<F extends Fields>(
     },
     repair(record) {
       const values = record as Record<string, unknown>
-      for (const [key, field] of repaired) values[key] = field.stored?.(values[key])
+      for (const [key, field] of repaired) values[key] = field.stored?.(values[key], values)
       return record
     },
   }

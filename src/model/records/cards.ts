@@ -12,6 +12,7 @@ import {
   wireOnly,
 } from '../fields'
 import { type RecordOf, record } from '../record'
+import { atLeastFirstBox, withoutLeadingSlash } from '../repairs'
 import type { CardStatistic } from './statistics'
 
 /** One flash card or question of the content. */
@@ -33,7 +34,7 @@ export const Card = record('com.tavrin.shared.model.Card', 3099978009, {
   database: wireOnly(int()),
   difficultyLevel: maybeInt(0),
   frontHint: text(),
-  frontImage: text(),
+  frontImage: text('', { stored: withoutLeadingSlash }),
   frontLanguage: maybeInt(0),
   frontSound: text(),
   frontText: text(),
@@ -81,7 +82,7 @@ export const CardProgress = record(
   {
     appId: id('-1'),
     /** 1 wrong or just started, then one more with every right answer, 5 passed. */
-    boxNum: int(1),
+    boxNum: int(1, { stored: atLeastFirstBox }),
     cardId: id('-1'),
     /** 1 for a passage, -1 for a question of one (which is never in a box), else 0. */
     cardType: int(),

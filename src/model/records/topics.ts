@@ -15,6 +15,7 @@ import {
   wireOnly,
 } from '../fields'
 import { type RecordOf, record } from '../record'
+import { atMostAll, courseAsApp } from '../repairs'
 import type { Card, CardData, CardProgress } from './cards'
 import type { DocumentInfo, VideoScenario } from './classes'
 
@@ -88,7 +89,8 @@ export const TopicProgress = record(
   'com.tavrin.shared.model.TopicProgress',
   3274826607,
   {
-    appId: id('-1'),
+    /** Older records name only the course. */
+    appId: id('-1', { stored: courseAsApp }),
     categoryName: text(),
     courseId: id('-1'),
     id: maybeText(),
@@ -98,7 +100,7 @@ export const TopicProgress = record(
     lastUpdate: maybeTime(-1),
     parentId: id('-1'),
     passed: maybeInt(0),
-    progress: maybeInt(0),
+    progress: maybeInt(0, { stored: atMostAll }),
     testScore: maybeInt(0),
     topicDatabase: int(),
     topicId: id('-1'),

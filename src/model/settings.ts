@@ -1,0 +1,34 @@
+import { UserSetting } from './records'
+import { english, usableDays } from './repairs'
+
+/** What the settings of a learner begin with; a listening edition plays more games. */
+export const newUserSetting = (userId: string, isListening: boolean) =>
+  UserSetting.create({
+    userId,
+    gameTypes: defaultGameTypes(isListening),
+    searchDirect: isListening ? 1 : 0,
+    topicId: String(english),
+  })
+
+export const defaultGameTypes = (isListening: boolean) => (isListening ? [6, 3, 4, 17] : [6, 3])
+
+const intervals = ['box1Review', 'box2Review', 'box3Review', 'box4Review', 'boxnReview'] as const
+
+/** Days until a card in a box, 1 to 5, is due again. */
+export function reviewDays(setting: UserSetting, box: number) {
+  const known = Math.min(Math.max(box, 1), 5)
+  return usableDays(known)(setting[intervals[known - 1] ?? 'boxnReview'])
+}
+
+/** Only listening editions ask with sound. */
+export const asksWithSound = (setting: UserSetting, isListening: boolean) =>
+  isListening && setting.gameWithSound === 1
+
+const importSources: Record<number, string> = {
+  1: 'Quizlet',
+  2: 'CourseHero',
+  3: 'Cram (FlashcardExchange)',
+}
+
+/** The service that a set of cards is imported from. */
+export const importSourceName = (source: number) => importSources[source] ?? 'Unknown'
