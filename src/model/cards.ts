@@ -3,6 +3,15 @@ import type { Card, Face } from './records'
 /** The answer to show where only one fits. */
 export const answerText = ({ backTexts, backText }: Card) => backTexts[0] ?? backText
 
+/** 0 for a new card. */
+export const boxNumOf = ({ progress }: Card) => (progress ? Math.max(progress.boxNum, 1) : 0)
+
+/** 1 and one more for each right answer since the last wrong one, up to 5. */
+export function masteryLevel({ progress }: Card) {
+  const latest = progress?.history.slice(-4) ?? []
+  return latest.length - latest.findLastIndex(result => result !== 1)
+}
+
 /** Some content says "null" where there is nothing. */
 export const faceText = (text: string) => (text.toLowerCase() === 'null' ? '' : text)
 

@@ -1,14 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { boxNumOf, masteryLevel } from './cards'
 import { Card, CardProgress } from './records'
-import {
-  afterAnswer,
-  boxNumOf,
-  boxTopicId,
-  latestResults,
-  masteryLevel,
-  newCardProgress,
-  scheduleReview,
-} from './review'
+import { afterAnswer, boxTopicId, latestResults, newCardProgress, scheduleReview } from './review'
 import { newUserSetting } from './settings'
 
 const progressOf = (boxNum: number, gamesPlayed: number[] = [], history: number[] = []) =>

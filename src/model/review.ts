@@ -63,15 +63,6 @@ export function withReviewDate(progress: CardProgress, reviewDate: number) {
 export const boxTopicId = ({ realParentId, parentId }: CardProgress) =>
   Number(realParentId ?? 0) > 0 ? realParentId : parentId
 
-/** 0 for a new card. */
-export const boxNumOf = ({ progress }: Card) => (progress ? Math.max(progress.boxNum, 1) : 0)
-
-/** 1 and one more for each right answer since the last wrong one, up to 5. */
-export function masteryLevel({ progress }: Card) {
-  const latest = progress?.history.slice(-4) ?? []
-  return latest.length - latest.findLastIndex(result => result !== 1)
-}
-
 /** The last five results, the oldest first, filled up with nothing. */
 export function latestResults(progress?: CardProgress): (number | undefined)[] {
   const latest = progress?.history.slice(-5) ?? []
