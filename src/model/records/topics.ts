@@ -21,7 +21,7 @@ import type { DocumentInfo, VideoScenario } from './classes'
 
 /** A node of the content: a course, a category, a topic, a lesson, a test or a folder of the learner. */
 export const Topic = record('com.tavrin.shared.model.Topic', 3219243505, {
-  /** See `allCardNum` in `topics.ts` for the number to show. */
+  /** Often 0: `shownCardNum` gives the number to show. */
   allCardNum: int(),
   appId: id('-1'),
   avatar: text(),
