@@ -1,0 +1,14 @@
+import { AppConstants } from './edition'
+
+/** Where a picture or sound of the content lies; full addresses and copies on the device stay. */
+export function mediaAddress(path: string) {
+  const isWhole = /^([a-z]+:|\/\/)/i.test(path) || path.includes('multimedia/images')
+  return isWhole ? path : AppConstants.storageBaseUrl + path.replace(/^\//, '')
+}
+
+/** Texts of cards hold pictures as "@PS@", their path and "@PE@". The result is markup. */
+export const withPictures = (text: string) =>
+  text.replace(
+    /@PS@(.*?)@PE@/gs,
+    (_, path: string) => `<img src="${mediaAddress(path.trim()).replaceAll('"', '%22')}" alt="">`,
+  )
