@@ -221,6 +221,7 @@ const pictures = {
 }
 
 export type IconName = keyof typeof pictures
+export const iconNames = Object.keys(pictures) as IconName[]
 
 /** A sign that takes the size and colour of the text around it. Says nothing to a screen reader. */
 @customElement('app-icon')

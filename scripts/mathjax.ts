@@ -1,0 +1,43 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import type { Plugin } from 'vite'
+
+const engine = 'node_modules/mathjax/'
+const font = 'node_modules/@mathjax/mathjax-newcm-font/'
+
+const engineFiles =
+  /^(startup|core|input\/(tex|mml)|input\/(tex|mml)\/extensions\/.*|output\/svg|a11y\/assistive-mml)\.js$/
+
+/** Signs of scripts that no formula is written in are most of the font. */
+const fontFiles =
+  /^svg(\/dynamic\/(?!PUA|arabic|braille|cherokee|cyrillic|devanagari|hebrew|phonetics).*)?\.js$/
+
+/** Serves the typesetter's own files under `mathjax/`, from where it loads the parts that it needs. */
+export function mathjax(): Plugin {
+  return {
+    name: 'mathjax',
+    configureServer(server) {
+      server.middlewares.use((request, response, next) => {
+        const path = request.url?.match(/^\/mathjax\/([\w/-]+\.js)/)?.[1]
+        const file = path?.startsWith('font/') ? font + path.slice(5) : engine + path
+        if (!path || !existsSync(file)) return next()
+        response.setHeader('Content-Type', 'text/javascript')
+        response.end(readFileSync(file))
+      })
+    },
+    generateBundle() {
+      for (const [folder, wanted, target] of [
+        [engine, engineFiles, 'mathjax/'],
+        [font, fontFiles, 'mathjax/font/'],
+      ] as const) {
+        for (const path of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+          if (!wanted.test(path)) continue
+          this.emitFile({
+            type: 'asset',
+            fileName: target + path,
+            source: readFileSync(folder + path),
+          })
+        }
+      }
+    },
+  }
+}

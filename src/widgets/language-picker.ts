@@ -1,0 +1,111 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { text } from '../texts'
+import { pictureAddress } from '../texts/pictures'
+import './button'
+import { Dialog } from './dialog'
+import './icons'
+import {
+  firstChoice,
+  type LanguageChoice,
+  type LanguageQuestion,
+  languageChoices,
+} from './language-choices'
+
+/** The page on which the learner chooses the native language. Answers it with "Start now". */
+@customElement('app-language-picker')
+export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends Dialog<L> {
+  @property({ attribute: false }) question: LanguageQuestion<L> = { languages: [] }
+
+  @state() private chosen?: L
+
+  protected override look = 'page' as const
+
+  protected override content() {
+    const choices = languageChoices(this.question)
+    const chosen = this.chosen ?? firstChoice(this.question)
+    const isListed = choices.some(language => language.languageName === chosen?.languageName)
+    const rows = isListed || !chosen ? choices : [chosen, ...choices]
+    return html`<p>${text('selectNativeLanguageTitle')}</p>
+      <div class="list" role="radiogroup">
+        ${rows.map(
+          language => html`<button
+            role="radio"
+            aria-checked=${language.languageName === chosen?.languageName}
+            @click=${() => {
+              this.chosen = language
+            }}
+          >
+            ${
+              language.image
+                ? html`<img src=${pictureAddress(language.image)} alt="" loading="lazy" />`
+                : html`<app-icon name="country"></app-icon>`
+            }
+            <span>${language.languageName}</span>
+            ${
+              language.languageName === chosen?.languageName
+                ? html`<app-icon name="check"></app-icon>`
+                : nothing
+            }
+          </button>`,
+        )}
+      </div>`
+  }
+
+  protected override footer() {
+    return html`<app-button @click=${() => this.hide(this.chosen ?? firstChoice(this.question))}
+      >${text('startNow')}</app-button
+    >`
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      p {
+        margin: 0 0 var(--space-4);
+        color: var(--color-text-soft);
+      }
+      .list {
+        overflow: hidden;
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      .list button {
+        display: flex;
+        align-items: center;
+        gap: var(--space-3);
+        width: 100%;
+        min-height: 52px;
+        padding: var(--space-2) var(--space-4);
+        border-bottom: 1px solid var(--color-line);
+      }
+      .list button:last-child {
+        border: 0;
+      }
+      .list button:focus-visible {
+        outline-offset: -3px;
+      }
+      img,
+      app-icon {
+        width: 28px;
+        height: 24px;
+        color: var(--color-action);
+        object-fit: contain;
+      }
+      span {
+        flex: 1;
+      }
+      [aria-checked='true'] {
+        background: var(--color-theme-soft);
+        font-weight: var(--weight-bold);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-language-picker': LanguagePicker
+  }
+}

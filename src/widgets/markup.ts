@@ -1,0 +1,125 @@
+import { css, html, LitElement, type PropertyValues } from 'lit'
+import { customElement, property, query } from 'lit/decorators.js'
+import { highlight } from './highlight'
+import { isMath } from './is-math'
+import { sanitise } from './sanitise'
+import { loadTypesetter } from './typesetter'
+
+/**
+ * Shows markup of content or people, cleaned, and draws the formulas in it. `updateComplete` waits
+ * for them, so that what is measured afterwards has its last size.
+ */
+@customElement('app-markup')
+export class Markup extends LitElement {
+  @property() text = ''
+  /** Words to mark wherever they stand in the text. */
+  @property({ attribute: false }) highlight: string[] = []
+
+  @query('div') private place!: HTMLElement
+
+  private drawing?: Promise<void>
+
+  protected override render() {
+    return html`<div></div>`
+  }
+
+  protected override updated(changed: PropertyValues<this>) {
+    if (!changed.has('text') && !changed.has('highlight')) return
+    const content = sanitise(this.text)
+    highlight(content, this.highlight)
+    this.place.replaceChildren(content)
+    this.drawing = isMath(this.text) ? this.drawFormulas() : undefined
+  }
+
+  protected override async getUpdateComplete() {
+    const result = await super.getUpdateComplete()
+    await this.drawing
+    return result
+  }
+
+  /** Without the typesetter the formula stays readable as it was written. */
+  private async drawFormulas() {
+    const content = document.createElement('span')
+    content.append(...this.place.childNodes)
+    this.place.append(content)
+    content.className = 'waiting'
+    try {
+      const typesetter = await loadTypesetter()
+      if (!content.isConnected) return
+      const root = this.renderRoot as ShadowRoot
+      if (!root.adoptedStyleSheets.includes(typesetter.styles)) {
+        root.adoptedStyleSheets.push(typesetter.styles)
+      }
+      await typesetter.typeset(content)
+    } catch (error) {
+      console.error(error)
+    } finally {
+      content.className = ''
+    }
+  }
+
+  static override styles = css`
+    :host {
+      display: block;
+      min-width: 0;
+      overflow-wrap: anywhere;
+    }
+    div {
+      overflow: auto hidden;
+    }
+    .waiting {
+      visibility: hidden;
+    }
+    img,
+    video,
+    iframe {
+      max-width: 100%;
+      border-radius: var(--radius-s);
+    }
+    img,
+    video {
+      height: auto;
+    }
+    iframe {
+      width: 100%;
+      aspect-ratio: 16 / 9;
+      border: 0;
+    }
+    table {
+      display: block;
+      max-width: 100%;
+      overflow: auto;
+      border-collapse: collapse;
+    }
+    td,
+    th {
+      padding: var(--space-1) var(--space-2);
+      border: 1px solid var(--color-line);
+    }
+    p {
+      margin: 0 0 0.75em;
+    }
+    p:last-child {
+      margin-bottom: 0;
+    }
+    ul,
+    ol {
+      margin: 0.5em 0;
+      padding-left: 1.5em;
+    }
+    a {
+      color: var(--color-action);
+    }
+    mark {
+      background: none;
+      color: #1d5fb0;
+      font-weight: var(--weight-bold);
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-markup': Markup
+  }
+}

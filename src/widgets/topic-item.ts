@@ -1,0 +1,241 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { formatDate } from '../model/day'
+import { EditionConfig } from '../model/edition'
+import { levelCount, reachedLevels } from '../model/levels'
+import type { ItemInfo, Topic } from '../model/records'
+import { countDriveLinks, countVideoLinks } from '../model/topics'
+import { text } from '../texts'
+import './button'
+import { controls } from './controls'
+import './icons'
+import type { IconName } from './icons'
+import './progress-bar'
+import './stars'
+import { tell } from './tell'
+import { toast } from './toast'
+
+const speaking = 13
+const writing = 14
+const waitingForApproval = 3
+
+/**
+ * The card of a topic in a list. Tells `practice-topic`, `about-topic`, `topic-tips` and
+ * `approve-topic` with the topic. A topic that isn't released yet says so instead.
+ */
+@customElement('app-topic-item')
+export class TopicItem extends LitElement {
+  @property({ attribute: false }) topic?: Topic
+  /** How others rated it. */
+  @property({ attribute: false }) rating?: ItemInfo
+  /** There is a page of advice for it. */
+  @property({ type: Boolean }) tips = false
+  /** The learner may approve what others wrote. */
+  @property({ type: Boolean }) admin = false
+
+  protected override render() {
+    const { topic } = this
+    if (!topic) return nothing
+    const isTask = topic.type === speaking || topic.type === writing
+    const hasProgress = !isTask && (EditionConfig.nestsContent || topic.childrentType === 2)
+    const percent = Math.min(topic.progress?.progress ?? 0, 100)
+    const isPassed = hasProgress ? percent === 100 : topic.progress !== undefined && !this.isRated
+    return html`<button class="main" @click=${() => this.practise(topic, isTask)}>
+        <span class="name">${topic.name}</span>
+        <app-icon class=${isPassed ? 'passed' : 'next'} name=${isPassed ? 'right' : 'next'}></app-icon>
+      </button>
+      ${hasProgress ? this.progress(topic, percent) : this.contents(topic)}
+      ${
+        topic.startTime > Date.now()
+          ? html`<p class="release">${text('releaseDate', formatDate(topic.startTime))}</p>`
+          : nothing
+      }
+      ${this.actions(topic, isTask)}`
+  }
+
+  private progress(topic: Topic, percent: number) {
+    const levels = levelCount(topic.totalCardNum)
+    const amount = EditionConfig.nestsContent
+      ? `${levels} ${text('levels')}`
+      : `${topic.childrentIds.length} ${text('questionsUnit')}`
+    const label = EditionConfig.nestsContent
+      ? `${reachedLevels(topic.totalCardNum, percent)}/${levels}`
+      : `${percent}%`
+    // The first steps are drawn a little longer, so that they can be seen.
+    const drawn = percent > 0 ? Math.max(percent, 3) : 0
+    return html`<div class="line">
+        <span>${amount}</span>
+        <button class="about" @click=${() => this.tellIfReleased('about-topic', topic)}>
+          ${text('seeAll')}
+        </button>
+      </div>
+      <app-progress-bar .value=${drawn} .label=${label}></app-progress-bar>`
+  }
+
+  private get isRated() {
+    const { topic } = this
+    return topic?.childrentTopics.length === 0 && topic.childrentType !== 1
+  }
+
+  private contents(topic: Topic) {
+    if (this.isRated) {
+      const { rating = 0, ratingNum = 0 } = this.rating ?? {}
+      return html`<div class="line facts">
+        <span>${rating.toFixed(1)}</span>
+        <app-stars .value=${rating}></app-stars>
+        <span>(${ratingNum})</span>
+      </div>`
+    }
+    const lessons = topic.childrentTopics.length || topic.childrentIds.length
+    const facts: [number, IconName, string][] = [
+      [lessons, 'lesson', `${lessons} ${text('lesson')}`],
+      [countVideoLinks(topic), 'video', `${countVideoLinks(topic)} ${text('videoUnit')}`],
+      [countDriveLinks(topic), 'document', `${countDriveLinks(topic)} ${text('document')}`],
+      [topic.videoScenario ? 1 : 0, 'live', text('liveVideo')],
+    ]
+    return html`<div class="line facts">
+      ${facts
+        .filter(([count]) => count > 0)
+        .map(([, icon, label]) => html`<span><app-icon name=${icon}></app-icon>${label}</span>`)}
+    </div>`
+  }
+
+  private actions(topic: Topic, isTask: boolean) {
+    const mayApprove = isTask && this.admin && topic.status === waitingForApproval
+    if (!this.tips && !mayApprove) return nothing
+    return html`<div class="actions">
+      ${
+        this.tips
+          ? html`<app-button look="secondary" icon="hint" @click=${() => tell(this, 'topic-tips', topic)}
+              >${text('tipsAndTricks')}</app-button
+            >`
+          : nothing
+      }
+      ${
+        mayApprove
+          ? html`<app-button icon="check" @click=${() => tell(this, 'approve-topic', topic)}
+              >${text('accept')}</app-button
+            >`
+          : nothing
+      }
+    </div>`
+  }
+
+  /** Tasks of speaking and writing open in any state: an administrator reads them before approval. */
+  private practise(topic: Topic, isTask: boolean) {
+    if (isTask) tell(this, 'practice-topic', topic)
+    else this.tellIfReleased('practice-topic', topic)
+  }
+
+  private tellIfReleased(name: string, topic: Topic) {
+    if (topic.status === waitingForApproval) toast(text('contentInProgressLater'))
+    else if (topic.startTime > Date.now()) {
+      toast(text('lessonReleasedOn', formatDate(topic.startTime)))
+    } else tell(this, name, topic)
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        position: relative;
+        display: block;
+        padding: var(--space-4);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      .main {
+        display: flex;
+        align-items: flex-start;
+        gap: var(--space-3);
+        width: 100%;
+      }
+      .main::after {
+        content: '';
+        position: absolute;
+        inset: 0;
+        border-radius: inherit;
+        transition: background var(--fast);
+      }
+      .main:active::after {
+        background: rgb(19 23 49 / 5%);
+      }
+      .main:focus-visible {
+        outline: 0;
+      }
+      .main:focus-visible::after {
+        outline: var(--focus);
+      }
+      .name {
+        flex: 1;
+        min-width: 0;
+        font-size: var(--text-l);
+        font-weight: var(--weight-bold);
+        line-height: 1.35;
+        overflow-wrap: anywhere;
+      }
+      .next {
+        color: var(--color-control);
+      }
+      .passed {
+        color: var(--color-right);
+      }
+      .line {
+        display: flex;
+        align-items: center;
+        justify-content: space-between;
+        min-height: 36px;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      .facts {
+        flex-wrap: wrap;
+        justify-content: flex-start;
+        gap: var(--space-1) var(--space-3);
+        min-height: 0;
+        padding-top: var(--space-2);
+      }
+      .facts span {
+        display: inline-flex;
+        align-items: center;
+        gap: var(--space-1);
+      }
+      .facts app-icon {
+        width: 18px;
+        height: 18px;
+      }
+      .about {
+        position: relative;
+        z-index: 1;
+        min-height: var(--touch);
+        margin: -6px calc(-1 * var(--space-2));
+        padding: 0 var(--space-2);
+        border-radius: var(--radius-s);
+        color: var(--color-action);
+        font-weight: var(--weight-medium);
+      }
+      .release {
+        margin: var(--space-2) 0 0;
+        color: var(--color-wrong-text);
+        font-size: var(--text-s);
+      }
+      .actions {
+        display: flex;
+        flex-wrap: wrap;
+        gap: var(--space-3);
+        margin-top: var(--space-3);
+      }
+      .actions app-button {
+        position: relative;
+        z-index: 1;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-topic-item': TopicItem
+  }
+}
