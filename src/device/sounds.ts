@@ -1,3 +1,5 @@
+import { settings } from '../core/settings'
+
 /** Frequency in Hz, when it begins and how long it rings, in seconds. */
 type Tone = readonly [frequency: number, start: number, length: number]
 
@@ -57,10 +59,13 @@ export type SoundEffect = keyof typeof effects
 
 let context: AudioContext | undefined
 
-/** Short sounds made when they are played: nothing to load, and no wait after a tap. */
+/**
+ * Short sounds, for learners who want them. They are made when they are played: nothing to load,
+ * and no wait after a tap.
+ */
 export const sounds = {
   play(name: SoundEffect) {
-    if (!globalThis.AudioContext) return
+    if (settings().usingSound !== 1 || !globalThis.AudioContext) return
     context ??= new AudioContext()
     // Browsers keep a page silent until its first tap; what came before is dropped, not heaped up.
     if (context.state === 'suspended') void context.resume()

@@ -1,5 +1,6 @@
 import type { Navigator, Place, PlaceName } from '../core/places'
 import { ui } from '../core/ui'
+import { sounds } from '../device/sounds'
 import { text } from '../texts'
 import type { Activity } from './activity'
 import { NotHereActivity } from './not-here'
@@ -33,6 +34,7 @@ export class Stage implements Navigator {
   }
 
   goTo(place: Place) {
+    sounds.play('SFX_UI_Back.wav')
     void this.show(place)
   }
 

@@ -7,6 +7,7 @@ import { useDatabases } from '../data/databases'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
+import { isPhoneApp } from '../device/platform'
 import { deviceId, storedNumber } from '../device/preferences'
 import { followFullScreen } from '../device/screen'
 import { pressBack } from '../frame/back'
@@ -75,6 +76,13 @@ async function openFirstScreen() {
   cover.leave()
   if (!network.isOnline) ui.toast(text('offlineMode'))
   openParked()
+  keepForOffline()
+}
+
+/** The phone app has its files already; a browser keeps them once the first screen is there. */
+function keepForOffline() {
+  if (!import.meta.env.PROD || isPhoneApp()) return
+  navigator.serviceWorker?.register('/service-worker.js').catch(console.warn)
 }
 
 function followDevice(stage: Stage) {

@@ -1,0 +1,72 @@
+import { expect, type Page, test } from '@playwright/test'
+
+const menuButton = (page: Page) => page.getByRole('button', { name: 'Menu' })
+
+async function openApp(page: Page) {
+  await page.goto('/')
+  await expect(menuButton(page)).toBeVisible()
+  await expect(page.locator('#cover')).toHaveCount(0)
+}
+
+test('a later visit starts without a network, and nothing comes from elsewhere', async ({
+  page,
+  context,
+  baseURL,
+}) => {
+  const elsewhere: string[] = []
+  const refused: string[] = []
+  context.on('request', request => {
+    if (!request.url().startsWith(baseURL!) && !request.url().startsWith('data:')) {
+      elsewhere.push(request.url())
+    }
+  })
+  page.on('console', message => {
+    if (message.text().includes('Content Security Policy')) refused.push(message.text())
+  })
+  await openApp(page)
+  await page.evaluate(async () => {
+    await navigator.serviceWorker.ready
+    if (!navigator.serviceWorker.controller) {
+      await new Promise(resolve =>
+        navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true }),
+      )
+    }
+  })
+  await context.setOffline(true)
+  await openApp(page)
+  await expect(page.getByText('You are in off-line mode')).toBeVisible()
+  expect(elsewhere).toEqual([])
+  expect(refused).toEqual([])
+})
+
+test('back closes the menu first, and leaves the app only when pressed twice', async ({ page }) => {
+  await page.goto('about:blank')
+  await openApp(page)
+  await menuButton(page).click()
+  const menu = page.getByRole('dialog', { name: 'Menu' })
+  await expect(menu).toBeVisible()
+
+  await page.goBack()
+  await expect(menu).toBeHidden()
+  await page.goBack()
+  await expect(page.getByText('Tap back again to exit')).toBeVisible()
+  await expect(menuButton(page)).toBeVisible()
+  await page.goBack()
+  await expect(page).toHaveURL('about:blank')
+})
+
+test('the app speaks the language that the learner chose', async ({ page }) => {
+  await page.addInitScript(() => localStorage.setItem('nativeLanguage', '62'))
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Trình đơn' }).click()
+  await expect(page.getByText('Phiên bản 1.1.6')).toBeVisible()
+})
+
+test('a start that fails says why, and can be tried again', async ({ page }) => {
+  await page.route('**/*.wasm', route => route.abort())
+  await page.goto('/')
+  await expect(page.getByText('The app could not start.')).toBeVisible()
+  await page.unroute('**/*.wasm')
+  await page.getByRole('button', { name: 'Try Again' }).click()
+  await expect(menuButton(page)).toBeVisible()
+})
