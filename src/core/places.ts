@@ -28,6 +28,8 @@ export interface Places {
     source: GameSource
     questionCount: number
     levelBefore: number
+    /** What the learner had before the game. */
+    experience: number
     seconds: number
   }
   calendar: object

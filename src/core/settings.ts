@@ -1,5 +1,6 @@
 import { isListeningEdition } from '../model/edition'
-import { UserSetting } from '../model/records'
+import type { UserSetting } from '../model/records'
+import { defaultGameTypes, newUserSetting } from '../model/settings'
 import { appId } from './edition'
 import { userId } from './session'
 
@@ -7,13 +8,13 @@ let current: UserSetting | undefined
 
 /** The learner's study settings; the defaults until the stored ones are loaded. They outlive a log-out. */
 export function settings(): UserSetting {
-  current ??= UserSetting.create({ userId: userId(), nativeLangId: 16, topicId: '16' })
-  if (!current.gameTypes.length) {
-    current.gameTypes = isListeningEdition(appId()) ? [6, 3, 4, 17] : [6, 3]
-  }
+  const isListening = isListeningEdition(appId())
+  current ??= newUserSetting(userId(), isListening)
+  if (!current.gameTypes.length) current.gameTypes = defaultGameTypes(isListening)
   return current
 }
 
-export function useSettings(next: UserSetting | undefined) {
+/** Without settings the defaults hold again. */
+export function useSettings(next?: UserSetting) {
   current = next
 }

@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest'
+import { fire, on } from './events'
+
+test('who joins or leaves during a delivery does so after the outermost one', () => {
+  const seen: string[] = []
+  const leaving = new AbortController()
+  const staying = new AbortController()
+  on(
+    'OnLoginEvent',
+    () => {
+      seen.push('first')
+      leaving.abort()
+      on('OnLoginEvent', () => seen.push('joined'), staying.signal)
+      fire('OnLoadTopicEvent')
+    },
+    leaving.signal,
+  )
+  on('OnLoginEvent', () => seen.push('leaving'), leaving.signal)
+  on('OnLoadTopicEvent', () => seen.push('inner'), staying.signal)
+
+  fire('OnLoginEvent')
+  expect(seen.splice(0)).toEqual(['first', 'inner', 'leaving'])
+  fire('OnLoginEvent')
+  expect(seen).toEqual(['joined'])
+  staying.abort()
+})
+
+test('a handler that fails keeps nobody else from hearing', () => {
+  const report = vi.fn()
+  vi.stubGlobal('reportError', report)
+  const owner = new AbortController()
+  const heard = vi.fn()
+  const failure = new Error('broken')
+  on(
+    'OnAnswerEvent',
+    () => {
+      throw failure
+    },
+    owner.signal,
+  )
+  on('OnAnswerEvent', heard, owner.signal)
+  fire('OnAnswerEvent', { cardId: '7' })
+  owner.abort()
+  fire('OnAnswerEvent', { cardId: '8' })
+  expect(heard.mock.calls).toEqual([[{ cardId: '7' }]])
+  expect(report).toHaveBeenCalledWith(failure)
+  vi.unstubAllGlobals()
+})

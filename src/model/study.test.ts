@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { compressText, decompressText, packCard, unpackCard } from './card-texts'
+import { AppConstants, EditionConfig } from './edition'
+import { Card } from './records'
+import { gameTypeFor, isShortAnswer } from './study'
+
+const { appId } = EditionConfig
+const { ieltsAppId } = AppConstants
+
+test.each([
+  ['a type of its level', 3, [4, 17], ieltsAppId, [4]],
+  ['any allowed type when none fits', 3, [17, 18], ieltsAppId, [17, 18]],
+  ['any allowed type once it is known well', 5, [4, 18], ieltsAppId, [4, 18]],
+  ['no spelling in an edition without it', 3, [6, 4, 3], appId, [3, 6]],
+])('a card gets %s', (_, level, allowed, app, expected) => {
+  const given = [0, 0.35, 0.7, 0.99].map(value => gameTypeFor(level, allowed, app, () => value))
+  expect(new Set(given)).toEqual(new Set(expected))
+})
+
+test.each([
+  ['in two words', true],
+  ['either/or', false],
+  ['a b c d', false],
+  ['  ', false],
+])('"%s" is short enough to be spelled: %s', (backText, expected) => {
+  expect(isShortAnswer(Card.create({ backText }), appId)).toBe(expected)
+})
+
+test('cards come out of their stored form as they went in', () => {
+  const child = Card.create({ frontText: 'Câu hỏi', multiChoices: ['một', ''] })
+  const card = Card.create({ frontText: 'Đọc', backTexts: ['x', 'y'], childCards: [child] })
+  const packed = packCard(card)
+  expect(packed.childCards[0]?.frontText).toMatch(/^@cp@/)
+  expect(packCard(packed)).toEqual(packed)
+  expect(unpackCard(packed)).toEqual(card)
+  expect(unpackCard(card)).toEqual(card)
+})
+
+test('a text that can not be unpacked is empty, one of another program opens', () => {
+  expect([decompressText('@cp@'), decompressText('plain')]).toEqual(['', 'plain'])
+  expect(compressText('hello')).toBe('@cp@BYUwNmD2Q===')
+  expect(decompressText('@cp@BYUwNmD2Q===')).toBe('hello')
+})
+
+test('older pictures become marks, on the front alone', () => {
+  const picture = '<p align ="center"><img src="x.png"></p>'
+  const card = unpackCard(Card.create({ frontText: `${picture}Cat${picture}`, backText: picture }))
+  expect([card.frontText, card.backText]).toEqual(['@PS@x.png@PE@Cat@PS@x.png@PE@', picture])
+})

@@ -1,0 +1,59 @@
+import { expect, test, vi } from 'vitest'
+import { withPatience } from './patience'
+import { cameWhileOpen, readSharedQuestion, viewOf } from './shell'
+
+test.each([
+  ['vek://question12-34database2gametype3', ['12', '34'], 2, 3],
+  ['question12database1gametype17', ['12'], 1, 17],
+])('%s names questions', (link, cardIds, databaseCode, gameType) => {
+  expect(readSharedQuestion(link)).toEqual({ cardIds, databaseCode, gameType })
+})
+
+test.each([
+  '',
+  'question12database1',
+  'questionabcdatabase1gametype3',
+  'question-database1gametype3',
+])('"%s" names none', link => {
+  expect(readSharedQuestion(link)).toBeUndefined()
+})
+
+test('a push message counts when it comes while the app is open and holds an object', () => {
+  const additionalData = { foreground: true }
+  const message = { message: '{"a":1}', additionalData }
+  expect([message, JSON.stringify(message)].map(cameWhileOpen)).toEqual([true, true])
+  for (const other of [
+    { message: 'plain text', additionalData },
+    { message: '{"a":1}' },
+    { message: '{"a":1}', additionalData: { foreground: false } },
+    'no object',
+    undefined,
+  ]) {
+    expect(cameWhileOpen(other)).toBe(false)
+  }
+})
+
+test('a reminder names its screen in its data', () => {
+  const data = ['{"view":"calendar","date":5}', '{"view":7}', '[]', 'x', undefined]
+  expect(data.map(viewOf)).toEqual(['calendar', '', '', '', ''])
+})
+
+test('patience ends when a task is silent, not when it is slow', async () => {
+  vi.useFakeTimers()
+  let settled = ''
+  const slow = withPatience(1000, async alive => {
+    for (let step = 0; step < 5; step++) {
+      await new Promise(resolve => setTimeout(resolve, 800))
+      alive()
+    }
+    return 'done'
+  })
+  const silent = withPatience(1000, () => new Promise(() => {})).catch(error => {
+    settled = error.message
+  })
+  await vi.advanceTimersByTimeAsync(4500)
+  expect(await slow).toBe('done')
+  await silent
+  expect(settled).toBe('No answer for 1 s')
+  vi.useRealTimers()
+})
