@@ -8,6 +8,7 @@ import { AppConstants } from '../model/edition'
 import { text } from '../texts'
 import { controls } from '../widgets/controls'
 import '../widgets/icons'
+import '../widgets/profile'
 import { menuItems } from './menu-items'
 
 /** Slides in from the left and pushes the page aside. The page style sheet moves the page. */
@@ -23,11 +24,7 @@ class SideMenu extends LitElement {
     >
       <nav>
         <button class="user" ?disabled=${!hasPlace('profile')} @click=${this.openProfile}>
-          <app-icon name="user"></app-icon>
-          <span>
-            <strong>${displayName()}</strong>
-            <small>${text('level')} ${currentUser().profiles.get(appId())?.level ?? 1}</small>
-          </span>
+          ${this.profile()}
         </button>
         ${menuItems().map(
           ({ icon, label, open }) => html`<button @click=${open}>
@@ -39,7 +36,18 @@ class SideMenu extends LitElement {
     </dialog>`
   }
 
-  override async firstUpdated() {
+  private profile() {
+    const user = currentUser()
+    const { level = 1, experience = 0 } = user.profiles.get(appId()) ?? {}
+    return html`<app-profile
+      .name=${displayName()}
+      .picture=${user.avatar || user.facebookId}
+      .level=${level}
+      .experience=${experience}
+    ></app-profile>`
+  }
+
+  protected override firstUpdated() {
     this.renderRoot.querySelector('dialog')?.showModal()
   }
 
@@ -109,13 +117,12 @@ class SideMenu extends LitElement {
       }
       .user {
         margin-bottom: var(--space-3);
-        padding-block: var(--space-3);
+        padding: 0;
         border-bottom: 1px solid var(--color-dark-raised);
       }
-      .user span {
-        display: grid;
-        min-width: 0;
-        overflow-wrap: anywhere;
+      app-profile {
+        flex: 1;
+        background: none;
       }
       small {
         color: var(--color-on-dark-soft);

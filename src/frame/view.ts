@@ -1,4 +1,4 @@
-import { css, html, LitElement, nothing } from 'lit'
+import { type CSSResultGroup, css, html, LitElement, nothing } from 'lit'
 import { property, query } from 'lit/decorators.js'
 import { text } from '../texts'
 import './bell'
@@ -76,7 +76,7 @@ export abstract class View extends LitElement {
     this.scroller.scrollTop = position
   }
 
-  static override styles = [
+  static override styles: CSSResultGroup = [
     controls,
     css`
       :host {
