@@ -7,6 +7,7 @@ import {
   CardStatistic,
   CardUserStatistic,
   Course,
+  KnownMark,
   MediaDownloaded,
   MyCardData,
   News,
@@ -20,6 +21,7 @@ import {
   UserInfo,
   UserSetting,
   UserSocial,
+  Waiting,
 } from '../model/records'
 
 export interface DatabasePlan {
@@ -27,6 +29,8 @@ export interface DatabasePlan {
   /** Comes ready-made with the app, and is replaced when a newer one comes. */
   readonly packed?: true
   readonly tables: Readonly<Record<string, RecordType>>
+  /** Columns that rows are found by, besides their key. */
+  readonly indexes?: Readonly<Record<string, string>>
 }
 
 /** What the device keeps. The names of files and tables never change: learners have them already. */
@@ -51,7 +55,10 @@ export const databasePlans = {
       Note,
       ScoreData,
       ScoreHistory,
+      Waiting,
+      KnownMark,
     },
+    indexes: { CardProgressReview: 'CardProgress(userId, appId, reviewDate)' },
   },
   /** The edition's topics and cards, and what the service adds to them. */
   content: {
@@ -62,7 +69,7 @@ export const databasePlans = {
   /** The account and the settings. */
   account: {
     file: 'userinfo.sqlite',
-    tables: { UserSetting, UserInfo },
+    tables: { UserSetting, UserInfo, Waiting, KnownMark },
   },
   /** Words by category and language, which the app only reads. */
   vocabulary: { file: 'language_1.1.6.db', packed: true, tables: {} },

@@ -11,7 +11,7 @@ export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>
     let database = databases.get(name)
     if (!database) {
       database = openFile(databasePlans[name]).then(opened => {
-        updateTables(opened, databasePlans[name].tables)
+        updateTables(opened, databasePlans[name])
         return opened
       })
       databases.set(name, database)
@@ -44,12 +44,15 @@ function attempt<T>(sql: string, run: () => T): T {
 }
 
 /** Makes missing tables, and gives tables of earlier versions the columns that came later. */
-function updateTables(database: Database, tables: DatabasePlan['tables']) {
+function updateTables(database: Database, { tables, indexes = {} }: DatabasePlan) {
   database.transaction(() => {
     for (const [table, type] of Object.entries(tables)) {
       database.exec(createTable(table, type))
       const existing = database.selectValues(`SELECT name FROM pragma_table_info('${table}')`)
       for (const sql of addColumns(table, type, existing as string[])) database.exec(sql)
+    }
+    for (const [name, columns] of Object.entries(indexes)) {
+      database.exec(`CREATE INDEX IF NOT EXISTS ${name} ON ${columns}`)
     }
   })
 }

@@ -108,6 +108,18 @@ export class Store<T extends object> {
     return changes
   }
 
+  /** Writes those of the records for which the condition doesn't hold at that moment. */
+  savingUnless(
+    condition: string,
+    records: readonly T[],
+    argumentsOf: (record: T) => readonly Value[],
+  ): Change[] {
+    if (!records.length) return []
+    const sql = insertRow(this.table, this.type).replace(/VALUES\((.*)\)$/, 'SELECT $1')
+    const values = records.flatMap(record => [...toRow(this.type, record), ...argumentsOf(record)])
+    return [{ sql: `${sql} WHERE NOT (${condition})`, values }]
+  }
+
   removing(where: string, args: readonly Argument[] = []): Change[] {
     return [{ sql: `DELETE FROM ${this.table} WHERE ${where}`, values: args.map(toValue) }]
   }

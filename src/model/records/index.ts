@@ -8,6 +8,7 @@ import * as social from './social'
 import * as statistics from './statistics'
 import * as topics from './topics'
 import * as users from './users'
+import * as waiting from './waiting'
 import * as words from './words'
 
 export * from './cards'
@@ -19,6 +20,7 @@ export * from './social'
 export * from './statistics'
 export * from './topics'
 export * from './users'
+export * from './waiting'
 export * from './words'
 
 const { languageWords, ...otherWords } = words
@@ -32,6 +34,7 @@ const groups = [
   statistics,
   topics,
   users,
+  waiting,
   otherWords,
 ]
 

@@ -1,0 +1,25 @@
+import { maybeText, text, time } from '../fields'
+import { type RecordOf, record } from '../record'
+
+/** A change on this device that the service hasn't confirmed yet. It never leaves the device. */
+export const Waiting = record('com.tavrin.shared.model.Waiting', 0, {
+  id: maybeText(),
+  /** The simple name of the changed record's type, and its key. */
+  kind: text(),
+  recordId: text(),
+  userId: text(),
+  /** What the record itself doesn't tell, as its subject writes it. */
+  content: text(),
+  /** The request that this was sent with, while its answer is missing. */
+  request: text(),
+  /** The record's `lastUpdate`. */
+  time: time(),
+})
+export interface Waiting extends RecordOf<typeof Waiting> {}
+
+/** Up to which mark of the service this device knows all of a learner's records of a kind. */
+export const KnownMark = record('com.tavrin.shared.model.KnownMark', 0, {
+  id: maybeText(),
+  mark: time(),
+})
+export interface KnownMark extends RecordOf<typeof KnownMark> {}
