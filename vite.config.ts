@@ -1,9 +1,10 @@
 import { defineConfig } from 'vite'
+import { content } from './scripts/content.ts'
 import { mathjax } from './scripts/mathjax.ts'
 import { offline } from './scripts/offline.ts'
 
 export default defineConfig({
-  plugins: [mathjax(), offline()],
+  plugins: [content(), mathjax(), offline()],
   build: { target: 'es2022', outDir: 'dist' },
   worker: { format: 'es' },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },

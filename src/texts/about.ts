@@ -1,4 +1,5 @@
 import { language } from './index'
+import { contentLicences } from './licences'
 
 const letters = {
   en: `<b>Dear learner,</b><br><br>
@@ -38,5 +39,5 @@ Nếu bạn thấy lỗi hoặc thấy thiếu điều gì, hãy cho chúng tôi
 
 /** The letter of the About screen in the current language, as HTML. */
 export function aboutText() {
-  return letters[language()]
+  return `${letters[language()]}<br><br><small>${contentLicences()}</small>`
 }

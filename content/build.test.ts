@@ -1,0 +1,110 @@
+import Database from 'better-sqlite3'
+import { beforeAll, expect, test } from 'vitest'
+import { EditionConfig } from '../src/model/edition'
+import { Card, CardData, Topic } from '../src/model/records'
+import { fromRow, selectRows, type Value } from '../src/model/row'
+import { languages } from '../src/texts/languages'
+import { packAll } from './build'
+import { readFiles, sourceFolder } from './files'
+
+const files = readFiles(sourceFolder)
+let packed: Map<string, Buffer>
+let cards: Card[]
+let topics: Topic[]
+let lists: CardData[]
+let words: Database.Database
+
+beforeAll(() => {
+  packed = packAll(files)
+  const content = new Database(packed.get('vek_1.1.6.sqlite'))
+  const read = <T extends object>(table: string, type: Parameters<typeof fromRow<T>>[0]) =>
+    (content.prepare(selectRows(table, type)).raw().all() as Value[][]).map(row =>
+      fromRow(type, row),
+    )
+  cards = read<Card>('Card', Card)
+  topics = read<Topic>('Topic', Topic)
+  lists = read<CardData>('CardData', CardData)
+  words = new Database(packed.get('language_1.1.6.db'))
+})
+
+test('the same source gives the same files', () => {
+  const again = packAll(files)
+  for (const [file, bytes] of packed) expect(again.get(file)!.equals(bytes), file).toBe(true)
+})
+
+test('every topic leads to its cards, and every card belongs to a topic or a passage', () => {
+  const topicIds = new Set([EditionConfig.appId, ...topics.map(({ id }) => id)])
+  const listOf = new Map(lists.map(list => [list.id, list.cardIds]))
+  const cardById = new Map(cards.map(card => [card.id, card]))
+  const reached = new Set<string>()
+  const reach = (ids: readonly string[], parentId: string) => {
+    for (const id of ids) {
+      const card = cardById.get(id)
+      expect(card?.parentId, id).toBe(parentId)
+      reached.add(id)
+      reach(card!.childIds, id)
+    }
+  }
+  for (const topic of topics) {
+    if (topic.id !== EditionConfig.appId) expect(topicIds, topic.name).toContain(topic.parentId)
+    const cardIds = topic.childrentIds.flatMap(parentId => listOf.get(parentId)!)
+    expect(cardIds.length, topic.name).toBe(topic.totalCardNum)
+    for (const parentId of topic.childrentIds) reach(listOf.get(parentId)!, parentId)
+  }
+  expect(reached.size).toBe(cards.length)
+})
+
+test('every question can be asked', () => {
+  const wrong = cards.filter(card => {
+    const answers = card.backTexts.length ? card.backTexts : [card.backText]
+    const choices = [...answers, ...card.multiChoices]
+    const isTask = card.type === 13 || card.type === 14 || card.hasChild === 1
+    const isAsked = Boolean(card.frontText || card.frontImage.startsWith('data:image/svg+xml,'))
+    const isAnswered = choices.every(Boolean) && new Set(choices).size === choices.length
+    return !isAsked || !(isTask || isAnswered)
+  })
+  expect(wrong).toEqual([])
+})
+
+test('there is enough to study, of every kind', () => {
+  const plain = cards.filter(({ type, hasChild }) => !type && !hasChild)
+  const isSpelling = ({ frontText, backText, multiChoices }: Card) =>
+    !multiChoices.length && /^[a-z0-9 ]+$/i.test(frontText) && backText.split(' ').length <= 3
+  expect(plain.length).toBeGreaterThanOrEqual(2000)
+  expect(lists.length).toBeGreaterThanOrEqual(60)
+  expect(topics.filter(({ contents }) => contents.length).length).toBeGreaterThanOrEqual(5)
+  expect(new Set(topics.map(({ type }) => type))).toEqual(new Set([0, 1, 2, 3, 11]))
+  const kinds = {
+    choice: plain.filter(({ multiChoices }) => multiChoices.length),
+    spelling: plain.filter(isSpelling),
+    gap: plain.filter(card => card.frontText.includes('___') && !card.multiChoices.length),
+    passage: cards.filter(({ hasChild }) => hasChild),
+    speaking: cards.filter(({ type }) => type === 13),
+    writing: cards.filter(({ type }) => type === 14),
+  }
+  for (const [kind, found] of Object.entries(kinds)) {
+    expect(found.length, kind).toBeGreaterThan(4)
+  }
+})
+
+test('every language has its words, in groups that show them', () => {
+  const count = (sql: string, ...values: unknown[]) =>
+    words
+      .prepare(sql)
+      .pluck()
+      .get(...values)
+  const total = count('SELECT count(*) FROM Picture')
+  for (const { languageId, languageName } of languages) {
+    const known = count(
+      `SELECT count(*) FROM Language_${languageId} AS word
+        JOIN Language_16 AS english ON english.mediaId = word.mediaId
+        JOIN Picture ON Picture.mediaId = word.mediaId
+        JOIN Category AS list ON list.categoryId = word.parentId AND list.languageId = ?
+        JOIN Category AS top ON top.categoryId = list.parentId AND top.languageId = list.languageId
+        JOIN CardData ON CardData.id = list.categoryId
+        WHERE top.parentId = 0 AND cardIds LIKE '%"' || word.mediaId || '"%'`,
+      languageId,
+    )
+    expect(known, languageName).toBe(total)
+  }
+})

@@ -1,0 +1,85 @@
+import type { Files } from './files'
+import { generate } from './generators'
+import { Mistakes } from './mistakes'
+import { type Node, parseOutline } from './outline'
+import { parseQuestions } from './parser'
+import { findPicture } from './pictures'
+import type { Question } from './question'
+import { checkTopic } from './rules'
+
+const outlineFile = 'outline.md'
+
+export interface Content {
+  tabs: readonly Node[]
+  /** The questions of each topic, by its source. */
+  questions: ReadonlyMap<string, readonly Question[]>
+  /** The theory pages of topics that have some, by their source. */
+  theory: ReadonlyMap<string, string>
+}
+
+/** Reads and checks the whole source; throws a `SourceError` that lists every mistake. */
+export function readContent(files: Files): Content {
+  const mistakes = new Mistakes()
+  const tabs = parseOutline(outlineFile, files.get(outlineFile) ?? '', mistakes)
+  const questions = new Map<string, readonly Question[]>()
+  const theory = new Map<string, string>()
+
+  for (const { name, line, source, children } of tabs.flatMap(withAllBelow)) {
+    if (!source) {
+      const isTab = tabs.some(tab => tab.line === line)
+      if (!children.length && !isTab)
+        mistakes.add(outlineFile, line, `the folder "${name}" is empty`)
+      continue
+    }
+    if (questions.has(source)) {
+      mistakes.add(outlineFile, line, `"${source}" already belongs to another topic`)
+      continue
+    }
+    const found = questionsOf(source, files, mistakes)
+    if (!found) {
+      mistakes.add(outlineFile, line, `there is no "${source}"`)
+      continue
+    }
+    checkTopic(source, found, mistakes)
+    checkPictures(source, found, files, mistakes)
+    questions.set(source, found)
+    const page = files.get(theoryFile(source))
+    if (page) theory.set(source, page)
+  }
+
+  const used = new Set([...questions.keys()].flatMap(source => [source, theoryFile(source)]))
+  for (const file of files.keys()) {
+    if (/\//.test(file) && !file.startsWith('pictures/') && !used.has(file)) {
+      mistakes.add(file, 1, `no topic of ${outlineFile} uses this file`)
+    }
+  }
+  mistakes.throwIfAny()
+  return { tabs, questions, theory }
+}
+
+export const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]
+
+const generatedPrefix = 'generated:'
+
+function questionsOf(source: string, files: Files, mistakes: Mistakes) {
+  if (source.startsWith(generatedPrefix)) return generate(source.slice(generatedPrefix.length))
+  const text = files.get(source)
+  return text === undefined ? undefined : parseQuestions(source, text, mistakes)
+}
+
+/** The page beside the questions: `physics/energy.html` for `physics/energy.txt`. */
+const theoryFile = (source: string) =>
+  `${source.replace(generatedPrefix, '').replace(/\.txt$/, '')}.html`
+
+function checkPictures(
+  source: string,
+  questions: readonly Question[],
+  files: Files,
+  mistakes: Mistakes,
+) {
+  for (const { picture, line } of questions.flatMap(each => [each, ...each.parts])) {
+    if (picture && !findPicture(files, picture)) {
+      mistakes.add(source, line, `the picture "${picture}" is neither an emoji nor in pictures/`)
+    }
+  }
+}

@@ -1,0 +1,25 @@
+import Database from 'better-sqlite3'
+import type { RecordType } from '../src/model/record'
+import { createTable, insertRow, toRow } from '../src/model/row'
+
+/** Fills a database in memory and gives its file, which is the same for the same rows. */
+export function buildDatabase(fill: (database: Database.Database) => void): Buffer {
+  const database = new Database(':memory:')
+  try {
+    database.transaction(() => fill(database))()
+    return database.serialize()
+  } finally {
+    database.close()
+  }
+}
+
+export function addTable(
+  database: Database.Database,
+  name: string,
+  type: RecordType,
+  records: readonly object[],
+) {
+  database.exec(createTable(name, type))
+  const insert = database.prepare(insertRow(name, type))
+  for (const each of records) insert.run(...toRow(type, each))
+}

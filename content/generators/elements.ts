@@ -1,0 +1,129 @@
+import { readFileSync } from 'node:fs'
+import { type Question, question } from '../question'
+import { mixed, threeOthers } from './choose'
+
+interface Element {
+  number: number
+  symbol: string
+  name: string
+  period: number
+  /** Absent for the two rows below the table. */
+  group?: number
+}
+
+/** Atomic numbers of the noble gases, which end the periods. */
+const ends = [0, 2, 10, 18, 36, 54, 86, 118]
+
+const elements: Element[] = readFileSync(new URL('../tables/elements.csv', import.meta.url), 'utf8')
+  .trim()
+  .split('\n')
+  .slice(1)
+  .map(line => {
+    const [number = '', symbol = '', name = ''] = line.split(',')
+    return { number: Number(number), symbol, name, ...placeOf(Number(number)) }
+  })
+
+function placeOf(number: number) {
+  const period = ends.findIndex(end => number <= end)
+  const column = number - ends[period - 1]!
+  const length = ends[period]! - ends[period - 1]!
+  if (column <= 2 && number !== 2) return { period, group: column }
+  const fromEnd = 18 - (ends[period]! - number)
+  if (length === 32 && column <= 17) return { period }
+  return { period, group: fromEnd }
+}
+
+/** A range of atomic numbers, as in "1-30". */
+function range(numbers: string) {
+  const [from = 1, to = 118] = numbers.split('-').map(Number)
+  return elements.filter(({ number }) => number >= from && number <= to)
+}
+
+const bySeed = (list: readonly Element[], seed: string) => mixed(list, seed, ({ name }) => name)
+
+export const symbolCards = (numbers: string): Question[] =>
+  bySeed(range(numbers), 'cards').map(({ symbol, name }) =>
+    question(symbol, { text: name, answers: [symbol] }),
+  )
+
+/** Wrong symbols that one could fall for: those that begin like the element's name. */
+export const symbols = (numbers: string): Question[] =>
+  bySeed(range(numbers), 'symbols').map(element => {
+    const { symbol, name } = element
+    const others = bySeed(elements, symbol).map(each => each.symbol)
+    const alike = others.filter(other => other[0] === name[0])
+    const latin = latinNames[symbol]
+    return question(symbol, {
+      text: `What is the chemical symbol of ${name.toLowerCase()}?`,
+      answers: [symbol],
+      wrong: threeOthers(symbol, alike, others),
+      explanation: latin && `The symbol comes from ${latin}.`,
+    })
+  })
+
+const latinNames: Record<string, string> = {
+  Na: 'the Latin natrium',
+  K: 'the Latin kalium',
+  Fe: 'the Latin ferrum',
+  Cu: 'the Latin cuprum',
+  Ag: 'the Latin argentum',
+  Sn: 'the Latin stannum',
+  Sb: 'the Latin stibium',
+  W: 'the German Wolfram',
+  Au: 'the Latin aurum',
+  Hg: 'the Latin hydrargyrum, "liquid silver"',
+  Pb: 'the Latin plumbum',
+}
+
+export const periods = (numbers: string): Question[] =>
+  bySeed(range(numbers), 'periods').map(({ symbol, name, number, period }) => {
+    const nearby = [period - 1, period + 1, period - 2, period + 2, period + 3]
+    return question(symbol, {
+      text: `In which period (row) of the periodic table is ${name.toLowerCase()}, element ${number}?`,
+      answers: [`Period ${period}`],
+      wrong: threeOthers(
+        `Period ${period}`,
+        nearby.filter(row => row >= 1 && row <= 7).map(row => `Period ${row}`),
+      ),
+      explanation: `Period ${period} runs from element ${ends[period - 1]! + 1} to element ${ends[period]}.`,
+    })
+  })
+
+const families: Record<number, string> = {
+  1: 'Alkali metals',
+  2: 'Alkaline earth metals',
+  17: 'Halogens',
+  18: 'Noble gases',
+}
+
+/** The four families that everybody draws alike; hydrogen and the heaviest elements are left out. */
+export function groups(): Question[] {
+  const names = Object.values(families)
+  const members = elements.filter(
+    ({ number, group = 0 }) => number > 1 && number < 115 && group in families,
+  )
+  return bySeed(members, 'groups').map(({ symbol, name, group = 0 }) => {
+    const family = families[group]!
+    return question(symbol, {
+      text: `To which family of elements does ${name.toLowerCase()} belong?`,
+      answers: [family],
+      wrong: threeOthers(family, names),
+      explanation: `It stands in group ${group} of the periodic table.`,
+    })
+  })
+}
+
+export const numbers = (numbers: string): Question[] =>
+  bySeed(range(numbers), 'numbers').map(element => {
+    const { number, name, symbol } = element
+    const near = [number + 1, number - 1, number + 2, number - 2, number + 3]
+    return question(symbol, {
+      text: `Which element has ${number} proton${number === 1 ? '' : 's'} in its nucleus?`,
+      answers: [name],
+      wrong: threeOthers(
+        name,
+        near.flatMap(other => elements[other - 1]?.name ?? []),
+      ),
+      explanation: `The number of protons is the atomic number; ${name.toLowerCase()} is element ${number}.`,
+    })
+  })

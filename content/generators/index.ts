@@ -1,0 +1,24 @@
+import type { Question } from '../question'
+import { capitalCards, capitals, currencies, flags, neighbours } from './countries'
+import { groups, numbers, periods, symbolCards, symbols } from './elements'
+import { mathematics } from './mathematics'
+
+const generators: Record<string, (argument: string) => Question[]> = {
+  capitals,
+  'capital-cards': capitalCards,
+  flags,
+  currencies,
+  neighbours,
+  symbols,
+  'symbol-cards': symbolCards,
+  periods,
+  groups,
+  protons: numbers,
+  mathematics: name => mathematics[name]?.() ?? [],
+}
+
+/** The questions of a link such as `generated:capitals/Asia`; undefined for a name that isn't known. */
+export function generate(link: string): Question[] | undefined {
+  const [name = '', argument = ''] = link.split('/')
+  return generators[name]?.(argument.replaceAll('_', ' '))
+}

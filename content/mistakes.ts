@@ -1,0 +1,18 @@
+/** Collects what is wrong in the source, so that a teacher sees all of it at once. */
+export class Mistakes {
+  private readonly lines: string[] = []
+
+  add(file: string, line: number, reason: string) {
+    this.lines.push(`${file}:${line}: ${reason}`)
+  }
+
+  throwIfAny() {
+    if (this.lines.length) throw new SourceError(this.lines)
+  }
+}
+
+export class SourceError extends Error {
+  constructor(readonly mistakes: readonly string[]) {
+    super(mistakes.join('\n'))
+  }
+}

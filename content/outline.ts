@@ -1,0 +1,58 @@
+import type { Mistakes } from './mistakes'
+
+/** The kinds of tab on the home screen, and the topic type that the app knows them by. */
+const tabTypes: Record<string, number> = { tests: 1, cards: 2, vocabulary: 3, grammar: 11 }
+
+export interface Node {
+  name: string
+  /** Kind of topic; all topics below a tab have the tab's. */
+  type: number
+  /** A file of questions, or `generated:NAME/ARGUMENT`; absent for folders. */
+  source?: string
+  line: number
+  children: Node[]
+}
+
+const tabLine = /^# (.+) \((\w+)\)$/
+const itemLine = /^( *)- (?:\[(.+)\]\((.+)\)|(.+))$/
+
+/** Reads the table of contents: a heading for each tab, then nested lists of folders and topics. */
+export function parseOutline(file: string, source: string, mistakes: Mistakes): Node[] {
+  const tabs: Node[] = []
+  let path: Node[] = []
+  source.split(/\r?\n/).forEach((content, index) => {
+    const line = index + 1
+    const tab = tabLine.exec(content)
+    const item = itemLine.exec(content)
+    if (tab) {
+      const [, name = '', kind = ''] = tab
+      const type = tabTypes[kind]
+      if (!type) {
+        const known = Object.keys(tabTypes).join(', ')
+        mistakes.add(file, line, `unknown kind of tab "${kind}"; known are ${known}`)
+      }
+      path = [{ name, type: type ?? 1, line, children: [] }]
+      tabs.push(path[0]!)
+    } else if (item) {
+      const [, indent = '', linked, link, folder] = item
+      const depth = indent.length / 2 + 1
+      const parent = path[depth - 1]
+      if (!parent || parent.source) {
+        mistakes.add(file, line, 'indented wrongly: two blanks more than the folder it belongs to')
+        return
+      }
+      const node: Node = {
+        name: linked ?? folder ?? '',
+        type: parent.type,
+        source: link,
+        line,
+        children: [],
+      }
+      parent.children.push(node)
+      path = [...path.slice(0, depth), node]
+    } else if (content.trim()) {
+      mistakes.add(file, line, 'neither "# Tab (kind)" nor "- Folder" nor "- [Topic](file)"')
+    }
+  })
+  return tabs
+}

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { readContent } from './content'
+
+/** A source with one topic that holds the given questions. */
+const sourceOf = (questions: string, more: [string, string][] = []) =>
+  new Map([['outline.md', '# Tests (tests)\n- [Topic](a.txt)'], ['a.txt', questions], ...more])
+
+const good = 'Two plus two?\n= 4\n- 5'
+
+const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: string][] = [
+  ['no answer', sourceOf(`${good}\n\nThree?\n- 4`), 'a.txt:5: no right answer'],
+  ['unknown type', sourceOf('type: quiz\nTwo?\n= 2\n- 3'), 'a.txt:1: unknown type "quiz"'],
+  ['unknown setting', sourceOf('pic: x\nTwo?\n= 2\n- 3'), 'a.txt:1: unknown setting "pic"'],
+  [
+    'the same question twice',
+    sourceOf(`${good}\n\n${good}`),
+    'a.txt:5: "Two plus two?" is already',
+  ],
+  [
+    'the same id twice',
+    sourceOf('id: x\nTwo?\n= 2\n- 3\n\nid: x\nThree?\n= 3\n- 4'),
+    'a.txt:6: "x" is already in line 1',
+  ],
+  ['no such picture', sourceOf(`picture: cat.svg\n${good}`), 'a.txt:1: the picture "cat.svg"'],
+  [
+    'an answer that is also wrong',
+    sourceOf('Two?\n= 2\n- 2'),
+    'a.txt:1: the choice "2" is doubled',
+  ],
+  ['text after the answers', sourceOf(`${good}\nThree?`), 'a.txt:4: text after the answers'],
+  ['two cards with one answer', sourceOf('a => x\nb => x'), 'a.txt:2: "x" is also the answer'],
+  ['a line that is no card', sourceOf('a => x\nb = y'), 'a.txt:2: a list of cards needs'],
+  ['cards among choices', sourceOf(`${good}\n\na => x`), 'a.txt:5: no wrong choices'],
+  ['a passage without questions', sourceOf('type: passage\nText'), 'a.txt:1: no questions after'],
+  [
+    'a task among questions',
+    sourceOf(`${good}\n\ntype: writing\nWrite.`),
+    'a.txt:5: a writing needs a topic',
+  ],
+  ['a formula that stays text', sourceOf('What is $x^2$?\n= 1\n- 2'), 'a.txt:1: write powers as'],
+  [
+    'no such file',
+    new Map([['outline.md', '# T (tests)\n- [A](b.txt)']]),
+    'outline.md:2: there is no',
+  ],
+  ['unknown kind of tab', new Map([['outline.md', '# T (games)']]), 'outline.md:1: unknown kind'],
+  ['a forgotten file', sourceOf(good, [['x/b.txt', good]]), 'x/b.txt:1: no topic of outline.md'],
+]
+
+test.each(mistakes)('names file, line and reason: %s', (_, source, message) => {
+  expect(() => readContent(source)).toThrow(message)
+})
+
+test('reads every kind of question', () => {
+  const source = sourceOf(`# remark
+type: passage
+First paragraph.
+Second paragraph.
+
+What comes first?
+= The first
+- The second
+! It says so.
+
+Type the number of paragraphs
+= two`)
+  const [passage] = readContent(source).questions.get('a.txt')!
+  expect(passage).toMatchObject({ type: 'passage', text: 'First paragraph.\nSecond paragraph.' })
+  expect(passage!.parts).toMatchObject([
+    { answers: ['The first'], wrong: ['The second'], explanation: 'It says so.' },
+    { answers: ['two'], wrong: [] },
+  ])
+})

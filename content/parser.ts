@@ -1,0 +1,109 @@
+import type { Mistakes } from './mistakes'
+import { cardTypes, type Question, question, type SpecialType } from './question'
+
+const settings = ['type', 'id', 'picture']
+const settingLine = /^([a-z]+): +(.+)$/
+const cardLine = /^(.*?)\s+=>\s+(.+)$/
+
+interface Block {
+  line: number
+  lines: string[]
+}
+
+/** Reads a file of questions; `README.md` says how one is written. */
+export function parseQuestions(file: string, source: string, mistakes: Mistakes): Question[] {
+  const questions: Question[] = []
+  let passage: Question | undefined
+  for (const block of blocksOf(source)) {
+    if (block.lines.some(line => cardLine.test(line))) {
+      questions.push(...parseCards(file, block, mistakes))
+      continue
+    }
+    const parsed = parseBlock(file, block, mistakes)
+    if (passage && !parsed.type) {
+      passage.parts.push(parsed)
+    } else {
+      questions.push(parsed)
+      passage = parsed.type === 'passage' ? parsed : undefined
+    }
+  }
+  return questions
+}
+
+/** Questions stand apart by empty lines; lines that begin with # are remarks. */
+function blocksOf(source: string): Block[] {
+  const blocks: Block[] = []
+  let open: Block | undefined
+  source.split(/\r?\n/).forEach((raw, index) => {
+    const line = raw.trim()
+    if (line.startsWith('#')) return
+    if (!line) {
+      open = undefined
+      return
+    }
+    if (!open) {
+      open = { line: index + 1, lines: [] }
+      blocks.push(open)
+    }
+    open.lines.push(line)
+  })
+  return blocks
+}
+
+/** A list of flash cards, one a line: `front => back`. */
+function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Question[] {
+  const cards: Question[] = []
+  lines.forEach((content, index) => {
+    const card = cardLine.exec(content)
+    const last = cards.at(-1)
+    if (card) {
+      const [, text = '', answer = ''] = card
+      cards.push(question(text, { text, answers: [answer], line: line + index }))
+    } else if (last && !last.explanation && content.startsWith('! ')) {
+      last.explanation = content.slice(2)
+    } else {
+      mistakes.add(file, line + index, 'a list of cards needs "front => back" in each line')
+    }
+  })
+  return cards
+}
+
+function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Question {
+  const texts: string[] = []
+  const made = question('', { line })
+  let id: string | undefined
+
+  lines.forEach((content, index) => {
+    const at = line + index
+    const [, name = '', value = ''] = settingLine.exec(content) ?? []
+    const answered = made.answers.length + made.wrong.length > 0
+    if (name && !texts.length) {
+      if (!settings.includes(name)) {
+        mistakes.add(file, at, `unknown setting "${name}"; known are ${settings.join(', ')}`)
+      } else if (name === 'type' && !(value in cardTypes)) {
+        mistakes.add(
+          file,
+          at,
+          `unknown type "${value}"; known are ${Object.keys(cardTypes).join(', ')}`,
+        )
+      } else if (name === 'type') made.type = value as SpecialType
+      else if (name === 'id') id = value
+      else made.picture = value
+    } else if (content.startsWith('= ')) made.answers.push(content.slice(2).trim())
+    else if (content.startsWith('- ')) made.wrong.push(content.slice(2).trim())
+    else if (content.startsWith('! ')) {
+      if (made.explanation) mistakes.add(file, at, 'a question has one explanation, in one line')
+      made.explanation = content.slice(2).trim()
+    } else if (answered || made.explanation) {
+      mistakes.add(
+        file,
+        at,
+        'text after the answers; is an empty line, "= ", "- " or "! " missing?',
+      )
+    } else texts.push(content)
+  })
+
+  made.text = texts.join('\n')
+  made.key = id ?? made.text
+  return made
+}

@@ -1,0 +1,30 @@
+export const cardTypes = { passage: 0, speaking: 13, writing: 14 } as const
+export type SpecialType = keyof typeof cardTypes
+
+/** One question of the source, before it becomes a card. Texts are plain, with formulas in TeX. */
+export interface Question {
+  /** What the id is made from: it stays when the question is corrected, so that learners keep their progress. */
+  key: string
+  text: string
+  answers: string[]
+  /** Without wrong choices the question is a pair: a flash card, a match, a word to spell. */
+  wrong: string[]
+  explanation?: string
+  /** An emoji, or the name of a file in `source/pictures/`. */
+  picture?: string
+  type?: SpecialType
+  /** The questions about a passage. */
+  parts: Question[]
+  /** Where it stands in its file; 0 when it was generated. */
+  line: number
+}
+
+export const question = (key: string, given: Partial<Question>): Question => ({
+  key,
+  text: '',
+  answers: [],
+  wrong: [],
+  parts: [],
+  line: 0,
+  ...given,
+})

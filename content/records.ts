@@ -1,0 +1,121 @@
+import { createHash } from 'node:crypto'
+import { EditionConfig } from '../src/model/edition'
+import type { Id } from '../src/model/fields'
+import { Card, CardData, Topic } from '../src/model/records'
+import type { Content } from './content'
+import type { Files } from './files'
+import type { Node } from './outline'
+import { findPicture } from './pictures'
+import { cardTypes, type Question } from './question'
+
+const english = 16
+const vocabularyTopic = { type: 3, id: '16' as Id }
+
+/** When this content came out. It is part of every record, so it only changes by hand. */
+const published = Date.UTC(2026, 0, 1)
+
+/**
+ * An id that depends on the name alone, so that learners keep their progress when content grows.
+ * It lies above every time in milliseconds, which is how the app tells cards made on a device.
+ */
+export function idOf(name: string): Id {
+  const bits = createHash('sha256').update(name).digest().readBigUInt64BE()
+  return String((bits & (2n ** 52n - 1n)) | (2n ** 52n))
+}
+
+export interface ContentRecords {
+  topics: Topic[]
+  lists: CardData[]
+  cards: Card[]
+}
+
+export function toRecords(content: Content, files: Files): ContentRecords {
+  const { appId, appName } = EditionConfig
+  const root = Topic.create({ id: appId, appId, name: appName, lastUpdate: published })
+  const records: ContentRecords = { topics: [root], lists: [], cards: [] }
+  content.tabs.forEach((tab, index) => {
+    addTopic(records, content, files, tab, appId, tab.name, index + 1)
+  })
+  return records
+}
+
+function addTopic(
+  records: ContentRecords,
+  content: Content,
+  files: Files,
+  node: Node,
+  parentId: Id,
+  path: string,
+  position: number,
+) {
+  const isVocabulary = node.type === vocabularyTopic.type
+  const id = isVocabulary ? vocabularyTopic.id : idOf(`topic/${node.source ?? path}`)
+  const topic = Topic.create({
+    id,
+    parentId,
+    appId: EditionConfig.appId,
+    name: node.name,
+    type: node.type,
+    languageId: english,
+    orderIndex: position,
+    priority: position,
+    lastUpdate: published,
+  })
+  records.topics.push(topic)
+  node.children.forEach((child, index) => {
+    addTopic(records, content, files, child, id, `${path}/${child.name}`, index + 1)
+  })
+  if (!node.source) return
+
+  const theory = content.theory.get(node.source)
+  if (theory) topic.contents = [theory]
+  const cards = (content.questions.get(node.source) ?? []).map((question, index) =>
+    toCards(question, `${node.source}/${question.key}`, id, index + 1, files),
+  )
+  const cardIds = cards.map(([card]) => card!.id!)
+  // The topic is itself the parent of its cards.
+  topic.childrentIds = [id]
+  topic.totalCardNum = cardIds.length
+  records.lists.push(CardData.create({ id, parentId: id, cardIds, lastUpdate: published }))
+  records.cards.push(...cards.flat())
+}
+
+/** The card of a question, followed by those of the questions about it. */
+function toCards(
+  question: Question,
+  name: string,
+  parentId: Id,
+  orderIndex: number,
+  files: Files,
+): Card[] {
+  const { text, answers, wrong, explanation = '', picture, type, parts } = question
+  const id = idOf(`card/${name}`)
+  const children = parts.flatMap((part, index) =>
+    toCards(part, `${name}/${part.key}`, id, index + 1, files),
+  )
+  const card = Card.create({
+    id,
+    parentId,
+    orderIndex,
+    type: type ? cardTypes[type] : 0,
+    frontText: toMarkup(text),
+    frontImage: picture ? findPicture(files, picture) : '',
+    frontLanguage: english,
+    // A passage shows the hint of its front when it has been answered, a question that of its back.
+    frontHint: type ? toMarkup(explanation) : '',
+    backHint: type ? '' : toMarkup(explanation),
+    backText: answers.length === 1 ? toMarkup(answers[0]!) : '',
+    backTexts: answers.length > 1 ? answers.map(toMarkup) : [],
+    backLanguage: english,
+    multiChoices: wrong.map(toMarkup),
+    hasChild: children.length ? 1 : 0,
+    childIds: children.map(child => child.id!),
+    lastUpdate: published,
+  })
+  return [card, ...children]
+}
+
+const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\n': '<br>' }
+
+/** Cards hold markup, the source plain text. */
+const toMarkup = (text: string) => text.replace(/[&<>\n]/g, char => entities[char]!)

@@ -1,0 +1,77 @@
+import type { Mistakes } from './mistakes'
+import type { Question } from './question'
+
+/** What each topic has to hold to, whether its questions were written or generated. */
+export function checkTopic(file: string, questions: readonly Question[], mistakes: Mistakes) {
+  const plain = questions.filter(({ type }) => !type)
+  if (!questions.length) mistakes.add(file, 1, 'no questions')
+
+  checkKeys(file, questions, mistakes)
+  for (const each of questions) checkQuestion(file, each, mistakes)
+
+  if (plain.length && plain.length < questions.length) {
+    const special = questions.find(({ type }) => type)!
+    mistakes.add(file, special.line, `a ${special.type} needs a topic without other questions`)
+  }
+
+  // The games borrow wrong answers for a card from its neighbours, so these must be truly wrong.
+  const cards = plain.filter(({ wrong }) => !wrong.length)
+  if (cards.length && cards.length < plain.length) {
+    mistakes.add(
+      file,
+      cards[0]!.line,
+      'no wrong choices, while other questions of this topic have some; is a "- " line missing?',
+    )
+  }
+  findDoubles(cards, card => card.answers.join()).forEach(([card, earlier]) => {
+    mistakes.add(
+      file,
+      card.line,
+      `"${card.answers}" is also the answer of line ${earlier.line}; cards of a topic need different ones`,
+    )
+  })
+}
+
+function checkKeys(file: string, questions: readonly Question[], mistakes: Mistakes) {
+  const all = questions.flatMap(each => [each, ...each.parts])
+  for (const [each, earlier] of findDoubles(all, ({ key }) => key)) {
+    mistakes.add(file, each.line, `"${each.key}" is already in line ${earlier.line}; give it an id`)
+  }
+}
+
+function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
+  const wrong = (reason: string) => mistakes.add(file, each.line, reason)
+  const choices = [...each.answers, ...each.wrong]
+  const texts = [each.text, ...choices, each.explanation ?? '']
+
+  if (!each.text && !each.picture) wrong('no question text')
+  if (each.type && choices.length) wrong(`a ${each.type} has no answers of its own`)
+  if (!each.type && !each.answers.length) wrong('no right answer; begin it with "= "')
+  if (each.type === 'passage' && !each.parts.length) wrong('no questions after the passage')
+  if (each.answers.length > 1 && !each.wrong.length) wrong('several right answers but no wrong one')
+  if (choices.some(choice => !choice)) wrong('an empty choice')
+  for (const [double] of findDoubles(choices, comparable))
+    wrong(`the choice "${double}" is doubled`)
+  for (const text of texts) {
+    if (hasFlatFormula(text))
+      wrong(`write powers as x^{2}, or the formula in "${text}" isn't drawn`)
+  }
+  for (const part of each.parts) checkQuestion(file, part, mistakes)
+}
+
+const comparable = (choice: string) => choice.replace(/\s+/g, ' ').toLowerCase()
+
+/** The app takes a text between dollar signs for a price unless it holds a command or braces. */
+const hasFlatFormula = (text: string) => /\$[^$]+\$/.test(text) && !/\\|\{.*\}/s.test(text)
+
+/** Pairs of an item and the earlier one with the same value. */
+function findDoubles<T>(items: readonly T[], textOf: (item: T) => string): [T, T][] {
+  const first = new Map<string, T>()
+  const doubles: [T, T][] = []
+  for (const item of items) {
+    const earlier = first.get(textOf(item))
+    if (earlier) doubles.push([item, earlier])
+    else first.set(textOf(item), item)
+  }
+  return doubles
+}

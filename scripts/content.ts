@@ -1,0 +1,42 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Plugin } from 'vite'
+
+const folder = '.cache/content'
+
+/** A process of its own, because the packer's modules are more than the build's settings may load. */
+const pack = () =>
+  execFileSync(process.execPath, ['--import', 'tsx', 'content/pack.ts', folder], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+  })
+
+/** Packs the topics and questions, and gives them to the page under `content/`. */
+export function content(): Plugin {
+  return {
+    name: 'content',
+    configureServer(server) {
+      server.middlewares.use((request, response, next) => {
+        const name = request.url?.match(/^\/content\/([\w.]+)/)?.[1]
+        if (!name) return next()
+        // The page asks for the list first, so a reload shows what was edited.
+        if (name === 'manifest.json') pack()
+        const file = join(folder, name)
+        if (!existsSync(file)) return next()
+        const type = name.endsWith('.json') ? 'application/json' : 'application/octet-stream'
+        response.setHeader('Content-Type', type)
+        response.end(readFileSync(file))
+      })
+    },
+    generateBundle() {
+      pack()
+      for (const name of readdirSync(folder)) {
+        this.emitFile({
+          type: 'asset',
+          fileName: `content/${name}`,
+          source: readFileSync(join(folder, name)),
+        })
+      }
+    },
+  }
+}

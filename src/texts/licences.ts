@@ -1,0 +1,22 @@
+import { language } from './index'
+
+/** Collections that the questions and words come from, with the names of their licences. */
+const collections = [
+  ['world-countries', 'Mohammed Le Doze', 'ODbL 1.0'],
+  ['Unicode CLDR', 'Unicode, Inc.', 'Unicode License v3'],
+  ['Twemoji', 'Twitter, Inc and other contributors', 'CC-BY 4.0'],
+]
+
+const introductions = {
+  en: 'The questions, words and pictures use these collections:',
+  fr: 'Les questions, les mots et les images utilisent ces collections :',
+  vi: 'Các câu hỏi, từ vựng và hình ảnh sử dụng những bộ dữ liệu sau:',
+}
+
+/** Whose work the content carries, as HTML for the About screen. */
+export function contentLicences() {
+  const items = collections.map(
+    ([name, owner, licence]) => `<b>${name}</b>, © ${owner}, ${licence}`,
+  )
+  return `${introductions[language()]}<br>- ${items.join(';<br>- ')}.`
+}
