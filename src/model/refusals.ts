@@ -11,8 +11,6 @@ export const refusals = {
   /** The account is locked; the app logs out. */
   locked: 423,
   tooManyAttempts: 429,
-  /** The service failed; the same request may work later. */
-  failed: 500,
   /** The service doesn't do this yet. */
   notOffered: 501,
 } as const

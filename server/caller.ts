@@ -1,0 +1,89 @@
+import { createHash, createHmac } from 'node:crypto'
+import { Refused } from './refused'
+import type { Store } from './store'
+
+export interface Account {
+  readonly id: string
+  readonly account: string
+  readonly name: string
+  readonly email: string
+  readonly password: Buffer
+  readonly privacy: number
+  readonly userType: number
+  /** -1 is a locked account. */
+  readonly status: number
+  /** The numbers of its rights as JSON; 1 is an administrator. */
+  readonly permissions: string
+}
+
+/** What the headers of a request say. */
+export interface Letterhead {
+  readonly session: string
+  readonly request?: string
+  readonly mark?: string
+  readonly address: string
+}
+
+export const permissionsOf = ({ permissions }: Account) => JSON.parse(permissions) as number[]
+
+/** Who calls, as far as the service knows it by itself. */
+export class Caller {
+  /** The session's name in the tables, which opens nothing when somebody reads them. */
+  readonly session: string
+  readonly account: Account | undefined
+  /** The mark up to which the reply tells all changes of a table. */
+  mark: number | undefined
+
+  constructor(
+    private readonly store: Store,
+    readonly letterhead: Letterhead,
+  ) {
+    const { session } = letterhead
+    if (session.length < 16 || session.length > 200) {
+      throw new Refused('impossible', 'The request names no session')
+    }
+    this.session = createHash('sha256').update(session).digest('base64url')
+    this.account = store.first<Account>(
+      'SELECT Account.* FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?',
+      this.session,
+    )
+  }
+
+  get isAdmin() {
+    return this.account !== undefined && permissionsOf(this.account).includes(1)
+  }
+
+  /** The newest mark that the device knows of the rows which it sends. */
+  get knownMark() {
+    return Number(this.letterhead.mark ?? -1)
+  }
+
+  /** The caller's account, for what guests can't do. */
+  signedIn(userId?: string): Account {
+    if (!this.account) throw new Refused('needsAccount', 'You must login to use this feature')
+    if (userId !== undefined && userId !== this.account.id) throw notYours()
+    return this.account
+  }
+
+  /** The id, if it is the caller's own: that of the account or, for a guest, of the device. */
+  own(userId: string | undefined): string {
+    if (!userId || (userId !== this.account?.id && !this.isOwnDevice(userId))) throw notYours()
+    return userId
+  }
+
+  /** A device's id belongs to the session that first used it. */
+  private isOwnDevice(id: string) {
+    const { store, session } = this
+    if (id.length > 100 || store.first('SELECT 1 FROM Account WHERE id = ?', id)) return false
+    const guest = store.first<{ session: string }>('SELECT session FROM Guest WHERE id = ?', id)
+    if (!guest) store.run('INSERT INTO Guest VALUES(?, ?)', id, session)
+    return !guest || guest.session === session
+  }
+
+  /** A name for a text that only who knows the session can compute, since the text may hold a password. */
+  fingerprint(text: string) {
+    return createHmac('sha256', this.letterhead.session).update(text).digest('base64url')
+  }
+}
+
+const notYours = () => new Refused('notAllowed', 'These data belong to another user')

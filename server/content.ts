@@ -1,0 +1,46 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { gunzipSync } from 'node:zlib'
+import Database from 'better-sqlite3'
+import type { RecordType } from '../src/model/record'
+import { Card, CardData, Topic } from '../src/model/records'
+import { fromRow, selectRows, type Value } from '../src/model/row'
+import { databasePlans } from '../src/storage/databases'
+import type { Manifest } from '../src/storage/packed'
+
+const tables = new Map<unknown, string>([
+  [Topic, 'Topic'],
+  [Card, 'Card'],
+  [CardData, 'CardData'],
+])
+
+/** The edition's topics and cards, read from the database that comes with the app. */
+export class Content {
+  private readonly database: Database.Database | undefined
+
+  /** Without a built app there is no content. */
+  constructor(appFolder: string) {
+    const folder = join(appFolder, 'content')
+    const manifest = join(folder, 'manifest.json')
+    if (!existsSync(manifest)) return
+    const { databases }: Manifest = JSON.parse(readFileSync(manifest, 'utf8'))
+    const packed = databases.find(({ file }) => file === databasePlans.content.file)
+    if (!packed) return
+    this.database = new Database(gunzipSync(readFileSync(join(folder, packed.url))))
+    this.database.exec('CREATE INDEX CardParent ON Card(parentId)')
+  }
+
+  select<T extends object>(type: RecordType<T>, condition: string, ...values: Value[]): T[] {
+    if (!this.database) return []
+    const sql = `${selectRows(tables.get(type)!, type)} WHERE ${condition}`
+    const rows = this.database
+      .prepare(sql)
+      .raw()
+      .all(...values) as Value[][]
+    return rows.map(row => fromRow(type, row))
+  }
+
+  close() {
+    this.database?.close()
+  }
+}

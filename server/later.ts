@@ -1,0 +1,72 @@
+import type { MethodName } from '../src/model/methods'
+import type { Method } from './methods'
+import { Refused } from './refused'
+
+const notOffered = <K extends MethodName>(message: string, names: readonly K[]) => {
+  const run = () => {
+    throw new Refused('notOffered', message)
+  }
+  return Object.fromEntries(names.map(name => [name, { way: 'read', run }])) as unknown as Record<
+    K,
+    Method
+  >
+}
+
+/** What the service says no to, since it can't do it. */
+export const later = {
+  ...notOffered('Friends are not available yet', [
+    'getUserSocial',
+    'addFriends',
+    'getAllFriends',
+    'getFriendsActivities',
+    'getRamDomPlayer',
+  ]),
+  ...notOffered('Challenges are not available yet', [
+    'findRandomOpponent',
+    'updateChallenge',
+    'getChallengeGame',
+    'getChallengeCoupleInfo',
+    'updateChallengeInfo',
+    'deleteChallengeInfo',
+    'getMyChallengeCoupleInfos',
+    'getMyBeChallengeCoupleInfos',
+    'getMyChallengeCompletes',
+  ]),
+  ...notOffered('Discussions are not available yet', [
+    'getDiscussions',
+    'getDiscussionsAround',
+    'getPosts',
+    'getPostsOfUser',
+    'getDiscussion',
+    'getDiscussionsNumber',
+    'insert',
+    'like',
+    'deleteDisscussion',
+    'getConversation',
+    'getConversationById',
+    'getConversations',
+  ]),
+  ...notOffered('Classes are not available yet', [
+    'getCourseCategories',
+    'getCourses',
+    'getCoursesByIds',
+    'getUserCourse',
+    'joinCourse',
+    'getDocuments',
+    'getNews',
+    'getNewsSince',
+  ]),
+  // Whether a social network knows somebody, only the network can say; the app's word isn't enough.
+  ...notOffered('Signing in with a social network is not available', [
+    'loginWith3RD',
+    'loginWithProvider',
+  ]),
+  ...notOffered('Card sets of other services can not be imported', [
+    'getImportCardSets',
+    'importAuthentification',
+    'importCardSets',
+    'getImportCardsetContent',
+    'getCardsByUserName',
+  ]),
+  ...notOffered('Push messages are not available yet', ['updateDeviceInfo']),
+}

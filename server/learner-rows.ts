@@ -1,0 +1,87 @@
+import type { Id } from '../src/model/fields'
+import { keyOf, type RecordType, recordTypeOf } from '../src/model/record'
+import type { MyCardData } from '../src/model/records'
+import type { Caller } from './caller'
+import { Refused } from './refused'
+import type { Rows } from './rows'
+import type { Store } from './store'
+import type { Tables } from './tables'
+
+/** Only rows about this are asked for; an id that is absent or not above 0 stands for all. */
+type Narrowing = Readonly<Record<string, Id | undefined>>
+
+type Save<T> = (caller: Caller, records: readonly T[]) => void
+
+/** What every method about learners' rows does: tell what changed, and save what a device sends. */
+export class LearnerRows {
+  private readonly savers = new Map<RecordType, Save<never>>()
+
+  constructor(
+    private readonly store: Store,
+    private readonly tables: Tables,
+  ) {
+    const { boxes, cardProgress, dailies, notes, profiles, scoreHistories, scores } = tables
+    const { settings, topicHistories, topicProgress } = tables
+    const plain = [cardProgress, dailies, notes, profiles, scoreHistories, scores, settings]
+    for (const rows of [...plain, topicHistories, topicProgress] as Rows<{ userId?: string }>[]) {
+      this.offer(rows.type, (caller, records) => this.write(caller, rows, records))
+    }
+    this.offer(boxes.type, (caller, records) => this.saveBoxes(caller, records))
+  }
+
+  /** Tells how records of a kind are saved. */
+  offer<T extends object>(type: RecordType<T>, save: Save<T>) {
+    this.savers.set(type as unknown as RecordType, save)
+  }
+
+  /** Saves records of any kinds, each in its own way. */
+  save(caller: Caller, records: readonly object[]) {
+    for (const type of new Set(records.map(recordTypeOf))) {
+      const save = type && this.savers.get(type)
+      if (!save) throw new Refused('impossible', 'These records are not saved this way')
+      save(caller, records.filter(record => recordTypeOf(record) === type) as never[])
+    }
+  }
+
+  /** The caller's rows that changed since a mark. */
+  changed<T extends object>(
+    caller: Caller,
+    rows: Rows<T>,
+    userId: string | undefined,
+    since = -1,
+    { appId, ...about }: Narrowing = {},
+  ): T[] {
+    const narrowing = Object.entries(about).filter(([, id]) => Number(id ?? 0) > 0)
+    // With rows left out, the device may not believe that it knows everything up to now.
+    if (narrowing.length === 0) caller.mark = this.store.mark()
+    if (appId) narrowing.push(['appId', appId])
+    const conditions = narrowing.map(([column]) => ` AND ${column} = ?`).join('')
+    const values = narrowing.map(([, id]) => id!)
+    return rows.select(`userId = ? AND mark > ?${conditions}`, caller.own(userId), since, ...values)
+  }
+
+  private write<T extends { userId?: string }>(
+    caller: Caller,
+    rows: Rows<T>,
+    records: readonly T[],
+  ) {
+    for (const record of records) {
+      caller.signedIn(record.userId ?? '')
+      if (!keyOf(rows.type, record)) throw new Refused('impossible', 'A record has no id')
+    }
+    rows.save(records, this.store.nextMark())
+  }
+
+  /** The device merged the learner's marks into the lists that it knew; if there are newer ones, it has to do so again. */
+  private saveBoxes(caller: Caller, records: readonly MyCardData[]) {
+    const { store, tables } = this
+    const newer = 'SELECT 1 FROM MyCardData WHERE userId = ? AND id = ? AND mark > ?'
+    for (const { userId, id } of records) {
+      if (store.first(newer, userId ?? null, id ?? null, caller.knownMark)) {
+        throw new Refused('changedMeanwhile', 'Another device has changed these marks')
+      }
+    }
+    const latest = records.map(record => ({ ...record, lastUpdate: undefined }))
+    this.write(caller, tables.boxes, latest)
+  }
+}

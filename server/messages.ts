@@ -1,0 +1,79 @@
+import type { Id } from '../src/model/fields'
+import { CursorResults, MessageInfo } from '../src/model/records'
+import type { Caller } from './caller'
+import { type Desk, once, reads, writes } from './methods'
+import { Refused } from './refused'
+import { among } from './rows'
+
+/** One kind of message tells of a challenge. */
+const challengeKind = 1
+const pageSize = 10
+
+/** What learners are told about each other. */
+export function messages({ store, rows }: Desk) {
+  function send(caller: Caller, message: MessageInfo) {
+    const { appId, receiverId, content = '', objectId, kind, sendTime } = message
+    const sender = caller.signedIn(message.senderId ?? '').id
+    if (!store.first('SELECT 1 FROM Account WHERE id = ?', receiverId ?? '')) {
+      throw new Refused('impossible', 'There is nobody with this id')
+    }
+    // The device's time only tells a repeated message from a new one with the same text.
+    const sql = `INSERT INTO Message(
+        id, appId, senderId, receiverId, objectId, content, kind, sendTime, sentAt
+      ) VALUES(?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`
+    const receiver = receiverId ?? ''
+    const values = [store.newId(), appId ?? null, sender, receiver, objectId, content, kind]
+    store.run(sql, ...values, store.mark(), sendTime)
+  }
+
+  rows.offer(MessageInfo, (caller, records) => {
+    for (const message of records) send(caller, message)
+  })
+
+  /** The messages to somebody that fit a condition, the newest first. */
+  function find(receiver: string, appId: Id | undefined, condition: string, ...values: number[]) {
+    const sql = `SELECT id, appId, senderId, receiverId, objectId, content, kind, sendTime, status
+      FROM Message WHERE receiverId = ? AND appId = ? AND ${condition}`
+    const found = store.all<Partial<MessageInfo>>(sql, receiver, appId ?? null, ...values)
+    return found.map(row => MessageInfo.create(row))
+  }
+
+  return {
+    ...reads({
+      /** What came since the newest message that the device has, and the next older page. */
+      getMessageByUser(caller, userId, cursor, newest, appId) {
+        const own = caller.own(userId)
+        const newer = cursor ? find(own, appId, 'sendTime > ? ORDER BY sendTime DESC', newest) : []
+        const before = cursor ? Number(cursor) : Number.MAX_SAFE_INTEGER
+        const page = `sendTime < ? ORDER BY sendTime DESC LIMIT ${pageSize}`
+        const older = find(own, appId, page, before)
+        const last = older.at(-1)
+        return CursorResults.create({
+          cursor: last ? String(last.sendTime) : cursor,
+          results: [...newer, ...older],
+        })
+      },
+    }),
+
+    ...writes({
+      setMessageStatus(caller, ids, status) {
+        const [isOne, values] = among('id', ids)
+        const sql = `UPDATE Message SET status = ? WHERE receiverId = ? AND ${isOne}`
+        store.run(sql, status, caller.signedIn().id, values)
+      },
+      updateMessageChallenge(caller, objectId = '') {
+        const sql = 'UPDATE Message SET status = 1 WHERE receiverId = ? AND objectId = ?'
+        store.run(sql, caller.signedIn().id, objectId)
+      },
+    }),
+
+    ...once({
+      pushNotification(caller, senderId, receiverId, _text, content, objectId = '', appId) {
+        const sendTime = Date.now()
+        const message = { senderId, receiverId, content, objectId, appId, sendTime }
+        send(caller, MessageInfo.create({ ...message, kind: challengeKind }))
+        return 1
+      },
+    }),
+  }
+}

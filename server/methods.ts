@@ -1,0 +1,45 @@
+import type { ArgumentsOf, MethodName, ResultOf } from '../src/model/methods'
+import type { Caller } from './caller'
+import type { Content } from './content'
+import type { LearnerRows } from './learner-rows'
+import type { Store } from './store'
+import type { Tables } from './tables'
+
+/** What the methods work with. */
+export interface Desk {
+  readonly store: Store
+  readonly tables: Tables
+  readonly rows: LearnerRows
+  readonly content: Content
+}
+
+type Handlers = {
+  [K in MethodName]: (caller: Caller, ...args: ArgumentsOf<K>) => ResultOf<K>
+}
+type SlowHandlers = {
+  [K in MethodName]: (caller: Caller, ...args: ArgumentsOf<K>) => Promise<() => ResultOf<K>>
+}
+
+type Run<T> = (caller: Caller, ...args: never[]) => T
+export type Method =
+  | { readonly way: 'read' | 'write' | 'once'; readonly run: Run<unknown> }
+  | { readonly way: 'slow'; readonly run: Run<Promise<() => unknown>> }
+
+const all = <K extends string>(handlers: Record<K, Method['run']>, way: Method['way']) =>
+  Object.fromEntries(
+    Object.entries(handlers).map(([name, run]) => [name, { way, run }]),
+  ) as unknown as Record<K, Method>
+
+/** Methods that change nothing. */
+export const reads = <K extends MethodName>(handlers: Pick<Handlers, K>) => all<K>(handlers, 'read')
+
+/** Methods that change the same thing when they run again. */
+export const writes = <K extends MethodName>(handlers: Pick<Handlers, K>) =>
+  all<K>(handlers, 'write')
+
+/** Methods that would add or create something more, so a repeated request only gets its answer again. */
+export const once = <K extends MethodName>(handlers: Pick<Handlers, K>) => all<K>(handlers, 'once')
+
+/** The same for methods that have to wait before they can write: they return what to do then. */
+export const slow = <K extends MethodName>(handlers: Pick<SlowHandlers, K>) =>
+  all<K>(handlers, 'slow')

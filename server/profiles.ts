@@ -1,0 +1,58 @@
+import { EditionConfig } from '../src/model/edition'
+import type { Id } from '../src/model/fields'
+import { Profile } from '../src/model/records'
+import { type Desk, reads, writes } from './methods'
+import { among } from './rows'
+
+const mostFound = 50
+
+/** Settings and notes, which only their learner sees, and the profile that others see too. */
+export function profiles({ store, tables, rows }: Desk) {
+  const { notes, settings, profiles } = tables
+
+  /** Somebody who hasn't studied yet has a profile that says so. */
+  function profileOf(userId: string, appId: Id | undefined) {
+    const [profile] = profiles.select('userId = ? AND topicId = ?', userId, appId ?? null)
+    if (profile) return profile
+    const sql = "SELECT coalesce(nullif(name, ''), account) AS userName FROM Account WHERE id = ?"
+    const account = store.first<{ userName: string }>(sql, userId)
+    const id = [userId, appId].join('_')
+    return account && Profile.create({ id, userId, topicId: appId, userName: account.userName })
+  }
+
+  return {
+    ...reads({
+      getUserSetting: (caller, userId, since) => rows.changed(caller, settings, userId, since)[0],
+      getNoteFromServer: (caller, cardId, appId, userId) =>
+        notes.select(
+          'userId = ? AND appId = ? AND cardId = ?',
+          ...[caller.own(userId), appId ?? null, cardId ?? null],
+        )[0],
+      getUserProfiles: (caller, userId, appId, since) =>
+        rows.changed(caller, profiles, userId, since).filter(profile => profile.topicId === appId),
+      getProfile: (_caller, userId = '', appId) => profileOf(userId, appId),
+      getFriendProfiles(caller, userId, friendIds, appId) {
+        caller.own(userId)
+        return profiles.select(
+          `topicId = ? AND ${among('userId', friendIds)[0]}`,
+          appId,
+          JSON.stringify(friendIds),
+        )
+      },
+      findProfiles(caller, userId, text = '') {
+        const own = caller.signedIn(userId).id
+        const sql = `SELECT id FROM Account WHERE id <> ? AND status <> -1
+          AND (instr(lower(name), lower(?)) OR account = ?) ORDER BY name LIMIT ${mostFound}`
+        return store.all<{ id: string }>(sql, own, text.trim(), text.trim()).flatMap(({ id }) => {
+          return profileOf(id, EditionConfig.appId) ?? []
+        })
+      },
+    }),
+
+    ...writes({
+      updateUserSetting: (caller, records) => rows.save(caller, records),
+      updateProfiles: (caller, _userId, records) => rows.save(caller, records),
+      saveNote: (caller, note) => rows.save(caller, [note]),
+    }),
+  }
+}

@@ -1,0 +1,93 @@
+import type { Id } from '../src/model/fields'
+import {
+  CardDaily,
+  type CardProgress,
+  type MyCardData,
+  type TopicProgress,
+} from '../src/model/records'
+import { type Desk, reads, writes } from './methods'
+import { among } from './rows'
+
+const dayMs = 86_400_000
+
+/** What a learner did with cards and topics. */
+export function progress({ store, tables, rows }: Desk) {
+  const { boxes, cardProgress, dailies, topicHistories, topicProgress } = tables
+
+  function dueCards(userId: string, appId: Id | undefined, until: number) {
+    const sql = `SELECT count(*) AS count FROM CardProgress
+      WHERE userId = ? AND appId = ? AND reviewDate > 0 AND reviewDate < ?`
+    return store.first<{ count: number }>(sql, userId, appId ?? null, until)!.count
+  }
+
+  return {
+    ...reads({
+      getCardProgress: (caller, userId, appId, from, to) =>
+        cardProgress.select(
+          'userId = ? AND appId = ? AND reviewDate >= ? AND reviewDate < ?',
+          ...[caller.own(userId), appId ?? null, from, to],
+        ),
+      getCardsProgress: (caller, parentId, userId, appId, since) =>
+        rows.changed(caller, cardProgress, userId, since, { appId, parentId }),
+      getProgressOfCards(caller, userId, ids, appId) {
+        const [isOne, values] = among('cardId', ids)
+        const own = caller.own(userId)
+        return cardProgress.select(
+          `userId = ? AND appId = ? AND ${isOne}`,
+          own,
+          appId ?? null,
+          values,
+        )
+      },
+      getMyCardIdsData: (caller, userId, appId, since) =>
+        rows.changed(caller, boxes, userId, since, { appId }),
+      getCardDailies: (caller, userId, appId, first, last) =>
+        dailies.select(
+          'userId = ? AND appId = ? AND date BETWEEN ? AND ?',
+          ...[caller.own(userId), appId ?? null, first, last],
+        ),
+      getCardDaily(caller, id = '') {
+        const [userId] = id.split('_')
+        return dailies.select('userId = ? AND id = ?', caller.own(userId), id)[0]
+      },
+      getTopicsProgress: (caller, parentId, userId, appId, since) =>
+        rows.changed(caller, topicProgress, userId, since, { appId, parentId }),
+      getTopicrogress(caller, ids) {
+        const [isOne, values] = among('id', ids)
+        return topicProgress.select(`userId = ? AND ${isOne}`, caller.signedIn().id, values)
+      },
+      getTopicProgress: (caller, userId) => topicProgress.select('userId = ?', caller.own(userId)),
+      getTopicHistories: (caller, parentId, userId, since) =>
+        rows.changed(caller, topicHistories, userId, since, { parentId }),
+      onloadNewUserDatas(caller, userId, appId, since) {
+        const changes = new Map<number, (TopicProgress | CardProgress | MyCardData)[]>()
+        changes.set(1, rows.changed(caller, topicProgress, userId, since.get(1), { appId }))
+        changes.set(2, rows.changed(caller, cardProgress, userId, since.get(2), { appId }))
+        changes.set(3, rows.changed(caller, boxes, userId, since.get(3), { appId }))
+        return changes
+      },
+      /** Today's record with the cards that are due by the end of the day, late ones too. */
+      updateTodayCards(caller, userId, appId, today, day) {
+        const own = caller.own(userId)
+        const id = [own, appId, day].join('_')
+        const daily =
+          dailies.select('userId = ? AND id = ?', own, id)[0] ??
+          CardDaily.create({ id, userId: own, appId, date: today })
+        daily.cardNums = dueCards(own, appId, today + dayMs)
+        return daily
+      },
+    }),
+
+    ...writes({
+      updateObjects: (caller, records) => rows.save(caller, records),
+      updateCardProgress: (caller, records) => rows.save(caller, records),
+      updateMyCardData: (caller, records) => rows.save(caller, records),
+      updateTopicProgess: (caller, records) => rows.save(caller, records),
+      updateTopicHistory: (caller, records) => rows.save(caller, records),
+      updateCardDaily(caller, id = '', status) {
+        const sql = 'UPDATE CardDaily SET status = ?, mark = ? WHERE userId = ? AND id = ?'
+        store.run(sql, status, store.nextMark(), caller.signedIn().id, id)
+      },
+    }),
+  }
+}

@@ -1,0 +1,379 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ArgumentsOf, MethodName } from '../src/model/methods'
+import {
+  Card,
+  CardData,
+  CardUserStatistic,
+  MessageInfo,
+  MyCardData,
+  Note,
+  Profile,
+  Topic,
+  UserInfo,
+  UserSetting,
+} from '../src/model/records'
+import { refusals } from '../src/model/refusals'
+import {
+  markHeader,
+  readReply,
+  requestHeader,
+  type WireFailure,
+  writeRequest,
+} from '../src/model/wire'
+import { startServer } from './server'
+import { appId, Device } from './testing/device'
+
+const folder = mkdtempSync(join(tmpdir(), 'service-'))
+const file = join(folder, 'study.sqlite')
+let server: Awaited<ReturnType<typeof startServer>>
+
+beforeAll(async () => {
+  server = await startServer({ port: 0, file, appFolder: folder })
+})
+afterAll(async () => {
+  await server.close()
+  rmSync(folder, { recursive: true })
+})
+
+let accounts = 0
+const newAccount = () => `learner-${++accounts}`
+
+async function newLearner(account = newAccount()) {
+  const device = new Device(server.address)
+  await device.signUp(account)
+  return device
+}
+
+/** Two devices of one account. */
+async function newPair() {
+  const account = newAccount()
+  const phone = await newLearner(account)
+  const laptop = new Device(server.address)
+  await laptop.signIn(account)
+  return { phone, laptop }
+}
+
+const refusedFor = (reason: keyof typeof refusals) =>
+  expect.objectContaining({ code: refusals[reason] })
+
+/** What the owner of the file does to an account. */
+function change(userId: string, assignment: string) {
+  const database = new Database(file)
+  database.prepare(`UPDATE Account SET ${assignment} WHERE id = ?`).run(userId)
+  database.close()
+}
+
+test('an account is made once, and opened by its password alone', async () => {
+  const account = newAccount()
+  const first = new Device(server.address)
+  expect((await first.signUp('ann'))?.loginResult).toBe(4)
+  const user = await first.signUp(account)
+  expect(user).toMatchObject({ loginResult: 0, account, loggedIn: true, password: undefined })
+  expect(user?.id).not.toBe(first.id)
+
+  const second = new Device(server.address)
+  expect((await second.signUp(account.toUpperCase()))?.loginResult).toBe(1)
+  expect((await second.signIn('nobody-here'))?.loginResult).toBe(2)
+  expect((await second.signIn(account, 'guess'))?.loginResult).toBe(3)
+  await expect(second.call('getUserInfoForDevice', user?.id, appId)).rejects.toEqual(
+    refusedFor('needsAccount'),
+  )
+  expect((await second.signIn(account))?.id).toBe(user?.id)
+  await second.call('logOut', second.session, second.userId)
+  await expect(second.call('getUserInfoForDevice', user?.id, appId)).rejects.toEqual(
+    refusedFor('needsAccount'),
+  )
+})
+
+test('a password is tried a few times only', async () => {
+  const account = newAccount()
+  const owner = await newLearner(account)
+  const thief = new Device(server.address)
+  const tries = Array.from({ length: 12 }, (_, index) => thief.signIn(account, `guess ${index}`))
+  const results = await Promise.allSettled(tries)
+  expect(results.filter(({ status }) => status === 'rejected')).toHaveLength(2)
+  await expect(thief.signIn(account)).rejects.toEqual(refusedFor('tooManyAttempts'))
+  await owner.call('getUserInfoForDevice', owner.userId, appId)
+})
+
+test('the account can be changed, but not to a name that is taken', async () => {
+  const account = newAccount()
+  const device = await newLearner(account)
+  const other = newAccount()
+  await newLearner(other)
+  const { userId: id } = device
+  const edit = (changes: Partial<UserInfo>) =>
+    device.call('updateUserInfor', UserInfo.create({ id, ...changes }), true)
+  expect(await edit({ name: 'Ann', password: 'new one' })).toBe(0)
+  expect(await edit({ account: other, password: 'x' })).toBe(1)
+  const second = new Device(server.address)
+  expect((await second.signIn(account))?.loginResult).toBe(3)
+  expect(await second.signIn(account, 'new one')).toMatchObject({ name: 'Ann' })
+})
+
+test('what one device answered reaches the other, however late it was told', async () => {
+  const { phone, laptop } = await newPair()
+  const pull = (device: Device) =>
+    device.call('getCardsProgress', undefined, device.userId, appId, device.mark)
+
+  const monday = Date.now() - 3 * 86_400_000
+  await laptop.call('updateCardProgress', [laptop.progress('1', { boxNum: 2 })])
+  expect(await pull(laptop)).toHaveLength(1)
+  await phone.call('updateCardProgress', [phone.progress('2', { lastUpdate: monday })])
+  expect(await pull(laptop)).toMatchObject([{ cardId: '2', lastUpdate: monday }])
+  expect(await pull(laptop)).toEqual([])
+
+  // The later answer sets the box, whichever came first.
+  await phone.call('updateCardProgress', [
+    phone.progress('1', { boxNum: 4, lastUpdate: monday }),
+    phone.progress('3', { parentId: '30' }),
+  ])
+  const { mark } = phone
+  const ofTopic = await phone.call('getCardsProgress', '30', phone.userId, appId, -1)
+  expect(ofTopic).toMatchObject([{ cardId: '3' }])
+  expect(phone.mark).toBe(mark)
+  expect((await pull(phone)).map(({ cardId, boxNum }) => [cardId, boxNum])).toEqual([
+    ['1', 2],
+    ['2', 1],
+    ['3', 1],
+  ])
+})
+
+test('a device whose clock is ahead does not keep out later answers', async () => {
+  const { phone, laptop } = await newPair()
+  const nextYear = Date.now() + 365 * 86_400_000
+  await phone.call('updateCardProgress', [phone.progress('1', { lastUpdate: nextYear })])
+  await new Promise(resolve => setTimeout(resolve, 5))
+  await laptop.call('updateCardProgress', [laptop.progress('1', { boxNum: 3 })])
+  const [progress] = await phone.call('getProgressOfCards', phone.userId, ['1'], appId)
+  expect(progress?.boxNum).toBe(3)
+})
+
+test('marks that another device changed meanwhile have to be merged first', async () => {
+  const { phone, laptop } = await newPair()
+  const boxes = (device: Device, cardBookmarks: string[]) =>
+    MyCardData.create({
+      id: `${device.userId}_7`,
+      userId: device.userId,
+      parentId: '7',
+      appId,
+      cardBookmarks,
+    })
+  const push = (device: Device, cardIds: string[]) =>
+    device.send('updateMyCardData', [[boxes(device, cardIds)]], { [markHeader]: device.mark })
+  await push(phone, ['1'])
+  await expect(push(laptop, ['2'])).rejects.toEqual(refusedFor('changedMeanwhile'))
+  const [known] = await laptop.call('getMyCardIdsData', laptop.userId, appId, laptop.mark)
+  await push(laptop, [...known!.cardBookmarks, '2'])
+  const changes = await phone.call(
+    'onloadNewUserDatas',
+    ...([phone.userId, appId, new Map([1, 2, 3].map(table => [table, phone.mark]))] as const),
+  )
+  expect(changes.get(3)).toMatchObject([{ cardBookmarks: ['1', '2'] }])
+  expect(changes.get(2)).toEqual([])
+})
+
+test('a repeated request is answered again, and not done again', async () => {
+  const device = await newLearner()
+  const counted = (answerNum: number) =>
+    CardUserStatistic.create({
+      userId: device.userId,
+      topicId: '5',
+      appId,
+      answerNum,
+      correctNum: answerNum,
+      correctIds: new Map([['2', ['100', '101']]]),
+    })
+  const send = (id: string, answerNum: number) =>
+    device.send('updateCardUserStatistics', [[counted(answerNum)]], { [requestHeader]: id })
+  await send('first', 3)
+  await send('first', 3)
+  await send('second', 4)
+  await expect(send('second', 5)).rejects.toEqual(refusedFor('impossible'))
+  const [total] = await device.call('getCardUserStatistics', device.userId, undefined, appId, -1)
+  expect(total).toMatchObject({ answerNum: 7, correctNum: 7 })
+  expect(total?.correctIds.get('2')).toEqual(['100', '101'])
+  expect(await device.call('getCardStatistics', ['100'])).toMatchObject([{ corrects: 2 }])
+
+  const card = Card.create({ frontText: 'one', parentId: '-100' })
+  const add = () => device.send('addNewCardServer', [card], { [requestHeader]: 'third' })
+  expect(await add()).toEqual(await add())
+})
+
+test('learners keep settings, notes, profiles and days here', async () => {
+  const { phone, laptop } = await newPair()
+  const { userId } = phone
+  await phone.call('updateUserSetting', [UserSetting.create({ userId, numberQuestion: 25 })])
+  expect(await laptop.call('getUserSetting', userId, -1)).toMatchObject({ numberQuestion: 25 })
+  expect(await laptop.call('getUserSetting', userId, laptop.mark)).toBeUndefined()
+
+  await phone.call(
+    'saveNote',
+    Note.create({ id: '9', userId, appId, cardId: '1', noteContent: 'x' }),
+  )
+  expect(await laptop.call('getNoteFromServer', '1', appId, userId)).toMatchObject({
+    noteContent: 'x',
+  })
+
+  const profile = Profile.create({
+    id: `${userId}_${appId}`,
+    userId,
+    topicId: appId,
+    experience: 9,
+  })
+  await phone.call('updateProfiles', userId, [profile])
+  const stranger = await newLearner()
+  expect(await stranger.call('getProfile', userId, appId)).toMatchObject({ experience: 9 })
+
+  const today = new Date().setHours(0, 0, 0, 0)
+  const dates = [today - 86_400_000, today, today + 86_400_000, -1]
+  const due = dates.map((reviewDate, card) => phone.progress(String(card), { reviewDate }))
+  await phone.call('updateCardProgress', due)
+  const day = await phone.call('updateTodayCards', userId, appId, today, '01/02/2026')
+  expect(day).toMatchObject({ id: `${userId}_${appId}_01/02/2026`, cardNums: 2 })
+})
+
+test('messages come page by page, newer ones with them, and none twice', async () => {
+  const [sender, receiver] = [await newLearner(), await newLearner()]
+  const content = '{"type":"friend_activity"}'
+  const message = (sendTime: number) =>
+    MessageInfo.create({
+      ...{ senderId: sender.userId, receiverId: receiver.userId, appId, content, sendTime },
+    })
+  const sent = Array.from({ length: 12 }, (_, index) => message(index + 1))
+  await sender.call('updateObjects', sent)
+  await sender.call('updateObjects', sent)
+  const page = (cursor: string | undefined, newest: number) =>
+    receiver.call('getMessageByUser', receiver.userId, cursor, newest, appId)
+  const first = await page(undefined, -1)
+  const newest = (first!.results[0] as MessageInfo).sendTime
+  expect(first?.results).toHaveLength(10)
+  await sender.call('updateObjects', [message(13)])
+  const second = await page(first?.cursor, newest)
+  expect(second?.results).toHaveLength(3)
+  const { id } = second!.results[0] as MessageInfo
+  await receiver.call('setMessageStatus', [id!], 2)
+  expect((await page(undefined, -1))?.results[0]).toMatchObject({ id, status: 2 })
+})
+
+test('a learner writes a topic, and everybody reads it once an administrator has approved', async () => {
+  const [author, reader, admin] = [await newLearner(), await newLearner(), await newLearner()]
+  change(admin.userId, "permissions = '[1]'")
+  const draft = Topic.create({
+    name: 'My day',
+    parentId: '-300',
+    importedId: '70',
+    appId,
+    status: 3,
+  })
+  const topic = await author.call('updateTopic', draft, Card.create({ frontText: 'I got up.' }))
+  expect(topic).toMatchObject({ userId: author.userId, totalCardNum: 1 })
+  expect(topic?.cards).toMatchObject([{ frontText: 'I got up.' }])
+  expect(await reader.call('getCards', topic?.id, -1, -1)).toEqual([])
+  const id = topic!.id!
+  const list = CardData.create({ id, cardIds: [] })
+  await expect(reader.call('updateObjects', [list])).rejects.toEqual(refusedFor('notAllowed'))
+
+  const waiting = await admin.call('getTopicsWaitingStatus', '-300', appId, '70', -1)
+  expect(waiting).toMatchObject([{ id }])
+  const approved = { ...waiting[0]!, parentId: '70', status: 1 }
+  expect(await author.call('approveTopic', author.userId, approved)).toBe(-1)
+  expect(await admin.call('approveTopic', admin.userId, approved)).toBe(1)
+  expect(await admin.call('approveTopic', admin.userId, approved)).toBe(0)
+
+  const [published] = await reader.call('getTopics', undefined, '70', -1)
+  expect(published).toMatchObject({ id, name: 'My day' })
+  expect(published?.cardDatas.get(id)?.cardIds).toHaveLength(1)
+  expect(await reader.call('getCards', id, -1, -1)).toHaveLength(1)
+  const added = Card.create({ parentId: id, frontText: 'not approved' })
+  await expect(author.call('addNewCardServer', added)).rejects.toEqual(refusedFor('notAllowed'))
+})
+
+test('nobody gets or changes what belongs to somebody else', async () => {
+  const [owner, stranger, guest] = [
+    await newLearner(),
+    await newLearner(),
+    new Device(server.address),
+  ]
+  await owner.call('updateCardProgress', [owner.progress('1')])
+  const { userId } = owner
+  const calls: { [K in MethodName]?: ArgumentsOf<K> } = {
+    getCardsProgress: [undefined, userId, appId, -1],
+    getUserSetting: [userId, -1],
+    getUserInfoForDevice: [userId, appId],
+    getTopics: [userId, undefined, -1],
+    getTopicProgress: [userId],
+    getMessageByUser: [userId, undefined, -1, appId],
+    getCardDaily: [`${userId}_${appId}_01/01/2026`],
+    updateCardProgress: [[owner.progress('1', { boxNum: 5 })]],
+    updateUserInfor: [UserInfo.create({ id: userId, name: 'mine' }), true],
+    updateProfiles: [userId, [Profile.create({ id: 'x', userId })]],
+  }
+  for (const device of [stranger, guest]) {
+    for (const [name, args] of Object.entries(calls)) {
+      await expect(device.send(name as 'getCard', args as never), name).rejects.toMatchObject({
+        code: expect.toSatisfy(code => code === 401 || code === 403),
+      })
+    }
+  }
+  // The id of a row may be chosen freely; it is still another row.
+  await stranger.call('updateCardProgress', [
+    { ...stranger.progress('1', { boxNum: 5 }), id: owner.progress('1').id },
+  ])
+  const kept = await owner.call('getCardsProgress', undefined, userId, appId, -1)
+  expect(kept).toMatchObject([{ boxNum: 1, userId }])
+
+  expect(await guest.call('getMyCardIdsData', guest.id, appId, -1)).toEqual([])
+  await expect(stranger.call('getMyCardIdsData', guest.id, appId, -1)).rejects.toEqual(
+    refusedFor('notAllowed'),
+  )
+})
+
+test('a locked account can do nothing but hear of it and log out', async () => {
+  const device = await newLearner()
+  change(device.userId, 'status = -1')
+  await expect(device.call('getTopics', undefined, appId, -1)).rejects.toEqual(refusedFor('locked'))
+  expect(await device.call('getUserInfoForDevice', device.userId, appId)).toMatchObject({
+    status: -1,
+    email: '',
+  })
+  await device.call('logOut', device.session, device.userId)
+  await device.call('getTopics', undefined, appId, -1)
+})
+
+test('bad requests are refused in the form that the app reads', async () => {
+  const device = await newLearner()
+  const good = writeRequest('/', 'getCard', ['1'])
+  const injection = "1' OR '1'='1'; DROP TABLE Account; --"
+  const requests: [string, RequestInit['headers'], unknown][] = [
+    ['', {}, 400],
+    [good.slice(0, -4), {}, 400],
+    [good, { 'X-Session': 'short' }, 400],
+    ['x'.repeat(33 * 1024 * 1024), {}, 400],
+    [good.replace('7|', '8|'), {}, 'version'],
+    [good.replace('getCard', 'dropEverything'), {}, 'version'],
+    [good.replace('getCard', 'toString'), {}, 'version'],
+    [good.replace('3AE2F33E0901FDBC13CD88E85AAA05F2', 'other'), {}, 'version'],
+    [writeRequest('/', 'getNoteFromServer', ['1', '2', injection]), {}, undefined],
+    [writeRequest('/', 'getConversations', ['x']), {}, 501],
+  ]
+  for (const [body, headers, expected] of requests) {
+    const response = await device.post(body, headers as object)
+    expect(response.status).toBe(200)
+    const text = await response.text()
+    let outcome: unknown
+    try {
+      const reply = readReply('getCard', text)
+      outcome = 'exception' in reply ? reply.exception.code : reply.result
+    } catch (error) {
+      outcome = (error as WireFailure).problem
+    }
+    expect(outcome, body.slice(0, 200)).toBe(expected)
+  }
+  expect(await device.call('findProfiles', device.userId, injection)).toEqual([])
+  expect(await device.call('getUserInfoForDevice', device.userId, appId)).toBeDefined()
+})

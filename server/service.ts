@@ -1,0 +1,144 @@
+import type { MethodName } from '../src/model/methods'
+import { refusals } from '../src/model/refusals'
+import {
+  type Request,
+  readRequest,
+  WireFailure,
+  writeException,
+  writeRefusal,
+  writeReply,
+} from '../src/model/wire'
+import { accounts } from './accounts'
+import { Caller, type Letterhead } from './caller'
+import { Content } from './content'
+import { feedback } from './feedback'
+import { later } from './later'
+import { LearnerRows } from './learner-rows'
+import { messages } from './messages'
+import type { Desk, Method } from './methods'
+import { profiles } from './profiles'
+import { progress } from './progress'
+import { Refused } from './refused'
+import { statistics } from './statistics'
+import { Store } from './store'
+import { createTables } from './tables'
+import { topics } from './topics'
+
+/** Longer than any device keeps trying. */
+const rememberedMs = 180 * 86_400_000
+
+/** What somebody with a locked account can still do: hear of it, log out, and use another one. */
+const openToLocked = new Set<MethodName>(['signIn', 'signUp', 'logOut', 'getUserInfoForDevice'])
+
+export interface Reply {
+  readonly text: string
+  readonly mark?: number
+}
+
+/** Answers the calls of the app: a request's text in, the reply's text out. */
+export class Service {
+  private readonly store: Store
+  private readonly content: Content
+  private readonly methods: Record<MethodName, Method>
+
+  constructor(file: string, appFolder: string) {
+    this.store = new Store(file)
+    this.content = new Content(appFolder)
+    const { store, content } = this
+    const tables = createTables(store)
+    const desk: Desk = { store, content, tables, rows: new LearnerRows(store, tables) }
+    this.methods = {
+      ...accounts(desk),
+      ...feedback(desk),
+      ...messages(desk),
+      ...profiles(desk),
+      ...progress(desk),
+      ...statistics(desk),
+      ...topics(desk),
+      ...later,
+    }
+  }
+
+  async answer(text: string, letterhead: Letterhead): Promise<Reply> {
+    try {
+      const request = readRequest(text)
+      const caller = new Caller(this.store, letterhead)
+      if (caller.account?.status === -1 && !openToLocked.has(request.name)) {
+        throw new Refused('locked', 'Your account has been locked')
+      }
+      return { text: await this.carryOut(request, caller, text), mark: caller.mark }
+    } catch (error) {
+      return { text: refusal(error) }
+    }
+  }
+
+  private async carryOut({ name, args }: Request, caller: Caller, text: string) {
+    const { store } = this
+    const method = this.methods[name]
+    const given = args as unknown as never[]
+    const reply = (result: unknown) => writeReply(name, result as never)
+    switch (method.way) {
+      case 'read':
+        return reply(method.run(caller, ...given))
+      case 'write':
+        return reply(store.write(() => method.run(caller, ...given)))
+      case 'once':
+        return this.doOnce(caller, text, () => reply(method.run(caller, ...given)))
+      case 'slow': {
+        const earlier = this.earlierReply(caller, text)
+        if (earlier !== undefined) return earlier
+        const finish = await method.run(caller, ...given)
+        return this.doOnce(caller, text, () => reply(finish()))
+      }
+    }
+  }
+
+  /** Keeps the reply together with what was done, so that neither is there alone. */
+  private doOnce(caller: Caller, text: string, act: () => string) {
+    const { store } = this
+    const { request } = caller.letterhead
+    return store.write(() => {
+      const earlier = this.earlierReply(caller, text)
+      if (earlier !== undefined) return earlier
+      const reply = act()
+      if (request) {
+        const values = [caller.session, request, caller.fingerprint(text), reply, Date.now()]
+        store.run('INSERT INTO Answer VALUES(?, ?, ?, ?, ?)', ...values)
+      }
+      return reply
+    })
+  }
+
+  private earlierReply(caller: Caller, text: string) {
+    const { request } = caller.letterhead
+    if (!request) return undefined
+    const sql = 'SELECT content, reply FROM Answer WHERE session = ? AND request = ?'
+    const earlier = this.store.first<{ content: string; reply: string }>(
+      sql,
+      caller.session,
+      request,
+    )
+    if (earlier && earlier.content !== caller.fingerprint(text)) {
+      throw new Refused('impossible', 'The id of this request belongs to another one')
+    }
+    return earlier?.reply
+  }
+
+  /** Forgets answers that no device will ask for again. */
+  forgetOld() {
+    this.store.run('DELETE FROM Answer WHERE time < ?', Date.now() - rememberedMs)
+  }
+
+  close() {
+    this.store.close()
+    this.content.close()
+  }
+}
+
+/** What the service does wrong itself is thrown on. */
+function refusal(error: unknown) {
+  if (error instanceof Refused) return writeException(error.code, error.message)
+  if (!(error instanceof WireFailure) || error.problem === 'unwritable') throw error
+  if (error.problem === 'version') return writeRefusal(error.message)
+  return writeException(refusals.impossible, error.message)
+}

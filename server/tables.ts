@@ -1,0 +1,101 @@
+import {
+  Card,
+  CardDaily,
+  CardData,
+  CardProgress,
+  CardStatistic,
+  CardUserStatistic,
+  MyCardData,
+  Note,
+  Profile,
+  ScoreData,
+  ScoreHistory,
+  Topic,
+  TopicHistory,
+  TopicProgress,
+  UserSetting,
+} from '../src/model/records'
+import { Rows } from './rows'
+import type { Store } from './store'
+
+/** The tables whose names aren't those of records. */
+const ownTables = `
+  CREATE TABLE IF NOT EXISTS Account(
+    id TEXT PRIMARY KEY,
+    account TEXT NOT NULL UNIQUE COLLATE NOCASE,
+    name TEXT NOT NULL,
+    email TEXT NOT NULL,
+    password BLOB NOT NULL,
+    privacy INTEGER NOT NULL DEFAULT 1,
+    userType INTEGER NOT NULL DEFAULT 0,
+    status INTEGER NOT NULL DEFAULT 0,
+    permissions TEXT NOT NULL DEFAULT '[]'
+  );
+  CREATE TABLE IF NOT EXISTS Session(id TEXT PRIMARY KEY, userId TEXT NOT NULL) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS Guest(id TEXT PRIMARY KEY, session TEXT NOT NULL) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS Answer(
+    session TEXT NOT NULL,
+    request TEXT NOT NULL,
+    content TEXT NOT NULL,
+    reply TEXT NOT NULL,
+    time INTEGER NOT NULL,
+    PRIMARY KEY(session, request)
+  );
+  CREATE INDEX IF NOT EXISTS AnswerTime ON Answer(time);
+  CREATE TABLE IF NOT EXISTS Published(topicId TEXT PRIMARY KEY) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS Rating(
+    itemId TEXT NOT NULL,
+    userId TEXT NOT NULL,
+    stars INTEGER NOT NULL,
+    PRIMARY KEY(itemId, userId)
+  ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS Message(
+    id TEXT PRIMARY KEY,
+    appId TEXT,
+    senderId TEXT NOT NULL,
+    receiverId TEXT NOT NULL,
+    objectId TEXT NOT NULL,
+    content TEXT NOT NULL,
+    kind INTEGER NOT NULL,
+    sendTime INTEGER NOT NULL,
+    sentAt INTEGER NOT NULL,
+    status INTEGER NOT NULL DEFAULT 0,
+    UNIQUE(senderId, receiverId, sentAt, content)
+  );
+  CREATE INDEX IF NOT EXISTS MessageReceiver ON Message(receiverId, sendTime);
+  CREATE TABLE IF NOT EXISTS Feedback(
+    id TEXT PRIMARY KEY,
+    userId TEXT,
+    cardId TEXT,
+    title TEXT,
+    text TEXT,
+    email TEXT,
+    name TEXT,
+    app TEXT,
+    time INTEGER NOT NULL
+  );
+`
+
+export type Tables = ReturnType<typeof createTables>
+
+export function createTables(store: Store) {
+  store.define(ownTables)
+  return {
+    cardProgress: new Rows(store, CardProgress),
+    boxes: new Rows(store, MyCardData),
+    dailies: new Rows(store, CardDaily),
+    topicProgress: new Rows(store, TopicProgress),
+    topicHistories: new Rows(store, TopicHistory),
+    statistics: new Rows(store, CardUserStatistic),
+    scores: new Rows(store, ScoreData),
+    scoreHistories: new Rows(store, ScoreHistory),
+    profiles: new Rows(store, Profile),
+    settings: new Rows(store, UserSetting, 'userId'),
+    notes: new Rows(store, Note),
+    // The service gives these their ids, and not only their makers read them.
+    topics: new Rows(store, Topic, 'id', 'parentId, mark'),
+    cards: new Rows(store, Card, 'id', 'parentId, mark'),
+    cardLists: new Rows(store, CardData, 'id', 'parentId, mark'),
+    cardStatistics: new Rows(store, CardStatistic, 'id', 'topicId'),
+  }
+}

@@ -1,0 +1,78 @@
+import type { ArgumentsOf, MethodName } from '../../src/model/methods'
+import { CardProgress, UserInfo } from '../../src/model/records'
+import { newUuid } from '../../src/model/uuid'
+import {
+  markHeader,
+  readReply,
+  requestHeader,
+  sessionHeader,
+  writeRequest,
+} from '../../src/model/wire'
+
+export const appId = '4782475343560704'
+
+/** A refused call: the code tells why. */
+export class CallFailed extends Error {
+  constructor(
+    readonly code: number,
+    message = '',
+  ) {
+    super(message)
+  }
+}
+
+/** The least that a learner's device has to be towards the service. */
+export class Device {
+  readonly id = newUuid()
+  readonly session = newUuid()
+  userId = this.id
+  /** As the last reply named it. */
+  mark = -1
+
+  constructor(readonly address: string) {}
+
+  async signUp(account: string) {
+    const user = UserInfo.create({ account, password: `of ${account}`, email: 'a@example.org' })
+    return this.enter(await this.call('signUp', this.session, user, false, appId))
+  }
+
+  async signIn(account: string, password = `of ${account}`) {
+    return this.enter(await this.call('signIn', this.session, account, password, appId))
+  }
+
+  private enter(user: UserInfo | undefined) {
+    if (user?.loginResult === 0) this.userId = user.id!
+    return user
+  }
+
+  call<K extends MethodName>(name: K, ...args: ArgumentsOf<K>) {
+    return this.send(name, args)
+  }
+
+  async send<K extends MethodName>(name: K, args: ArgumentsOf<K>, headers = {}) {
+    const response = await this.post(writeRequest(`${this.address}/`, name, args), headers)
+    const reply = readReply(name, await response.text())
+    if ('exception' in reply) throw new CallFailed(reply.exception.code, reply.exception.message)
+    this.mark = Number(response.headers.get(markHeader) ?? this.mark)
+    return reply.result
+  }
+
+  post(body: string, headers = {}) {
+    return fetch(`${this.address}/tavrin/dataservice`, {
+      method: 'POST',
+      headers: {
+        'Content-Type': 'text/x-gwt-rpc; charset=utf-8',
+        [sessionHeader]: this.session,
+        [requestHeader]: newUuid(),
+        ...headers,
+      },
+      body,
+    })
+  }
+
+  progress(cardId: string, changes: Partial<CardProgress> = {}) {
+    const { userId } = this
+    const id = `${cardId}_${userId}`
+    return CardProgress.create({ id, userId, appId, cardId, lastUpdate: Date.now(), ...changes })
+  }
+}
