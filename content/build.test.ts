@@ -75,6 +75,7 @@ test('there is enough to study, of every kind', () => {
   expect(topics.filter(({ contents }) => contents.length).length).toBeGreaterThanOrEqual(5)
   expect(new Set(topics.map(({ type }) => type))).toEqual(new Set([0, 1, 2, 3, 11]))
   const kinds = {
+    several: plain.filter(({ backTexts }) => backTexts.length > 1),
     choice: plain.filter(({ multiChoices }) => multiChoices.length),
     spelling: plain.filter(isSpelling),
     gap: plain.filter(card => card.frontText.includes('___') && !card.multiChoices.length),

@@ -31,53 +31,50 @@ export interface ContentRecords {
 
 export function toRecords(content: Content, files: Files): ContentRecords {
   const { appId, appName } = EditionConfig
-  const root = Topic.create({ id: appId, appId, name: appName, lastUpdate: published })
-  const records: ContentRecords = { topics: [root], lists: [], cards: [] }
+  const topics = [Topic.create({ id: appId, appId, name: appName, lastUpdate: published })]
+  const lists: CardData[] = []
+  const cards: Card[] = []
+
+  function addTopic(node: Node, parentId: Id, path: string, position: number) {
+    const { name, type, source, children } = node
+    const isVocabulary = type === vocabularyTopic.type
+    const id = isVocabulary ? vocabularyTopic.id : idOf(`topic/${source ?? path}`)
+    const topic = Topic.create({
+      id,
+      parentId,
+      appId,
+      name,
+      type,
+      languageId: english,
+      orderIndex: position,
+      priority: position,
+      lastUpdate: published,
+    })
+    topics.push(topic)
+    children.forEach((child, index) => {
+      addTopic(child, id, `${path}/${child.name}`, index + 1)
+    })
+    if (source) addCards(topic, id, source)
+  }
+
+  function addCards(topic: Topic, id: Id, source: string) {
+    const found = (content.questions.get(source) ?? []).map((question, index) =>
+      toCards(question, `${source}/${question.key}`, id, index + 1, files),
+    )
+    const cardIds = found.map(([card]) => card!.id!)
+    const theory = content.theory.get(source)
+    topic.contents = theory ? [theory] : []
+    topic.totalCardNum = cardIds.length
+    // The topic is itself the parent of its cards.
+    topic.childrentIds = [id]
+    lists.push(CardData.create({ id, parentId: id, cardIds, lastUpdate: published }))
+    cards.push(...found.flat())
+  }
+
   content.tabs.forEach((tab, index) => {
-    addTopic(records, content, files, tab, appId, tab.name, index + 1)
+    addTopic(tab, appId, tab.name, index + 1)
   })
-  return records
-}
-
-function addTopic(
-  records: ContentRecords,
-  content: Content,
-  files: Files,
-  node: Node,
-  parentId: Id,
-  path: string,
-  position: number,
-) {
-  const isVocabulary = node.type === vocabularyTopic.type
-  const id = isVocabulary ? vocabularyTopic.id : idOf(`topic/${node.source ?? path}`)
-  const topic = Topic.create({
-    id,
-    parentId,
-    appId: EditionConfig.appId,
-    name: node.name,
-    type: node.type,
-    languageId: english,
-    orderIndex: position,
-    priority: position,
-    lastUpdate: published,
-  })
-  records.topics.push(topic)
-  node.children.forEach((child, index) => {
-    addTopic(records, content, files, child, id, `${path}/${child.name}`, index + 1)
-  })
-  if (!node.source) return
-
-  const theory = content.theory.get(node.source)
-  if (theory) topic.contents = [theory]
-  const cards = (content.questions.get(node.source) ?? []).map((question, index) =>
-    toCards(question, `${node.source}/${question.key}`, id, index + 1, files),
-  )
-  const cardIds = cards.map(([card]) => card!.id!)
-  // The topic is itself the parent of its cards.
-  topic.childrentIds = [id]
-  topic.totalCardNum = cardIds.length
-  records.lists.push(CardData.create({ id, parentId: id, cardIds, lastUpdate: published }))
-  records.cards.push(...cards.flat())
+  return { topics, lists, cards }
 }
 
 /** The card of a question, followed by those of the questions about it. */

@@ -29,7 +29,7 @@ const nameOf = (country: Country) => country.name.common
 
 /** Names that read well inside a sentence. */
 const withArticle =
-  /^(Bahamas|Central African|Czech Rep|DR Congo|Dominican|Gambia|Maldives|Marshall|Netherlands|Philippines|Republic|Solomon|United)/
+  /^(Bahamas|Central African|Comoros|DR Congo|Dominican|Gambia|Maldives|Marshall|Netherlands|Philippines|Republic|Solomon|United)/
 const inSentence = (country: Country) =>
   withArticle.test(nameOf(country)) ? `the ${nameOf(country)}` : nameOf(country)
 
