@@ -1,5 +1,5 @@
 // The one door to every command. It needs nothing but Node.js, so that a fresh clone works at once.
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
@@ -8,7 +8,7 @@ process.chdir(join(import.meta.dirname, '..'))
 const commands = {
   start() {
     run('npx', ['vite', 'build', '--logLevel', 'warn'])
-    run('npx', ['tsx', 'server/main.ts'])
+    serve()
   },
   dev() {
     run('npx', ['vite', ...rest])
@@ -36,6 +36,18 @@ commands[name]()
 function run(command, args) {
   const { status, signal } = spawnSync(command, args, { stdio: 'inherit' })
   if (signal || status !== 0) process.exit(status ?? 1)
+}
+
+/** Runs the service until somebody stops this command, and lets it end in its own time. */
+function serve() {
+  const service = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+    stdio: 'inherit',
+  })
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => service.kill(signal))
+  // npm runs this in a shell that doesn't pass signals on; all that we see is that it has gone.
+  const { ppid } = process
+  setInterval(() => process.ppid !== ppid && service.kill(), 500)
+  service.on('exit', code => process.exit(code ?? 1))
 }
 
 /** Installs the packages unless what lies there is what the lock file names. */
