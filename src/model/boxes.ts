@@ -19,6 +19,25 @@ export const newBoxes = (userId: string, topicId: Id, appId: Id, now = Date.now(
     lastUpdate: now,
   })
 
+/** Puts each of a topic's cards where its progress says; `boxes` gives the marks, and what is under review. */
+export function sortIntoBoxes(
+  boxes: MyCardData,
+  cardIds: readonly Id[],
+  boxOf: ReadonlyMap<Id, number>,
+) {
+  const ignored = new Set(boxes.cardIgnores)
+  const underReview = new Set(boxes.cardBoxm)
+  const next = MyCardData.copy(boxes)
+  for (const field of everyBox) next[field] = []
+  for (const cardId of cardIds) {
+    const box = boxOf.get(cardId)
+    const field = boxFields[Math.min(box ?? 0, 5)]
+    if (!box || !field || ignored.has(cardId)) continue
+    next[box >= 5 && underReview.has(cardId) ? 'cardBoxm' : field].push(cardId)
+  }
+  return withTopicCards(next, cardIds)
+}
+
 /**
  * The boxes as they stand for a topic with these cards: what is in no box is new.
  * When only passed cards are left, and those of boxes 3 and 4, the passed ones come up for review.

@@ -14,10 +14,14 @@ export interface Answer {
   keepsResult?: boolean
 }
 
+/** One record a learner and card, whichever device makes it. */
+export const cardProgressId = (userId: string, appId: Id, cardId: Id) =>
+  [appId, cardId, userId].join('_')
+
 /** The record of a card that the learner has not been asked before. */
 export const newCardProgress = (card: Card, userId: string, appId: Id) =>
   CardProgress.create({
-    id: [appId, card.id, userId].join('_'),
+    id: cardProgressId(userId, appId, card.id!),
     appId,
     userId,
     cardId: card.id,

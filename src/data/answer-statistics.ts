@@ -1,0 +1,96 @@
+import type { Id } from '../model/fields'
+import { fromJson, type Json, toJson } from '../model/json'
+import { CardUserStatistic, type Waiting } from '../model/records'
+import { newCardUserStatistic, withStatistic } from '../model/statistics'
+import { newUuid } from '../model/uuid'
+import type { Owner } from './owner'
+import { SyncedTable } from './synced-table'
+
+/**
+ * How many questions the learner answered in each topic and skill. The table holds totals; the
+ * service is told only what each game adds to them, so the answers of all devices count, each once.
+ */
+export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
+  constructor(owner: Owner) {
+    super(owner, {
+      type: CardUserStatistic,
+      fetch: ({ ask, userId, appId }, since) =>
+        ask('getCardUserStatistics', [userId, undefined, appId, since]),
+      push: ({ ask }, records) => ask('updateCardUserStatistics', [records]),
+    })
+  }
+
+  /** `content` for the topics of the content, `skills` for listening, reading and the like. */
+  about(what: 'content' | 'skills'): Promise<CardUserStatistic[]> {
+    const sign = what === 'content' ? '>' : '<'
+    return this.load(`appId = ? AND CAST(topicId AS INTEGER) ${sign} 0`, [this.owner.appId])
+  }
+
+  ofTopics(topicIds: readonly Id[]): Promise<CardUserStatistic[]> {
+    const { userId, appId } = this.owner
+    return this.find(topicIds.map(topicId => newCardUserStatistic(userId, topicId, appId)))
+  }
+
+  /** Adds what was counted to the totals. Takes place within a turn. */
+  async adding(counted: readonly CardUserStatistic[]) {
+    const totals = new Map((await this.find(counted)).map(total => [total.id, total]))
+    const lastUpdate = Date.now()
+    for (const count of counted) {
+      const total = totals.get(count.id)
+      const next = total ? withStatistic(total, count) : count
+      totals.set(count.id, CardUserStatistic.copy(next, { lastUpdate }))
+    }
+    const notes = counted.map(count =>
+      this.note(count, {
+        id: this.noteId(newUuid()),
+        content: JSON.stringify(toJson(CardUserStatistic, count)),
+      }),
+    )
+    return [...this.store.saving([...totals.values()]), ...this.noting(notes)]
+  }
+
+  override receiving = this.adding
+
+  /** First up, then down: the total that comes then has everything which was counted here before. */
+  protected override async exchange() {
+    await this.push()
+    return this.pull()
+  }
+
+  protected override async merging(records: readonly CardUserStatistic[]) {
+    const notes = await this.loadNotes()
+    return this.store.saving(
+      records.map(record =>
+        notes
+          .filter(({ recordId }) => recordId === record.id)
+          .map(countOf)
+          .reduce(withStatistic, record),
+      ),
+    )
+  }
+
+  /** An unanswered request goes again as it was, and what was counted since makes the next one. */
+  protected override async push() {
+    const notes = await this.loadNotes()
+    const sent = new Set(notes.flatMap(({ request }) => request || []))
+    for (const request of sent) {
+      await this.sendCounts(
+        request,
+        notes.filter(note => note.request === request),
+      )
+    }
+    const fresh = notes.filter(({ request }) => !request)
+    if (!fresh.length) return
+    const request = newUuid()
+    await this.database.write(this.noting(fresh.map(note => ({ ...note, request }))))
+    await this.sendCounts(request, fresh)
+  }
+
+  private async sendCounts(request: string, notes: readonly Waiting[]) {
+    this.owner.signal.throwIfAborted()
+    await this.owner.ask('updateCardUserStatistics', [notes.map(countOf)], { request })
+    await this.database.write(this.settling(notes))
+  }
+}
+
+const countOf = ({ content }: Waiting) => fromJson(CardUserStatistic, JSON.parse(content) as Json)

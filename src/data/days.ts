@@ -1,0 +1,64 @@
+import { Day, formatDate } from '../model/day'
+import { CardDaily } from '../model/records'
+import { newCardDaily } from '../model/statistics'
+import type { CardProgressTable } from './card-progress'
+import type { Owner } from './owner'
+import { SyncedTable } from './synced-table'
+
+/**
+ * The days of the review calendar. How many cards are due is counted from their progress; only what
+ * that can't tell is stored: how many were practised, and whether the day's review was opened.
+ */
+export class DayTable extends SyncedTable<CardDaily> {
+  private readonly asked = new Set<string>()
+
+  constructor(
+    owner: Owner,
+    private readonly progress: CardProgressTable,
+  ) {
+    super(owner, { type: CardDaily, push: ({ ask }, records) => ask('updateObjects', [records]) })
+  }
+
+  /** Each day from one midnight up to another that has something to tell. */
+  async between(first: number, last: number): Promise<CardDaily[]> {
+    const { userId, appId } = this.owner
+    const [stored, due] = await Promise.all([
+      this.load('appId = ? AND CAST(date AS INTEGER) BETWEEN ? AND ?', [appId, first, last]),
+      this.progress.countDue(first, Day.add(last, 1)),
+    ])
+    const days = new Map(stored.map(day => [formatDate(day.date), day]))
+    for (const day of days.values()) day.cardNums = 0
+    for (const [date, cardNums] of due) {
+      const day = days.get(formatDate(date)) ?? newCardDaily(userId, appId, date)
+      days.set(formatDate(date), CardDaily.copy(day, { cardNums }))
+    }
+    return [...days.values()].sort((a, b) => a.date - b.date)
+  }
+
+  /** The same for some midnights. */
+  async of(dates: readonly number[]): Promise<CardDaily[]> {
+    if (!dates.length) return []
+    const wanted = new Set(dates)
+    const days = await this.between(Math.min(...dates), Math.max(...dates))
+    return days.filter(({ date }) => wanted.has(Day.start(date)))
+  }
+
+  async today(): Promise<CardDaily | undefined> {
+    return (await this.of([Day.start(Date.now())]))[0]
+  }
+
+  /** The learner opened the review of a day. */
+  open(day: CardDaily) {
+    return this.save(CardDaily.copy(day, { status: 1, lastUpdate: Date.now() }))
+  }
+
+  /** Asks once what other devices know of these days, and answers whether that was news. */
+  async refresh(first: number, last: number): Promise<boolean> {
+    const { ask, appId, hasAccount, userId } = this.owner
+    const range = `${first} ${last}`
+    if (!hasAccount || this.asked.has(range)) return false
+    const { result } = await ask('getCardDailies', [userId, appId, first, last])
+    this.asked.add(range)
+    return this.take(result)
+  }
+}

@@ -1,0 +1,99 @@
+import { appId } from '../core/edition'
+import { fire } from '../core/events'
+import { isLoggedIn, perSession, session, userId } from '../core/session'
+import { network } from '../device/network'
+import type { Id } from '../model/fields'
+import { AnswerStatistics } from './answer-statistics'
+import { ask } from './ask'
+import { BoxTable } from './boxes'
+import { CardProgressTable } from './card-progress'
+import { databases } from './databases'
+import { DayTable } from './days'
+import { NoteTable } from './notes'
+import type { Owner } from './owner'
+import { ProfileTable } from './profiles'
+import { ScoreHistoryTable, ScoreTable } from './scores'
+import { SettingTable } from './settings'
+import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
+import { Turns } from './turns'
+
+/** Everything that one learner has in one edition. */
+export class LearnerData {
+  readonly progress: CardProgressTable
+  readonly boxes: BoxTable
+  readonly days: DayTable
+  readonly topics: TopicProgressTable
+  readonly histories: TopicHistoryTable
+  readonly statistics: AnswerStatistics
+  readonly scores: ScoreTable
+  readonly scoreHistories: ScoreHistoryTable
+  readonly notes: NoteTable
+  readonly profiles: ProfileTable
+  readonly settings: SettingTable
+  private synchronising?: Promise<void>
+
+  constructor(readonly owner: Owner) {
+    this.progress = new CardProgressTable(owner)
+    this.boxes = new BoxTable(owner, this.progress)
+    this.days = new DayTable(owner, this.progress)
+    this.topics = new TopicProgressTable(owner)
+    this.histories = new TopicHistoryTable(owner)
+    this.statistics = new AnswerStatistics(owner)
+    this.scores = new ScoreTable(owner)
+    this.scoreHistories = new ScoreHistoryTable(owner)
+    this.notes = new NoteTable(owner)
+    this.profiles = new ProfileTable(owner)
+    this.settings = new SettingTable(owner)
+  }
+
+  get tables() {
+    const { progress, boxes, days, topics, histories, statistics } = this
+    const { scores, scoreHistories, notes, profiles, settings } = this
+    return [
+      ...[settings, profiles, progress, boxes, days, topics, histories, statistics],
+      ...[scores, scoreHistories, notes],
+    ] as const
+  }
+
+  /**
+   * Meets the learner's other devices at the service. `OnLoadTopicEvent` tells when they had news.
+   * It never fails: what did not get through goes with the next one.
+   */
+  synchronise(): Promise<void> {
+    this.synchronising ??= this.exchange().finally(() => {
+      this.synchronising = undefined
+    })
+    return this.synchronising
+  }
+
+  private async exchange() {
+    const { hasAccount, signal } = this.owner
+    if (!hasAccount || !network.isOnline) return
+    const ends = await Promise.allSettled(this.tables.map(table => table.synchronise()))
+    if (signal.aborted) return
+    for (const end of ends) if (end.status === 'rejected') console.warn(end.reason)
+    if (ends.some(end => end.status === 'fulfilled' && end.value)) fire('OnLoadTopicEvent')
+  }
+}
+
+const known = perSession(() => new Map<Id, LearnerData>())
+
+/** The data of who uses the app now, in the edition that is open now. */
+export function learner(): LearnerData {
+  const edition = appId()
+  let data = known().get(edition)
+  if (!data) {
+    const { signal } = session()
+    data = new LearnerData({
+      userId: userId(),
+      appId: edition,
+      hasAccount: isLoggedIn(),
+      databases: databases(),
+      ask,
+      turns: new Turns(),
+      signal,
+    })
+    known().set(edition, data)
+  }
+  return data
+}

@@ -1,0 +1,40 @@
+import { isValidDate } from '../model/day'
+import type { Id } from '../model/fields'
+import { newNote } from '../model/notes'
+import { Note } from '../model/records'
+import type { Owner } from './owner'
+import { SyncedTable } from './synced-table'
+
+/** What the learner wrote on cards. */
+export class NoteTable extends SyncedTable<Note> {
+  private readonly asked = new Set<Id>()
+
+  constructor(owner: Owner) {
+    super(owner, {
+      type: Note,
+      push: ({ ask }, notes) => Promise.all(notes.map(note => ask('saveNote', [note]))),
+      staysHere: ({ cardId }) => isValidDate(cardId),
+    })
+  }
+
+  /** The learner's note on a card, or nothing. */
+  async ofCard(cardId: Id): Promise<Note | undefined> {
+    const { appId } = this.owner
+    return (await this.load('appId = ? AND cardId = ?', [appId, cardId]))[0]
+  }
+
+  async write(cardId: Id, noteContent: string, more: Partial<Note> = {}): Promise<void> {
+    const { userId, appId } = this.owner
+    const before = (await this.ofCard(cardId)) ?? newNote(userId, appId, cardId)
+    await this.save(Note.copy(before, { ...more, noteContent, lastUpdate: Date.now() }))
+  }
+
+  /** Asks once whether another device has a newer note on the card, and answers whether it had. */
+  async refresh(cardId: Id): Promise<boolean> {
+    const { ask, appId, hasAccount, userId } = this.owner
+    if (!hasAccount || this.asked.has(cardId)) return false
+    const { result } = await ask('getNoteFromServer', [cardId, appId, userId])
+    this.asked.add(cardId)
+    return result ? this.take([result]) : false
+  }
+}

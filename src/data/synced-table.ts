@@ -1,0 +1,229 @@
+import { network } from '../device/network'
+import type { Id } from '../model/fields'
+import { fromJson, type Json, toJson } from '../model/json'
+import { keyOf, type RecordType } from '../model/record'
+import { KnownMark, Waiting } from '../model/records'
+import { keyColumn, toRow } from '../model/row'
+import type { Change } from '../storage/connection'
+import { type Argument, among, type Database, type Store } from '../storage/store'
+import type { Owner, Reply } from './owner'
+import { Turns } from './turns'
+
+/** What is special about a kind of a learner's records that the service keeps too. */
+export interface Subject<T extends object> {
+  readonly type: RecordType<T>
+  readonly database?: 'learner' | 'account'
+  /** The learner's records that changed since a mark; absent where they are only asked for one by one. */
+  fetch?(owner: Owner, since: number): Promise<Reply<readonly T[]>>
+  /** `mark` is the newest that this device knows of the table. */
+  push(owner: Owner, records: T[], mark: number): Promise<unknown>
+  /** Whether a push has to build on the service's latest, since it carries what several devices add to. */
+  readonly addsUp?: boolean
+  /** Whether the service knows nothing that the record could belong to, as with a topic made here. */
+  staysHere?(record: T): boolean
+}
+
+interface Learners {
+  userId?: string
+  lastUpdate?: number
+  status?: number
+}
+
+const largestPush = 500
+
+/** Now, but later than the record's last change also where a clock is wrong: only newer ones are taken. */
+export const laterThan = (time = 0) => Math.max(Date.now(), time + 1)
+
+/**
+ * One table of a learner's records. Reading and saving never wait for the service: what changed is
+ * noted in `Waiting` together with the change, goes up when it can, and leaves the note then.
+ * `docs/synchronisation.md` tells the rules.
+ */
+export class SyncedTable<T extends Learners> {
+  protected readonly database: Database
+  protected readonly store: Store<T>
+  private readonly exchanges = new Turns()
+  private readonly waiting: Store<Waiting>
+  private readonly marks: Store<KnownMark>
+  private readonly kind: string
+  private sending = false
+
+  constructor(
+    protected readonly owner: Owner,
+    protected readonly subject: Subject<T>,
+  ) {
+    const { type, database = 'learner' } = subject
+    this.database = owner.databases[database]
+    this.store = this.database.store(type)
+    this.waiting = this.database.store(Waiting)
+    this.marks = this.database.store(KnownMark)
+    this.kind = type.name.slice(type.name.lastIndexOf('.') + 1)
+  }
+
+  /** The learner's records for which the condition holds. */
+  load(where = 'true', args: readonly Argument[] = []): Promise<T[]> {
+    return this.store.load(`userId = ? AND (${where})`, [this.owner.userId, ...args])
+  }
+
+  async save(...records: T[]): Promise<void> {
+    await this.database.write(this.saving(records))
+    this.send()
+  }
+
+  /** The changes that save records of the learner, to be made together with others. */
+  saving(records: readonly T[]): Change[] {
+    return [...this.store.saving(records), ...this.noting(records.map(record => this.note(record)))]
+  }
+
+  /** The changes that take in the records of a guest, which bear this learner's name by now. */
+  async receiving(records: readonly T[]): Promise<Change[]> {
+    const known = new Map((await this.find(records)).map(record => [this.keyOf(record), record]))
+    const timeOf = (record?: T) => record?.lastUpdate ?? -1
+    return this.saving(
+      records.filter(record => {
+        const existing = known.get(this.keyOf(record))
+        return !existing || timeOf(existing) < timeOf(record)
+      }),
+    )
+  }
+
+  /** Brings up what waits. Nobody has to wait for that: what fails goes up with the next synchronisation. */
+  send() {
+    if (this.sending || !this.owner.hasAccount || !network.isOnline) return
+    this.sending = true
+    const sent = this.exchanges.take<unknown>(() => {
+      this.sending = false
+      return this.subject.addsUp ? this.exchange() : this.push()
+    })
+    sent.catch(error => this.tell(error))
+  }
+
+  /** Takes in what other devices changed, then brings up what waits. Answers whether there was news. */
+  async synchronise(): Promise<boolean> {
+    return this.owner.hasAccount && this.exchanges.take(() => this.exchange())
+  }
+
+  protected async exchange(): Promise<boolean> {
+    const hasNews = await this.pull()
+    await this.push()
+    return hasNews
+  }
+
+  protected async pull(): Promise<boolean> {
+    const { owner, subject } = this
+    if (!subject.fetch) return false
+    const since = await this.knownMark()
+    const { result, mark } = await subject.fetch(owner, since)
+    return this.take(result, mark)
+  }
+
+  /** Takes in records of the service; `mark` says up to which change they are all. */
+  protected take(records: readonly T[], mark?: number): Promise<boolean> {
+    const { signal, turns } = this.owner
+    const known =
+      mark === undefined ? [] : this.marks.saving([KnownMark.create({ id: this.markId, mark })])
+    return turns.take(async () => {
+      const news = await this.findNews(records)
+      const changes = await this.merging(news)
+      signal.throwIfAborted()
+      await this.database.write(changes, known)
+      return news.length > 0
+    })
+  }
+
+  /** The service's record stays unless the learner changed it later here and that still waits. */
+  protected merging(records: readonly T[]): Change[] | Promise<Change[]> {
+    const newer = 'EXISTS (SELECT 1 FROM Waiting WHERE id = ? AND CAST(time AS INTEGER) > ?)'
+    return this.store.savingUnless(newer, records, record => [
+      this.noteId(this.keyOf(record)),
+      record.lastUpdate ?? -1,
+    ])
+  }
+
+  protected async push(): Promise<void> {
+    const notes = await this.loadNotes()
+    const mark = notes.length ? await this.knownMark() : -1
+    for (let start = 0; start < notes.length; start += largestPush) {
+      const part = notes.slice(start, start + largestPush)
+      const records = await this.recordsOf(part)
+      this.owner.signal.throwIfAborted()
+      if (records.length) await this.subject.push(this.owner, records, mark)
+      await this.database.write(this.settling(part))
+    }
+  }
+
+  protected loadNotes(): Promise<Waiting[]> {
+    return this.waiting.load('userId = ? AND kind = ? ORDER BY id', [this.owner.userId, this.kind])
+  }
+
+  /** Notes of records that wait; none for a guest. */
+  protected noting(notes: readonly Waiting[]): Change[] {
+    return this.owner.hasAccount ? this.waiting.saving(notes.filter(note => note.id)) : []
+  }
+
+  /** A record that changed again since it was read goes on waiting. */
+  protected settling(notes: readonly Waiting[]): Change[] {
+    const values = notes.flatMap(({ id, time }) => [id ?? null, String(time)])
+    return notes.length ? [{ sql: 'DELETE FROM Waiting WHERE id = ? AND time = ?', values }] : []
+  }
+
+  /** A note that the record waits; one without an id for records that stay here. */
+  protected note(record: T, more: Partial<Waiting> = {}): Waiting {
+    const recordId = this.keyOf(record)
+    return Waiting.create({
+      id: this.subject.staysHere?.(record) ? undefined : this.noteId(recordId),
+      kind: this.kind,
+      recordId,
+      userId: this.owner.userId,
+      time: record.lastUpdate ?? -1,
+      // The row of a deleted record is gone when its turn comes.
+      content: record.status === -1 ? JSON.stringify(toJson(this.subject.type, record)) : '',
+      ...more,
+    })
+  }
+
+  protected noteId = (recordId: Id) => `${this.kind} ${recordId}`
+
+  protected async knownMark(): Promise<number> {
+    const [known] = await this.marks.load('id = ?', [this.markId])
+    return known?.mark ?? -1
+  }
+
+  private get markId() {
+    return [this.kind, this.owner.userId, this.owner.appId].join(' ')
+  }
+
+  protected keyOf = (record: T) => keyOf(this.subject.type, record) ?? ''
+
+  /** The stored records with the keys of these. */
+  protected find(records: readonly T[]): Promise<T[]> {
+    return this.store.load(among(keyColumn(this.subject.type)), [records.map(this.keyOf)])
+  }
+
+  /** What goes up for these notes. */
+  protected async recordsOf(notes: readonly Waiting[]): Promise<T[]> {
+    const deleted = notes.flatMap(({ content }) =>
+      content ? [fromJson(this.subject.type, JSON.parse(content) as Json)] : [],
+    )
+    return [...(await this.stored(notes)), ...deleted]
+  }
+
+  protected stored(notes: readonly Waiting[]): Promise<T[]> {
+    const ids = notes.map(({ recordId }) => recordId)
+    return this.store.load(among(keyColumn(this.subject.type)), [ids])
+  }
+
+  /** The service also tells what this device told it; that is no news. */
+  private async findNews(records: readonly T[]): Promise<readonly T[]> {
+    if (!records.length) return records
+    const known = await this.find(records)
+    if (!known.length) return records
+    const textOf = (record: T) => JSON.stringify(toRow(this.subject.type, record))
+    const texts = new Map(known.map(record => [this.keyOf(record), textOf(record)]))
+    return records.filter(record => texts.get(this.keyOf(record)) !== textOf(record))
+  }
+
+  private tell(error: unknown) {
+    if (!this.owner.signal.aborted) console.warn(`${this.kind} still waits:`, error)
+  }
+}

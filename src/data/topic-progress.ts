@@ -1,0 +1,47 @@
+import { isValidDate } from '../model/day'
+import type { Id } from '../model/fields'
+import { TopicHistory, TopicProgress } from '../model/records'
+import { among } from '../storage/store'
+import type { Owner } from './owner'
+import { SyncedTable } from './synced-table'
+
+/** How far the learner has come in each topic. */
+export class TopicProgressTable extends SyncedTable<TopicProgress> {
+  constructor(owner: Owner) {
+    super(owner, {
+      type: TopicProgress,
+      fetch: ({ ask, userId, appId }, since) =>
+        ask('getTopicsProgress', ['-1', userId, appId, since]),
+      push: ({ ask }, records) => ask('updateTopicProgess', [records]),
+      staysHere: ({ topicId }) => isValidDate(topicId),
+    })
+  }
+
+  /** By topic id; topics that were never visited are missing. */
+  async ofTopics(topicIds: readonly Id[]): Promise<Map<Id, TopicProgress>> {
+    const { appId } = this.owner
+    // A topic may hang under several parents, and the latest visit counts.
+    const where = `appId = ? AND ${among('topicId')} ORDER BY CAST(lastUpdate AS INTEGER)`
+    const records = await this.load(where, [appId, topicIds])
+    return new Map(records.map(record => [record.topicId!, record]))
+  }
+}
+
+/** The scores of finished games. */
+export class TopicHistoryTable extends SyncedTable<TopicHistory> {
+  constructor(owner: Owner) {
+    super(owner, {
+      type: TopicHistory,
+      fetch: ({ ask, userId }, since) => ask('getTopicHistories', ['-1', userId, since]),
+      push: ({ ask }, records) => ask('updateTopicHistory', [records]),
+      staysHere: ({ parentId }) => isValidDate(parentId),
+    })
+  }
+
+  /** Those of one topic, the latest last. */
+  ofTopic(topicId: Id): Promise<TopicHistory[]> {
+    return this.load('parentId = ?', [topicId]).then(histories =>
+      histories.sort((a, b) => (a.lastUpdate ?? 0) - (b.lastUpdate ?? 0)),
+    )
+  }
+}
