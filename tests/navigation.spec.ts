@@ -1,0 +1,58 @@
+import { expect, type Page, test } from '@playwright/test'
+import { createServer, type ViteDevServer } from 'vite'
+
+// The page from its source: here a test reaches the modules that the app itself runs.
+let server: ViteDevServer
+let address = ''
+
+test.beforeAll(async () => {
+  server = await createServer({
+    cacheDir: '.cache/tests',
+    logLevel: 'error',
+    server: { port: 0, hmr: false, watch: null },
+  })
+  await server.listen()
+  address = server.resolvedUrls!.local[0]!
+})
+
+test.afterAll(() => server.close())
+
+test.beforeEach(async ({ page }) => {
+  await page.goto(address)
+  await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
+})
+
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
+
+test('back follows the way that the learner came', async ({ page }) => {
+  await page.evaluate(async () => {
+    const { currentPlace, goTo } = await import('../src/core/places.ts')
+    goTo({ name: 'friend', previous: { name: 'calendar', previous: currentPlace() } })
+  })
+  await expect(heading(page, 'Friend activities')).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(heading(page, 'Review calendar')).toBeVisible()
+  await page.goBack()
+  await expect(heading(page, 'VEK')).toBeVisible()
+})
+
+test('back closes the dialog on top, then the one below, and leaves the screen alone', async ({
+  page,
+}) => {
+  await page.evaluate(async () => {
+    const { goTo } = await import('../src/core/places.ts')
+    const { ui } = await import('../src/core/ui.ts')
+    goTo({ name: 'calendar' })
+    void ui.ask({ text: 'First question', buttons: ['Yes'] })
+    void ui.ask({ text: 'Second question', buttons: ['Yes'] })
+  })
+  const first = page.getByText('First question')
+  const second = page.getByText('Second question')
+  await expect(second).toBeVisible()
+  await page.goBack()
+  await expect(second).toBeHidden()
+  await expect(first).toBeVisible()
+  await page.goBack()
+  await expect(first).toBeHidden()
+  await expect(heading(page, 'Review calendar')).toBeVisible()
+})
