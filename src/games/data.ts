@@ -34,6 +34,17 @@ export interface GameData {
 
   saveSettings(setting: UserSetting): Promise<void>
 
+  /** The learner's boxes of all cards of a topic, as in `Learner`. */
+  loadBoxes(topic: Topic): Promise<MyCardData[]>
+
+  loadMarks(card: Card): Promise<CardMarks>
+  /** Sets the mark, or takes it away. */
+  toggleMark(card: Card, mark: keyof CardMarks): Promise<void>
+
+  /** Empty when there is none. */
+  loadNote(card: Card): Promise<string>
+  saveNote(card: Card, note: string): Promise<void>
+
   /** What the learner has now of all that these answers change. */
   loadLearner(log: GameLog): Promise<Learner>
 
@@ -49,6 +60,11 @@ export interface GameData {
    */
   keepLog(log: GameLog | undefined): Promise<void>
   keptLog(): Promise<GameLog | undefined>
+}
+
+export interface CardMarks {
+  bookmarked: boolean
+  ignored: boolean
 }
 
 /** The answers of one practice, as JSON can hold them; all that follows from a game follows from its log. */
@@ -89,4 +105,16 @@ export interface GameChanges {
   /** Only what this game adds to them, which is what the service wants to know. */
   counted: CardUserStatistic[]
   profile: Profile
+}
+
+let used: GameData | undefined
+
+export function gameData(): GameData {
+  if (!used) throw new Error('The games have no data yet')
+  return used
+}
+
+/** The app hands in its own at start; tests hand in theirs. */
+export function useGameData(next: GameData) {
+  used = next
 }

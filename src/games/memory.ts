@@ -1,4 +1,6 @@
-import { newBoxes } from '../model/boxes'
+import { useSettings } from '../core/settings'
+import { newBoxes, toggleBookmark, toggleIgnored } from '../model/boxes'
+import { boxNumOf } from '../model/cards'
 import { Day } from '../model/day'
 import type { Id } from '../model/fields'
 import {
@@ -10,9 +12,10 @@ import {
   Profile,
   type Topic,
   type TopicHistory,
+  type UserSetting,
 } from '../model/records'
 import { newUserSetting } from '../model/settings'
-import type { GameChanges, GameData, GameLog, Learner } from './data'
+import type { CardMarks, GameChanges, GameData, GameLog, Learner } from './data'
 
 /** A learner without a database, for tests and for trying a screen on its own. */
 export class MemoryGameData implements GameData {
@@ -21,6 +24,7 @@ export class MemoryGameData implements GameData {
   readonly days = new Map<number, CardDaily>()
   readonly statistics = new Map<Id, CardUserStatistic>()
   readonly histories: TopicHistory[] = []
+  readonly notes = new Map<Id, string>()
   profile = Profile.create({ userId: 'u', topicId: '7' })
   log?: GameLog
 
@@ -50,7 +54,32 @@ export class MemoryGameData implements GameData {
     return new Map()
   }
 
-  async saveSettings() {}
+  async saveSettings(setting: UserSetting) {
+    useSettings(setting)
+  }
+
+  async loadBoxes() {
+    return [...this.boxes.values()]
+  }
+
+  async loadMarks(card: Card) {
+    const { cardBookmarks = [], cardIgnores = [] } = this.boxes.get(card.parentId!) ?? {}
+    return { bookmarked: cardBookmarks.includes(card.id!), ignored: cardIgnores.includes(card.id!) }
+  }
+
+  async toggleMark(card: Card, mark: keyof CardMarks) {
+    const toggle = mark === 'bookmarked' ? toggleBookmark : toggleIgnored
+    const boxes = this.boxes.get(card.parentId!)!
+    this.boxes.set(card.parentId!, toggle(boxes, card.id!, boxNumOf(card)))
+  }
+
+  async loadNote(card: Card) {
+    return this.notes.get(card.id!) ?? ''
+  }
+
+  async saveNote(card: Card, note: string) {
+    this.notes.set(card.id!, note)
+  }
 
   async loadLearner(): Promise<Learner> {
     return {

@@ -215,6 +215,9 @@ export const en = {
   yourAnswer: 'Your answer',
   correctOnceMore: 'Correct answer, do this one more time to pass!',
   wrongSeeAgain: "Wrong answer, you'll see it again soon!",
+  nextQuestion: 'Next',
+  previousQuestion: 'Previous',
+  studyFinished: 'Finished Study',
 
   // Result of a game
   levelReached: 'Congratulations! You have reached Level {0}',
@@ -508,6 +511,7 @@ export const en = {
   startFailed: 'The app could not start.',
   noticeTitle: 'Notice',
   updateRequired: 'Please update to the new version of the app to use it',
+  serializationFailed: 'A serialization error occurred. Please try again later: {0}',
   updateApp: 'Update',
   exit: 'Exit',
   accountLocked: 'Your account has been locked, please contact the administrator for details!',

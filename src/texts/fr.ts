@@ -218,6 +218,9 @@ export const fr: Messages = {
   yourAnswer: 'Your answer',
   correctOnceMore: 'Réponse correcte, vous allez biêntôt la revoir',
   wrongSeeAgain: 'Réponse incorrecte, vous allez biêntôt la revoir',
+  nextQuestion: 'Suivante',
+  previousQuestion: 'Précédente',
+  studyFinished: 'Étude terminée',
 
   // Result of a game
   levelReached: 'Félécitation, vous avez passé au Niveau {0}',
@@ -515,6 +518,7 @@ export const fr: Messages = {
   startFailed: 'L’application n’a pas pu démarrer.',
   noticeTitle: 'Avis',
   updateRequired: "Veuillez installer la nouvelle version de l'application pour l'utiliser",
+  serializationFailed: 'Les données n’ont pas pu être envoyées. Veuillez réessayer plus tard : {0}',
   updateApp: 'Mettre à jour',
   exit: 'Quitter',
   accountLocked:

@@ -217,6 +217,9 @@ export const vi: Messages = {
   yourAnswer: 'Trả lời của bạn',
   correctOnceMore: 'Trả lời đúng 1 lần! Bạn sẽ cần trả lời đúng lần nữa!',
   wrongSeeAgain: 'Trả lời sai! Bạn sẽ sớm gặp lại câu hỏi này!',
+  nextQuestion: 'Câu sau',
+  previousQuestion: 'Câu trước',
+  studyFinished: 'Đã học xong',
 
   // Result of a game
   levelReached: 'Chúc mừng bạn đã lên level {0}',
@@ -511,6 +514,7 @@ export const vi: Messages = {
   startFailed: 'Không thể khởi động ứng dụng.',
   noticeTitle: 'Thông báo',
   updateRequired: 'Vui lòng cập nhập phiên bản mới của ứng dụng để sử dụng',
+  serializationFailed: 'Không gửi được dữ liệu. Vui lòng thử lại sau: {0}',
   updateApp: 'Cập nhập',
   exit: 'Thoát',
   accountLocked: 'Tài khoản của bạn đã bị khoá, vui lòng liên hệ quản trị để biết thêm chi tiết !',

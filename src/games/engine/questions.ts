@@ -1,3 +1,4 @@
+import { faceText } from '../../model/cards'
 import type { Id } from '../../model/fields'
 import { type Random, shuffled } from '../../model/random'
 import type { Card } from '../../model/records'
@@ -37,6 +38,8 @@ export type Question = ChoiceQuestion | FlipQuestion
 
 export const studyType = 1
 export const choiceType = 3
+
+export const vocabularyDatabase = 1
 
 /** Tasks that only their own views can show. */
 const taskTypes = [13, 14]
@@ -84,13 +87,20 @@ export const studyQuestion = (card: Card): Question => ({
   gameType: studyType,
 })
 
-const flipQuestion = (card: Card): FlipQuestion => ({
-  kind: 'flip',
-  card,
-  gameType: studyType,
-  front: frontOf(card),
-  back: backOf(card),
-})
+/** A word shows what both sides say about it beside the word, since its other side is a translation. */
+function flipQuestion(card: Card): FlipQuestion {
+  const front = frontOf(card)
+  const back = backOf(card)
+  const isWord = card.database === vocabularyDatabase
+  const hint = [front.hint, back.hint].filter(Boolean).join('<br>')
+  return {
+    kind: 'flip',
+    card,
+    gameType: studyType,
+    front: isWord ? { ...front, hint } : front,
+    back: isWord ? { ...back, hint: '' } : back,
+  }
+}
 
 /** Listening counts apart from reading in the learner's statistics. */
 export const skillOf = (card: Card): Id => (card.frontSound ? '-200' : '-100')
@@ -98,14 +108,39 @@ export const skillOf = (card: Card): Id => (card.frontSound ? '-200' : '-100')
 /** Whether the card needs other cards for its wrong answers. */
 export const borrowsAnswers = (card: Card) => card.multiChoices.length === 0
 
+/** What is told after the answer: the right one, and why it is. */
+export function explain(question: Question) {
+  const right = question.kind === 'flip' ? [question.back] : question.choices.filter(isRight)
+  const answer = right.map(side => side.text).filter(Boolean)
+  const hints = [question.front.hint, right[0]?.hint ?? '']
+  return {
+    answer: answer.join('<br>'),
+    why: hints.filter(hint => hint && !answer.some(text => isSameText(text, hint))).join('<br>'),
+  }
+}
+
+const isRight = (choice: Choice) => choice.right
+
+/** Whether two texts say the same to a reader. */
+export const isSameText = (a: string, b: string) =>
+  a.trim().toLowerCase() === b.trim().toLowerCase()
+
+/** Judges the choices that were tapped so far; it is done when as many are as there are right ones. */
+export function judge({ choices }: ChoiceQuestion, picked: readonly number[]) {
+  return {
+    done: picked.length >= choices.filter(isRight).length,
+    right: picked.every(index => choices[index]?.right),
+  }
+}
+
 const wrongAnswersAt = (level: number) => (level < 2 ? 2 : level < 4 ? 3 : 4)
 
-const sideOf = (text: string): Side => ({ text: readable(text), image: '', sound: '', hint: '' })
+const sideOf = (text: string): Side => ({ text: faceText(text), image: '', sound: '', hint: '' })
 
 const frontOf = (card: Card): Side => ({
   ...withPicture(card.frontText, card.frontImage),
   sound: card.frontSound,
-  hint: readable(card.frontHint),
+  hint: faceText(card.frontHint),
 })
 
 function backOf(card: Card): Side {
@@ -113,7 +148,7 @@ function backOf(card: Card): Side {
   return {
     ...withPicture(text || listOf(card.backTexts), card.backImage),
     sound: card.backSound,
-    hint: readable(card.backHint),
+    hint: faceText(card.backHint),
   }
 }
 
@@ -130,12 +165,10 @@ const listOf = (texts: readonly string[]) =>
 const childTexts = (card: Card) =>
   card.childCards.map((child, index) => `<b>${index + 1}</b>. ${child.frontText}`).join('<br><br>')
 
-/** Old content says "null" where it has nothing, and holds some pictures as text. */
-const readable = (text: string) => (text.toLowerCase() === 'null' ? '' : text)
 const withPicture = (text: string, image: string) =>
   !image && text.startsWith('data:image/')
     ? { text: '', image: text }
-    : { text: readable(text), image: image.replace(/^\//, '') }
+    : { text: faceText(text), image: image.replace(/^\//, '') }
 
 const isBlank = (side: Side) => !side.text.trim() && !side.image && !side.sound
 

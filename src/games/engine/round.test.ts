@@ -38,6 +38,7 @@ test('wrong questions come again, after the others, until each was right', () =>
   expect(last.marks.map(mark => mark.state)).toEqual([2, 2, 2])
   expect(last.answers.map(answer => answer.points)).toEqual([3, -1, 3, -1, 3])
   expect(totalPoints(last.marks)).toBe(9)
+  expect(last.marks.map(mark => mark.first?.right)).toEqual([true, false, true])
 })
 
 test('progress shows from the first learnt question on', () => {

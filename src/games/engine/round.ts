@@ -6,9 +6,9 @@ export interface Mark {
   question: Question
   /** 0 not answered, 1 last answered wrong, from 2 on right that many times in a row less one. */
   state: number
-  /** The choices that were tapped, in that order. */
-  picked: readonly number[]
   points: number
+  /** The answer that the result tells of; those given when the question came again are practice. */
+  first?: { right: boolean; picked: readonly number[] }
 }
 
 /** One answer as it is kept and recorded; it has to make sense without the game around it. */
@@ -33,7 +33,7 @@ export interface Round {
 }
 
 export const beginRound = (questions: readonly Question[]): Round => ({
-  marks: questions.map(question => ({ question, state: 0, picked: [], points: 0 })),
+  marks: questions.map(question => ({ question, state: 0, points: 0 })),
   index: 0,
   answers: [],
 })
@@ -60,6 +60,7 @@ export function answerQuestion(
   const { card } = question
   const points = question.kind === 'flip' ? 0 : right ? 3 : -1
   const state = right ? Math.max(mark.state, 1) + 1 : 1
+  const first = mark.first ?? { right, picked }
   const answer: Answer = {
     cardId: card.id!,
     database: card.database,
@@ -73,7 +74,7 @@ export function answerQuestion(
   }
   return {
     ...round,
-    marks: round.marks.with(round.index, { question, state, picked, points }),
+    marks: round.marks.with(round.index, { question, state, points, first }),
     answers: [...round.answers, answer],
   }
 }

@@ -1,0 +1,141 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { withPictures } from '../model/media'
+import type { CardStatistic } from '../model/records'
+import { text } from '../texts'
+import { controls } from '../widgets/controls'
+import '../widgets/icon-button'
+import '../widgets/icons'
+import '../widgets/markup'
+import '../widgets/progress-bar'
+import { explain, type Question, vocabularyDatabase } from './engine/questions'
+
+/** What the learner is told after an answer. Buttons stand inside the element. */
+@customElement('app-answer-panel')
+export class AnswerPanel extends LitElement {
+  @property({ attribute: false }) question!: Question
+  @property({ type: Boolean, reflect: true }) right = false
+  /** The verdict in words. */
+  @property() verdict = ''
+  @property({ type: Number }) points = 0
+  @property({ attribute: false }) statistic?: CardStatistic
+  @property() note = ''
+
+  @state() private isOpen = true
+
+  protected override render() {
+    return html`<div class="head" role="status">
+        <app-icon name=${this.right ? 'right' : 'wrong'}></app-icon>
+        <strong>${this.verdict}</strong>
+        ${this.points ? html`<span>${this.points > 0 ? '+' : ''}${this.points}</span>` : nothing}
+        <app-icon-button
+          icon=${this.isOpen ? 'open' : 'shut'}
+          label=${text(this.isOpen ? 'hide' : 'showMore')}
+          @click=${this.toggle}
+        ></app-icon-button>
+      </div>
+      ${this.isOpen ? html`<div class="more">${this.explanation()}${this.peers()}</div>` : nothing}
+      <slot></slot>`
+  }
+
+  private explanation() {
+    const { question } = this
+    const { answer, why } = explain(question)
+    const words = question.card.database === vocabularyDatabase ? [answer, question.front.text] : []
+    const part = (label: string, content: string) =>
+      content &&
+      html`<section><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`
+    return html`${this.right ? nothing : part(text('answer'), answer)}
+      ${part(text('explanation'), why)}
+      ${this.note && html`<section><b>${text('note')}</b><p>${this.note}</p></section>`}`
+  }
+
+  private peers() {
+    if (!this.statistic) return nothing
+    const { corrects, incorrects } = this.statistic
+    const answers = corrects + incorrects
+    const percent = answers ? Math.trunc((corrects * 100) / answers) : this.right ? 100 : 0
+    const shown = Math.max(percent, 1)
+    return html`<app-progress-bar .value=${shown} .label=${text('usersCorrectPercent', shown)}></app-progress-bar>`
+  }
+
+  private toggle() {
+    this.isOpen = !this.isOpen
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        --progress-color: var(--color-wrong);
+        display: grid;
+        gap: var(--space-2);
+        padding: var(--space-2) var(--space-4) calc(var(--space-3) + var(--safe-bottom));
+        border-top: 3px solid var(--color-wrong);
+        border-radius: var(--radius-l) var(--radius-l) 0 0;
+        background: var(--color-surface);
+        box-shadow: var(--shadow-2);
+        animation: rise var(--calm) var(--ease);
+      }
+      :host([right]) {
+        --progress-color: var(--color-right);
+        border-color: var(--color-right);
+      }
+      @keyframes rise {
+        from {
+          opacity: 0;
+          transform: translateY(24px);
+        }
+      }
+      .head {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        color: var(--color-wrong-text);
+        line-height: var(--line-tight);
+      }
+      :host([right]) .head {
+        color: var(--color-right-text);
+      }
+      strong {
+        flex: 1;
+        font-weight: var(--weight-bold);
+      }
+      .head span {
+        font-weight: var(--weight-bold);
+        font-variant-numeric: tabular-nums;
+      }
+      .head app-icon-button {
+        margin-right: calc(-1 * var(--space-3));
+        color: var(--color-text-soft);
+      }
+      .more {
+        display: grid;
+        gap: var(--space-3);
+        max-height: 32dvh;
+        overflow: auto;
+        overscroll-behavior: contain;
+      }
+      section {
+        display: grid;
+        gap: 2px;
+      }
+      b {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        font-weight: var(--weight-medium);
+      }
+      p {
+        margin: 0;
+        white-space: pre-line;
+        overflow-wrap: anywhere;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-answer-panel': AnswerPanel
+  }
+}

@@ -1,0 +1,131 @@
+import { css, html, nothing } from 'lit'
+import { customElement } from 'lit/decorators.js'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls'
+import '../../widgets/icons'
+import { tell } from '../../widgets/tell'
+import type { Choice, ChoiceQuestion } from '../engine/questions'
+import { QuestionElement } from '../question-element'
+import '../side'
+
+/** Whole paragraphs are hard to read when they are centred. */
+const isLong = (text: string) => text.split(/\s+/).length > 14
+
+/** A question over its answers. Tells `pick` with the position of a tapped one. */
+@customElement('app-choice-question')
+export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion> {
+  protected override render() {
+    const { front, choices } = this.question
+    const rightCount = choices.filter(choice => choice.right).length
+    return html`<app-side class="front ${isLong(front.text) ? 'long' : ''}" zoom .side=${front}></app-side>
+      ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
+      <div class="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
+  }
+
+  private choice(choice: Choice, index: number) {
+    const isPicked = this.picked.includes(index)
+    const mark =
+      isPicked || (this.answered && choice.right) ? (choice.right ? 'right' : 'wrong') : ''
+    return html`<button
+      class=${mark}
+      ?disabled=${this.answered || isPicked}
+      @click=${() => tell(this, 'pick', index)}
+    >
+      <span class="sign"
+        >${mark && html`<app-icon name=${mark}></app-icon><span class="said">${text(mark === 'right' ? 'correct' : 'incorrect')}</span>`}</span
+      >
+      <app-side .side=${choice}></app-side>
+    </button>`
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: grid;
+        align-content: start;
+        gap: var(--space-4);
+      }
+      .front {
+        --picture-height: min(26dvh, 14rem);
+        align-content: center;
+        min-height: 18dvh;
+        padding: var(--space-2) 0;
+        font-size: var(--question-size);
+        font-weight: var(--weight-medium);
+        line-height: 1.3;
+        text-align: center;
+        text-wrap: pretty;
+      }
+      .long {
+        text-align: start;
+      }
+      p {
+        margin: 0;
+        color: var(--color-text-soft);
+        text-align: center;
+      }
+      .choices {
+        display: grid;
+        gap: var(--space-3);
+      }
+      button {
+        display: flex;
+        align-items: center;
+        gap: var(--space-3);
+        min-height: 56px;
+        padding: var(--space-2) var(--space-4);
+        border: 2px solid var(--color-line);
+        border-radius: var(--radius-m);
+        background: var(--card-background, var(--color-surface));
+        color: var(--card-color, var(--color-text));
+        font-size: max(1rem, 0.8 * var(--question-size));
+        line-height: 1.35;
+      }
+      button:active:not(:disabled) {
+        border-color: var(--color-theme);
+        background: var(--color-theme-soft);
+      }
+      app-side {
+        --picture-height: 72px;
+        flex: 1;
+      }
+      .sign {
+        display: grid;
+        flex: none;
+        width: 24px;
+        height: 24px;
+        border: 2px solid var(--color-control);
+        border-radius: 50%;
+        font-size: 1rem;
+      }
+      .right,
+      .wrong {
+        color: var(--color-text);
+      }
+      .right {
+        border-color: var(--color-right);
+        background: var(--color-right-soft);
+      }
+      .wrong {
+        border-color: var(--color-wrong);
+        background: var(--color-wrong-soft);
+      }
+      .right .sign,
+      .wrong .sign {
+        border: 0;
+        color: var(--color-right-text);
+      }
+      .wrong .sign {
+        color: var(--color-wrong-text);
+      }
+      .said {
+        position: absolute;
+        width: 1px;
+        height: 1px;
+        overflow: hidden;
+        clip-path: inset(50%);
+      }
+    `,
+  ]
+}

@@ -1,0 +1,44 @@
+import type { GameOptions } from '../core/places'
+import { masteryLevel } from '../model/cards'
+import { type Random, shuffled } from '../model/random'
+import type { UserSetting } from '../model/records'
+import type { GameData } from './data'
+import {
+  borrowsAnswers,
+  isComplete,
+  isPlayable,
+  practiceQuestion,
+  type Question,
+  studyQuestion,
+} from './engine/questions'
+import { orderForGame } from './engine/select'
+
+/** So many times more cards than questions are looked through, so that the boxes have a choice. */
+const choiceOfCards = 3
+
+export const questionCount = ({ numberQuestion }: UserSetting) =>
+  numberQuestion > 0 ? numberQuestion : 10
+
+/** Loads the cards of a game and makes its questions, none when there is nothing to ask. */
+export async function prepareGame(
+  data: GameData,
+  game: GameOptions,
+  settings: UserSetting,
+  random?: Random,
+): Promise<Question[]> {
+  const count = questionCount(settings)
+  const isStudy = game.mode === 'study'
+  const loaded = await data.loadCards(game, count * choiceOfCards)
+  const usable = loaded.filter(isStudy ? isComplete : isPlayable)
+  const wrongFirst = game.wrongFirst ?? settings.studyOrder === 1
+  const cards = orderForGame(isStudy ? usable : shuffled(usable, random), wrongFirst, random).slice(
+    0,
+    count,
+  )
+  if (isStudy) return cards.map(studyQuestion)
+
+  const lenders = await data.loadLenders(cards.filter(borrowsAnswers))
+  return cards.map(card =>
+    practiceQuestion(card, lenders.get(card.parentId!) ?? [], masteryLevel(card), random),
+  )
+}

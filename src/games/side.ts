@@ -1,0 +1,66 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { mediaAddress, withPictures } from '../model/media'
+import { text } from '../texts'
+import { showAlert } from '../widgets/alert'
+import { controls } from '../widgets/controls'
+import '../widgets/markup'
+import '../widgets/picture'
+import type { Side } from './engine/questions'
+
+/** The text and the picture of one side of a card. */
+@customElement('app-side')
+export class SideView extends LitElement {
+  @property({ attribute: false }) side!: Side
+  /** A tap shows the picture as large as it fits. */
+  @property({ type: Boolean }) zoom = false
+
+  protected override render() {
+    const { side } = this
+    const picture = html`<app-picture .src=${mediaAddress(side.image)}></app-picture>`
+    return html`
+      ${side.image && this.zoom ? html`<button aria-label=${text('showMore')} @click=${this.enlarge}>${picture}</button>` : nothing}
+      ${side.image && !this.zoom ? picture : nothing}
+      ${side.text ? html`<app-markup .text=${withPictures(side.text)}></app-markup>` : nothing}
+    `
+  }
+
+  protected override async getUpdateComplete() {
+    const done = await super.getUpdateComplete()
+    await this.renderRoot.querySelector('app-markup')?.updateComplete
+    return done
+  }
+
+  private enlarge(event: Event) {
+    event.stopPropagation()
+    const { image } = this.side
+    void showAlert({
+      title: text('content'),
+      text: html`<img alt="" src=${mediaAddress(image)} style="display: block; width: 100%; max-height: 70dvh; object-fit: contain" />`,
+    })
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: grid;
+        gap: var(--space-3);
+        min-width: 0;
+      }
+      button {
+        display: grid;
+        border-radius: var(--radius-m);
+      }
+      app-picture {
+        height: var(--picture-height);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-side': SideView
+  }
+}

@@ -1,0 +1,275 @@
+import { appId } from '../../core/edition'
+import { type GameOptions, goTo, type Place, previousOf } from '../../core/places'
+import { userId } from '../../core/session'
+import { settings } from '../../core/settings'
+import { ui } from '../../core/ui'
+import { sounds } from '../../device/sounds'
+import { Activity } from '../../frame/activity'
+import { ignoreCard, toggleBookmark, writeNote } from '../../games/card-tools'
+import { type GameLog, gameData } from '../../games/data'
+import { judge, type Question } from '../../games/engine/questions'
+import { answerQuestion, beginRound, nextQuestion, type Round } from '../../games/engine/round'
+import { prepareGame, questionCount } from '../../games/prepare'
+import { type Recorded, recordGame, recordLostGame } from '../../games/record'
+import type { Id } from '../../model/fields'
+import { reachedLevels } from '../../model/levels'
+import { type Card, type CardStatistic, Topic } from '../../model/records'
+import { text } from '../../texts'
+import { GameSettings } from './game-settings'
+import { GameView } from './game-view'
+
+const levelOf = ({ totalCardNum, progress }: Topic) =>
+  reachedLevels(totalCardNum, progress?.progress ?? 0)
+
+/** Taps this close together are one: the second was meant for the card before. */
+const doubleTapMs = 300
+
+/** Saving is usually done before this; a sign that it runs would only flash. */
+const patienceMs = 300
+
+/** Asks the questions of a game, and records a practice when it ends. */
+export class GameActivity extends Activity<'game'> {
+  readonly view = new GameView()
+
+  private readonly data = gameData()
+  private statistics: ReadonlyMap<Id, CardStatistic> = new Map()
+  private startTime = Date.now()
+  private lastJudged = 0
+  private isEnding = false
+  private game: GameOptions
+
+  constructor(place: Place<'game'>) {
+    super(place)
+    this.game = place
+    const { topics, topic, mode } = place
+    const only = topics?.length === 1 ? topics[0] : topic
+    this.view.heading = only?.name || text(mode)
+    this.view.settings = settings()
+  }
+
+  private get isStudy() {
+    return this.place.mode === 'study'
+  }
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('pick', (index: number) => this.pick(index))
+    this.when('known', (isKnown: boolean) => this.judgeOwn(isKnown))
+    this.when('next', () => this.next())
+    this.when('options', () => this.changeSettings())
+    this.when('note', () => this.keep('note', writeNote))
+    this.when('bookmark', () => this.keep('marks', toggleBookmark))
+    this.when('ignore', () => this.keep('marks', ignoreCard))
+  }
+
+  protected override async loadData() {
+    await recordLostGame(this.data)
+    const questions = await prepareGame(this.data, this.game, settings())
+    if (this.signal.aborted) return
+    this.startTime = Date.now()
+    if (questions.length === 0) {
+      this.view.round = undefined
+      return
+    }
+    sounds.play('SFX_StartGame.wav')
+    this.show(beginRound(questions))
+    void this.loadStatistics(questions)
+  }
+
+  /** How others answered comes when it comes. */
+  private async loadStatistics(questions: readonly Question[]) {
+    try {
+      this.statistics = await this.data.loadStatistics(questions.map(({ card }) => card))
+      this.view.statistic = this.statistics.get(this.card.id!)
+    } catch (error) {
+      console.warn(error)
+    }
+  }
+
+  private get round(): Round {
+    return this.view.round!
+  }
+
+  private get card() {
+    return this.round.marks[this.round.index]!.question.card
+  }
+
+  private show(round: Round) {
+    const { view } = this
+    Object.assign(view, { round, picked: [], answered: false, turn: view.turn + 1, note: '' })
+    view.statistic = this.statistics.get(this.card.id!)
+    void this.loadWhatIsKept()
+  }
+
+  /** The marks and the note of the card on the screen. */
+  private async loadWhatIsKept() {
+    const { card, view } = this
+    view.marks = { bookmarked: false, ignored: false }
+    const [marks, note] = await Promise.all([this.data.loadMarks(card), this.data.loadNote(card)])
+    if (card === this.card) Object.assign(view, { marks, note })
+  }
+
+  /** What the learner keeps of a card belongs to that card, also when the game went on meanwhile. */
+  private async keep<K extends 'note' | 'marks'>(
+    name: K,
+    change: (card: Card, before: GameView[K]) => Promise<GameView[K]>,
+  ) {
+    const { card, view } = this
+    const after = await change(card, view[name])
+    if (card === this.card) view[name] = after
+  }
+
+  private pick(index: number) {
+    const { question } = this.round.marks[this.round.index]!
+    const { view } = this
+    if (view.answered || question.kind !== 'choice' || view.picked.includes(index)) return
+    view.picked = [...view.picked, index]
+    const { done, right } = judge(question, view.picked)
+    if (!done) return
+    this.record(right)
+    view.answered = true
+    sounds.play(right ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
+  }
+
+  private judgeOwn(isKnown: boolean) {
+    const now = Date.now()
+    if (now - this.lastJudged < doubleTapMs) return
+    this.lastJudged = now
+    this.record(isKnown)
+    this.next()
+  }
+
+  private record(right: boolean) {
+    this.view.round = answerQuestion(this.round, right, this.view.picked, Date.now())
+    if (!this.isStudy) void this.data.keepLog(this.log())
+  }
+
+  private log(): GameLog {
+    const { topic, topics = [] } = this.place
+    return {
+      userId: userId(),
+      appId: appId(),
+      topicId: topic?.id,
+      topicIds: topics.map(({ id }) => id!),
+      answers: this.round.answers,
+    }
+  }
+
+  private next() {
+    const round = nextQuestion(this.round)
+    if (round) this.show(round)
+    else if (this.isStudy) void this.endStudy()
+    else void this.endPractice()
+  }
+
+  override async onBack() {
+    if (!this.view.round || this.view.state !== 'ready') return super.onBack()
+    const answer = await ui.ask({
+      title: text('confirmQuitGame'),
+      text: '',
+      buttons: [text('ok'), text('cancel')],
+    })
+    if (answer !== 0 || this.signal.aborted) return
+    if (this.isStudy || this.round.answers.length === 0) super.onBack()
+    else await this.endPractice()
+  }
+
+  /** The result shows only what is saved. */
+  private async endPractice() {
+    if (this.isEnding) return
+    this.isEnding = true
+    const seconds = Math.trunc((Date.now() - this.startTime) / 1000)
+    const recorded = await this.save()
+    this.isEnding = false
+    if (this.signal.aborted) return
+    if (recorded) this.showResult(recorded, seconds)
+    else super.onBack()
+  }
+
+  /** Answers nothing when it failed and the learner gave up; the next start saves it then. */
+  private async save(): Promise<Recorded | undefined> {
+    for (;;) {
+      let done = () => {}
+      const timer = setTimeout(() => {
+        done = ui.loading()
+      }, patienceMs)
+      try {
+        return await recordGame(this.data, this.log())
+      } catch (error) {
+        console.error(error)
+      } finally {
+        clearTimeout(timer)
+        done()
+      }
+      const answer = await ui.ask({
+        title: text('errorOccurred'),
+        text: '',
+        buttons: [text('tryAgain'), text('back')],
+      })
+      if (answer !== 0) return undefined
+    }
+  }
+
+  private showResult({ before, changes }: Recorded, seconds: number) {
+    const { topic, topics, source } = this.place
+    const marks = this.round.marks.filter(mark => mark.state > 0)
+    const played = topics?.map(one => {
+      const progress = changes.topics.find(({ topicId }) => topicId === one.id)
+      return progress ? Topic.copy(one, { progress }) : one
+    })
+    goTo({
+      name: 'endGame',
+      previous: previousOf(this.place),
+      topic,
+      topics: played,
+      results: marks,
+      cards: this.round.marks.map(({ question }) => question.card),
+      source,
+      questionCount: questionCount(settings()),
+      levelBefore: topics?.length === 1 ? levelOf(before.topics[0]!.topic) : 0,
+      experience: before.profile.experience,
+      seconds,
+    })
+  }
+
+  private async endStudy() {
+    const { place } = this
+    const buttons = [text('continueButton'), text('back')]
+    if (place.source === 'TOPIC') buttons.splice(1, 0, text('practice'))
+    const answer = await ui.ask({ title: text('studyFinished'), text: '', buttons })
+    if (this.signal.aborted) return
+    const previous = previousOf(place)
+    if (answer === 0) goTo({ ...place, previous })
+    else if (answer === 1 && buttons.length > 2) {
+      const cards = this.round.marks.map(({ question }) => question.card)
+      goTo({ ...place, previous, mode: 'practice', cards })
+    } else goTo(previous)
+  }
+
+  /** Colours and size change at once; another number of questions begins a new game. */
+  private async changeSettings() {
+    const before = settings()
+    const dialog = Object.assign(new GameSettings(), { setting: before })
+    dialog.addEventListener('setting', () => {
+      this.view.settings = dialog.setting
+    })
+    await dialog.show()
+    const after = dialog.setting
+    if (after === before) return
+    try {
+      await this.data.saveSettings(after)
+    } catch (error) {
+      console.error(error)
+      ui.toast(text('errorOccurred'))
+    }
+    if (questionCount(after) !== questionCount(before) && !this.signal.aborted) await this.restart()
+  }
+
+  private async restart() {
+    if (!this.isStudy && this.view.round?.answers.length && !(await this.save())) return
+    // The cards that were handed in are as many as before; the topics have others.
+    if (this.place.topics?.length) this.game = { ...this.place, cards: undefined }
+    this.view.state = 'loading'
+    await this.reload()
+  }
+}

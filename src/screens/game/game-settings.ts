@@ -1,0 +1,140 @@
+import { css, html } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { questionCount } from '../../games/prepare'
+import { UserSetting } from '../../model/records'
+import { usableFont } from '../../model/repairs'
+import { text } from '../../texts'
+import '../../widgets/button'
+import { Dialog } from '../../widgets/dialog'
+import { tell } from '../../widgets/tell'
+
+const counts = [5, 10, 15, 20, 25]
+const usualColors = { cardColor: '#333333', cardBackground: '#ffffff' }
+
+/** How games look and how long they are. Tells `setting` with each change; closing ends them. */
+@customElement('app-game-settings')
+export class GameSettings extends Dialog {
+  override heading = text('setting')
+  @property({ attribute: false }) setting!: UserSetting
+  @state() private showsTheme = false
+
+  protected override look = 'sheet' as const
+
+  protected override content() {
+    return this.showsTheme ? this.theme() : this.options()
+  }
+
+  private options() {
+    const { setting } = this
+    const fonts = [
+      [1.5, text('sizeSmall')],
+      [2, text('defaultOption')],
+      [2.5, text('sizeLarge')],
+      [3, text('sizeHuge')],
+    ] as const
+    return html`
+      ${this.select(
+        html`${text('numberOfQuestions')}<small>${text('forEachPractice')}</small>`,
+        counts.map(count => [count, String(count)] as const),
+        questionCount(setting),
+        numberQuestion => this.change({ numberQuestion }),
+      )}
+      ${this.select(html`${text('fontSize')}`, fonts, usableFont(setting.gameFont), gameFont =>
+        this.change({ gameFont }),
+      )}
+      <app-button
+        look="secondary"
+        icon="theme"
+        @click=${() => {
+          this.showsTheme = true
+        }}
+        >${text('themeSetting')}</app-button
+      >
+    `
+  }
+
+  private theme() {
+    const { cardColor, cardBackground } = this.setting
+    const isUsual =
+      cardColor.toLowerCase() === usualColors.cardColor &&
+      cardBackground.toLowerCase() === usualColors.cardBackground
+    return html`
+      ${this.color(text('textColor'), cardColor, color => this.change({ cardColor: color }))}
+      ${this.color(text('backgroundColor'), cardBackground, color => this.change({ cardBackground: color }))}
+      <app-button look="secondary" ?disabled=${isUsual} @click=${() => this.change(usualColors)}
+        >${text('defaultStyle')}</app-button
+      >
+    `
+  }
+
+  private select(
+    label: unknown,
+    options: readonly (readonly [value: number, label: string])[],
+    selected: number,
+    choose: (value: number) => void,
+  ) {
+    return html`<label>
+      <span>${label}</span>
+      <select @change=${(event: Event) => choose(Number((event.target as HTMLSelectElement).value))}>
+        ${options.map(([value, name]) => html`<option value=${value} ?selected=${value === selected}>${name}</option>`)}
+      </select>
+    </label>`
+  }
+
+  private color(label: string, value: string, choose: (color: string) => void) {
+    return html`<label>
+      <span>${label}</span>
+      <input type="color" .value=${value} @input=${(event: Event) => choose((event.target as HTMLInputElement).value)} />
+    </label>`
+  }
+
+  private change(changes: Partial<UserSetting>) {
+    this.setting = UserSetting.copy(this.setting, changes)
+    tell(this, 'setting', this.setting)
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      .content {
+        display: grid;
+        gap: var(--space-2);
+        padding-bottom: calc(var(--space-5) + var(--safe-bottom));
+      }
+      label {
+        display: flex;
+        align-items: center;
+        justify-content: space-between;
+        gap: var(--space-4);
+        min-height: 56px;
+        line-height: var(--line-tight);
+      }
+      small {
+        display: block;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      select {
+        min-width: 7rem;
+        min-height: var(--touch);
+        padding: 0 var(--space-3);
+        border: 1px solid var(--color-control);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        color: inherit;
+        font: inherit;
+      }
+      input {
+        width: 72px;
+        height: var(--touch);
+        padding: 4px;
+        border: 1px solid var(--color-control);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+      }
+      app-button {
+        margin-top: var(--space-2);
+      }
+    `,
+  ]
+}

@@ -1,0 +1,197 @@
+import { css, html, nothing, type PropertyValues } from 'lit'
+import { customElement, property, query } from 'lit/decorators.js'
+import { keyed } from 'lit/directives/keyed.js'
+import { View } from '../../frame/view'
+import '../../games/answer-panel'
+import type { CardMarks } from '../../games/data'
+import { lastResults, learntPercent, type Round } from '../../games/engine/round'
+import { fitText } from '../../games/fit-text'
+import type { QuestionElement } from '../../games/question-element'
+import { showQuestion } from '../../games/views'
+import type { CardStatistic, UserSetting } from '../../model/records'
+import { usableFont } from '../../model/repairs'
+import { text } from '../../texts'
+import '../../widgets/button'
+import '../../widgets/icon-button'
+import '../../widgets/message'
+import '../../widgets/progress-bar'
+import { tell } from '../../widgets/tell'
+
+/**
+ * Asks one question after another. Tells `pick` and `known` as the questions do, `next`, `options`,
+ * `note`, `bookmark` and `ignore`.
+ */
+@customElement('app-game')
+export class GameView extends View {
+  /** Without it there was nothing to ask. */
+  @property({ attribute: false }) round?: Round
+  /** What is tapped of a question that needs several answers. */
+  @property({ attribute: false }) picked: readonly number[] = []
+  /** The question on the screen was answered; the next one waits for a tap. */
+  @property({ type: Boolean }) answered = false
+  /** Grows with every question that is shown, so that each gets an element of its own. */
+  @property({ type: Number }) turn = 0
+  @property({ attribute: false }) settings!: UserSetting
+  @property({ attribute: false }) marks: CardMarks = { bookmarked: false, ignored: false }
+  @property({ attribute: false }) statistic?: CardStatistic
+  @property() note = ''
+
+  @query('main') private box!: HTMLElement
+
+  protected override actions() {
+    return html`<app-icon-button icon="options" label=${text('setting')} @click=${() => tell(this, 'options')}></app-icon-button>`
+  }
+
+  protected override content() {
+    const { round } = this
+    if (!round) {
+      return html`<app-empty>
+        <app-button icon="back" @click=${() => tell(this, 'back')}>${text('back')}</app-button>
+      </app-empty>`
+    }
+    const { question } = round.marks[round.index]!
+    const shown = { picked: this.picked, answered: this.answered }
+    return html`${this.bar(round)}
+      ${keyed(this.turn, html`<div class="question">${showQuestion(question, shown)}</div>`)}
+      ${this.answered ? this.panel(round) : nothing}`
+  }
+
+  private bar(round: Round) {
+    const results = lastResults(round)
+    const dots = Array.from({ length: 5 }, (_, index) => results[index])
+    return html`<div class="bar">
+      <span class="count">${round.index + 1}/${round.marks.length}</span>
+      <app-progress-bar .value=${learntPercent(round)}></app-progress-bar>
+      <span class="dots" role="img" aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
+        >${dots.map(right => html`<i class=${right === undefined ? '' : right ? 'right' : 'wrong'}></i>`)}</span
+      >
+      <app-icon-button
+        icon="bookmark"
+        label=${text(this.marks.bookmarked ? 'unbookmark' : 'bookmark')}
+        .pressed=${this.marks.bookmarked}
+        @click=${() => tell(this, 'bookmark')}
+      ></app-icon-button>
+    </div>`
+  }
+
+  private panel(round: Round) {
+    const mark = round.marks[round.index]!
+    return html`<app-answer-panel
+      .question=${mark.question}
+      ?right=${mark.state > 1}
+      .verdict=${text(mark.state > 1 ? 'correctOnceMore' : 'wrongSeeAgain')}
+      .points=${mark.points}
+      .statistic=${this.statistic}
+      .note=${this.note}
+    >
+      <div class="actions">
+        <app-icon-button icon="note" label=${text('note')} @click=${() => tell(this, 'note')}></app-icon-button>
+        ${
+          this.marks.ignored
+            ? nothing
+            : html`<app-icon-button icon="hide" label=${text('ignore')} @click=${() => tell(this, 'ignore')}></app-icon-button>`
+        }
+        <app-button class="next" @click=${() => tell(this, 'next')}>${text('continueButton')}</app-button>
+      </div>
+    </app-answer-panel>`
+  }
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    if (!changed.has('settings')) return
+    const { cardColor, cardBackground } = this.settings
+    const isOwn = (color: string, usual: string) => (color.toLowerCase() === usual ? '' : color)
+    this.style.setProperty('--card-color', isOwn(cardColor, '#333333'))
+    this.style.setProperty('--card-background', isOwn(cardBackground, '#ffffff'))
+  }
+
+  protected override updated(changed: PropertyValues<this>) {
+    if (changed.has('answered') && this.answered) {
+      this.renderRoot.querySelector<HTMLElement>('.next')?.focus({ preventScroll: true })
+    }
+    if (!changed.has('turn') && !changed.has('settings') && !changed.has('state')) return
+    const question = this.renderRoot.querySelector<QuestionElement>('.question > *')
+    if (!question) return
+    this.box.scrollTop = 0
+    void fitText(this.box, question, usableFont(this.settings.gameFont))
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      main {
+        display: flex;
+        flex-direction: column;
+        padding: 0 var(--space-4);
+      }
+      main > * {
+        width: 100%;
+      }
+      .bar {
+        position: sticky;
+        top: 0;
+        z-index: 1;
+        display: flex;
+        flex: none;
+        align-items: center;
+        gap: var(--space-3);
+        min-height: 52px;
+        background: var(--color-page);
+      }
+      .bar app-progress-bar {
+        flex: 1;
+      }
+      .bar app-icon-button {
+        margin: 0 calc(-1 * var(--space-3)) 0 calc(-1 * var(--space-2));
+        color: var(--color-action);
+      }
+      .count {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        font-variant-numeric: tabular-nums;
+      }
+      .dots {
+        display: flex;
+        gap: 4px;
+      }
+      i {
+        width: 8px;
+        height: 8px;
+        border: 1.5px solid var(--color-line);
+        border-radius: 50%;
+      }
+      i.right {
+        border-color: var(--color-right-text);
+        background: var(--color-right);
+      }
+      i.wrong {
+        border-color: var(--color-wrong-text);
+        border-radius: 1px;
+        transform: rotate(45deg) scale(0.85);
+      }
+      .question {
+        display: flex;
+        flex: 1 0 auto;
+        flex-direction: column;
+        padding-bottom: var(--space-4);
+        animation: enter var(--fast) var(--ease);
+      }
+      app-answer-panel {
+        position: sticky;
+        bottom: 0;
+        flex: none;
+        width: auto;
+        margin-inline: calc(-1 * var(--space-4));
+      }
+      .actions {
+        display: flex;
+        align-items: center;
+        gap: var(--space-1);
+        color: var(--color-text-soft);
+      }
+      .next {
+        flex: 1;
+        margin-left: var(--space-2);
+      }
+    `,
+  ]
+}

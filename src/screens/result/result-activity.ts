@@ -1,0 +1,128 @@
+import { goTo, hasPlace, type Place, previousOf } from '../../core/places'
+import { settings } from '../../core/settings'
+import { ui } from '../../core/ui'
+import { sounds } from '../../device/sounds'
+import { Activity } from '../../frame/activity'
+import { gameData } from '../../games/data'
+import { type Bucket, cardsOf, countBuckets } from '../../games/engine/buckets'
+import { type Mark, totalPoints } from '../../games/engine/round'
+import { questionCount } from '../../games/prepare'
+import { QuestionPreview } from '../../games/preview'
+import { levelCount, reachedLevels } from '../../model/levels'
+import type { MyCardData, Topic } from '../../model/records'
+import { text } from '../../texts'
+import { LevelPopup } from './level-popup'
+import { askForRating } from './rating'
+import { ResultView, type Standing } from './result-view'
+
+/** So many cards of a pile make one game. */
+const mostCards = 30
+
+/** Results that were celebrated already; coming back to one is no new success. */
+const seen = new WeakSet<Place>()
+
+/** Shows what a practice brought, and leads on. Everything was saved before it opens. */
+export class ResultActivity extends Activity<'endGame'> {
+  readonly view = new ResultView()
+
+  private boxes: readonly MyCardData[] = []
+
+  private get marks() {
+    return this.place.results as readonly Mark[]
+  }
+
+  /** Only one topic has a standing, boxes and a way on. */
+  private get topic(): Topic | undefined {
+    const { topics } = this.place
+    return topics?.length === 1 ? topics[0] : undefined
+  }
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('review', () => Object.assign(new QuestionPreview(), { marks: this.marks }).show())
+    this.when('replay', () => this.replay())
+    this.when('continue', () => this.goOn())
+    this.when('detail', () => this.openTopic())
+    this.when('bucket', (bucket: Bucket) => {
+      this.view.bucket = bucket
+    })
+  }
+
+  protected override async loadData() {
+    const { marks, place, topic, view } = this
+    view.score = {
+      total: marks.length,
+      corrects: marks.filter(mark => mark.first?.right).length,
+      points: totalPoints(marks),
+      experience: place.experience,
+      seconds: place.seconds,
+    }
+    if (topic) {
+      view.hasDetail = hasPlace('aboutTopic')
+      this.boxes = await gameData().loadBoxes(topic)
+      const counts = countBuckets(this.boxes)
+      view.standing = { ...this.standing(topic), counts: counts.all > 1 ? counts : undefined }
+    }
+    if (!seen.has(place)) void this.celebrate()
+    seen.add(place)
+  }
+
+  private standing(topic: Topic): Standing {
+    const { totalCardNum, progress, name } = topic
+    if (!progress) return { title: name, percent: 0 }
+    const percent = Math.min(progress.progress ?? 0, 100)
+    const level = reachedLevels(totalCardNum, percent)
+    const levels = levelCount(totalCardNum)
+    const { levelBefore } = this.place
+    if (levelBefore >= level) {
+      const mood = levelBefore > level ? 'worry' : undefined
+      return { title: `${text('level')} ${level}/${levels}`, mood, percent }
+    }
+    const title =
+      percent === 100 ? text('exercisePassed') : `${text('levelReached', level)}/${levels}`
+    return { title, mood: 'funny', percent }
+  }
+
+  private async celebrate() {
+    if (this.marks.length === questionCount(settings())) await askForRating()
+    if (this.signal.aborted || this.view.standing?.mood !== 'funny') return
+    const passed = this.view.standing.percent === 100
+    await Object.assign(new LevelPopup(), { passed }).show()
+  }
+
+  private replay() {
+    const { topic, topics, cards, source } = this.place
+    const previous = previousOf(this.place)
+    goTo({ name: 'game', previous, mode: 'practice', source, topic, topics, cards })
+  }
+
+  /** Practises the chosen pile of the topic. */
+  private goOn() {
+    const { topic, place, boxes } = this
+    if (!topic) return
+    if (cardsOf('all', boxes).length === 0) return ui.toast(text('topicHasNoCards'))
+    const { bucket } = this.view
+    const ids = cardsOf(bucket, boxes).slice(0, mostCards)
+    if (ids.length === 0) return ui.toast(text('noData'))
+    sounds.play('SFX_Play.mp3')
+    const game = {
+      name: 'game' as const,
+      previous: previousOf(place),
+      mode: 'practice' as const,
+      topic: place.topic,
+      topics: [topic],
+    }
+    if (bucket === 'all') goTo({ ...game, source: 'TOPIC' })
+    else goTo({ ...game, source: place.source, cardIds: new Map([[topic.database, ids]]) })
+  }
+
+  private openTopic() {
+    if (this.topic)
+      goTo({
+        name: 'aboutTopic',
+        previous: this.place,
+        topic: this.topic,
+        parent: this.place.topic,
+      })
+  }
+}
