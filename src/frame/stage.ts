@@ -48,6 +48,8 @@ export class Stage implements Navigator {
       if (visit !== this.#visits) return
       activity = Screen ? new Screen(place) : new NotHereActivity(place, route.title())
     } catch (error) {
+      // Without a screen to stay on, whoever started the app has to say so.
+      if (!this.current) throw error
       console.error(error)
       if (visit === this.#visits) ui.toast(text('errorOccurred'))
       return

@@ -24,6 +24,8 @@ import { listenToShell, openParked } from './shell'
 /** Things of the page last as long as the page. */
 const forever = new AbortController().signal
 
+const patienceMs = 20_000
+
 listenToShell()
 speakThrough(speaker)
 void start()
@@ -42,23 +44,28 @@ async function start() {
 async function prepare() {
   // Fetched while the databases open; whoever opens the screen hears of a failure.
   routes.home.load?.().catch(() => {})
-  const opening = withPatience(20_000, alive =>
-    openDatabases(part => {
-      alive()
-      cover.showProgress(part)
-    }),
-  )
-  const [device, language] = await Promise.all([deviceId(), storedNumber('nativeLanguage')])
-  beginAsGuest(device)
-  await speakLanguage(Number(language))
-  cover.greet()
-  useDatabases(await opening)
+  const [opened] = await Promise.all([
+    withPatience(patienceMs, alive =>
+      openDatabases(part => {
+        alive()
+        cover.showProgress(part)
+      }),
+    ),
+    greetLearner(),
+  ])
+  useDatabases(opened)
 }
 
-async function speakLanguage(languageId: number) {
-  if (!(languageId > 0)) return
-  Object.assign(settings(), { nativeLangId: languageId, topicId: String(languageId) })
-  await setLanguage(languageId)
+async function greetLearner() {
+  const [device, language] = await Promise.all([deviceId(), storedNumber('nativeLanguage')])
+  beginAsGuest(device)
+  const languageId = Number(language)
+  if (languageId > 0) {
+    Object.assign(settings(), { nativeLangId: languageId, topicId: String(languageId) })
+    // Without its messages the app speaks English.
+    await setLanguage(languageId).catch(console.warn)
+  }
+  cover.greet()
 }
 
 async function openFirstScreen() {
@@ -72,7 +79,10 @@ async function openFirstScreen() {
   analytics.view('Start app')
 
   const rootTopicId = await storedNumber('maintopic-practice')
-  await Promise.race([stage.show({ name: 'home', rootTopicId }), pause(3000)])
+  const shown = stage.show({ name: 'home', rootTopicId })
+  // The screen itself is needed; its data may come later.
+  await Promise.race([shown, pause(3000)])
+  if (!stage.current) await withPatience(patienceMs, () => shown)
   cover.leave()
   if (!network.isOnline) ui.toast(text('offlineMode'))
   openParked()
