@@ -8,7 +8,7 @@ import { formatReply, formatRequest, parseReply, parseRequest } from './wire-tex
 import { parameterSignature, Refusal } from './wire-types'
 import { Writer } from './wire-writer'
 
-export { WireFailure } from './wire-failure'
+export { WireFailure, type WireProblem } from './wire-failure'
 
 /** Headers that both sides add to the format. */
 export const sessionHeader = 'X-Session'

@@ -1,0 +1,174 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { speakThrough } from '../core/ui'
+import { Course, Topic, UserInfo } from '../model/records'
+import {
+  markHeader,
+  readRequest,
+  requestHeader,
+  sessionHeader,
+  writeException,
+  writeRefusal,
+  writeReply,
+} from '../model/wire'
+import { type CallFailure, call, connect, send } from '.'
+
+type Step = () => Response | Promise<Response>
+
+const ok =
+  (text: string, headers = {}) =>
+  () =>
+    new Response(text, { headers })
+const topics = ok(writeReply('getTopicByIds', [Topic.create({ id: '7' })]))
+const broken = () => new Response('Bad gateway', { status: 502 })
+const unreachable = () => Promise.reject(new TypeError('fetch failed'))
+
+let requests: { headers: Record<string, string>; body: string }[]
+let said: string[]
+let isOnline: boolean
+
+/** Answers the requests to come with one step each. */
+function answerWith(...steps: Step[]) {
+  connect({
+    base: 'https://study.example/',
+    session: 'this device',
+    isOnline: () => isOnline,
+    fetch: async (_, { headers, body }) => {
+      requests.push({ headers: headers as Record<string, string>, body: String(body) })
+      return steps.shift()!()
+    },
+  })
+}
+
+beforeEach(() => {
+  requests = []
+  said = []
+  isOnline = true
+  speakThrough({
+    toast: text => said.push(text),
+    ask: async ({ title }) => {
+      said.push(`${title}?`)
+      return undefined
+    },
+    loading: () => {
+      said.push('loading')
+      return () => said.push('done')
+    },
+  })
+})
+afterEach(() => {
+  speakThrough(undefined)
+  vi.useRealTimers()
+})
+
+const failureOf = (made: Promise<unknown>) =>
+  made.then(
+    () => 'none',
+    (failure: CallFailure) => failure.problem,
+  )
+
+test('a lost answer is asked for again with the same request', async () => {
+  answerWith(unreachable, topics)
+  expect(await call.getTopicByIds(['7'])).toEqual([Topic.create({ id: '7' })])
+  const [first, second] = requests
+  expect(second).toEqual(first)
+  expect(first!.headers).toMatchObject({ [sessionHeader]: 'this device' })
+  expect(readRequest(first!.body)).toEqual({ name: 'getTopicByIds', args: [['7']] })
+  expect(said).toEqual(['loading', 'done'])
+
+  answerWith(topics)
+  await call.getTopicByIds(['7'])
+  expect(requests[2]!.headers[requestHeader]).not.toBe(first!.headers[requestHeader])
+})
+
+test('each kind of failure reaches the caller, and is sent again only where that can help', async () => {
+  const refusal = ok(writeRefusal('Other version'))
+  const cases: [Step, problem: string, sent: number, said: string[]][] = [
+    [broken, 'network', 2, []],
+    [unreachable, 'network', 2, []],
+    [ok('<html>Sign in</html>'), 'network', 2, []],
+    [ok(''), 'network', 2, []],
+    [refusal, 'incompatible', 1, ['Notice?']],
+    [ok('//OK[1,["com.example.Unknown/1"],0,7]'), 'incompatible', 1, ['Notice?']],
+    [ok('//OK[9,[],0,7]'), 'damaged', 1, []],
+    [ok(writeException(403, 'Not yours')), 'refused', 1, []],
+  ]
+  for (const [step, problem, sent, words] of cases) {
+    requests = []
+    said = []
+    answerWith(step, step, step)
+    expect(await failureOf(call.getTopicByIds(['7']))).toBe(problem)
+    expect(requests).toHaveLength(sent)
+    expect(said).toEqual(['loading', ...words, 'done'])
+  }
+})
+
+test('what creates something is sent once', async () => {
+  answerWith(broken, broken)
+  expect(await failureOf(call.addNewTopicServer(Topic.create()))).toBe('network')
+  expect(requests).toHaveLength(1)
+})
+
+test('a device without a network is told so before anything is sent', async () => {
+  isOnline = false
+  answerWith(unreachable)
+  expect(await failureOf(call.getTopicByIds(['7']))).toBe('offline')
+  expect(requests).toEqual([])
+  expect(said).toEqual(['loading', expect.stringContaining('off-line'), 'done'])
+})
+
+test('arguments that can not travel are told and nothing is sent', async () => {
+  answerWith()
+  expect(await failureOf(call.updateObjects([{ password: 'secret' }]))).toBe('serialization')
+  expect(requests).toEqual([])
+  expect(said.join()).toMatch(/^A serialization error(?!.*secret)/)
+})
+
+test('calls that find another version at the same time ask for the update once', async () => {
+  const refusal = ok(writeRefusal('Other version'))
+  answerWith(refusal, refusal)
+  await Promise.allSettled([call.getScoreData('me', '1'), call.getScoreData('me', '2')])
+  expect(said).toEqual(['Notice?'])
+})
+
+test('marks travel in both directions, and a request can keep its id', async () => {
+  answerWith(ok(writeReply('updateObjects', undefined), { [markHeader]: '1572000000001' }))
+  const answer = await send('updateObjects', [[]], { request: 'earlier', mark: 5 })
+  expect(answer.mark).toBe(1572000000001)
+  expect(requests[0]!.headers).toMatchObject({ [requestHeader]: 'earlier', [markHeader]: '5' })
+})
+
+test('passwords and tokens of others are dropped', async () => {
+  const owner = UserInfo.create({ id: 'other', password: 'secret', facebookToken: 'secret' })
+  answerWith(ok(writeReply('getCoursesByIds', [Course.create({ owner })])))
+  expect(JSON.stringify(await call.getCoursesByIds(['1']))).not.toContain('secret')
+})
+
+test('a silent service is given up after 30 seconds, later for a long upload', async () => {
+  vi.useFakeTimers()
+  const giveUpAfter = async (ids: string[]) => {
+    connect({
+      fetch: (_, { signal }) =>
+        new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason))),
+    })
+    const start = Date.now()
+    const failure = failureOf(call.getTopicrogress(ids))
+    await vi.runAllTimersAsync()
+    expect(await failure).toBe('network')
+    return Date.now() - start
+  }
+  expect(await giveUpAfter(['1'])).toBe(2 * 30_000)
+  expect(await giveUpAfter(['1'.repeat(300_000)])).toBe(2 * 60_000)
+})
+
+test('an answer beyond all measure is not read to its end', async () => {
+  let pieces = 0
+  const endless = new ReadableStream({
+    pull(controller) {
+      pieces++
+      controller.enqueue(new Uint8Array(1024 * 1024).fill(32))
+    },
+  })
+  answerWith(() => new Response(endless))
+  expect(await failureOf(call.getScoreData('me', '1'))).toBe('damaged')
+  expect(pieces).toBeLessThan(40)
+})
