@@ -49,7 +49,9 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     return [...this.store.saving([...totals.values()]), ...this.noting(notes)]
   }
 
-  override receiving = this.adding
+  protected override receiving(counted: readonly CardUserStatistic[]) {
+    return this.adding(counted)
+  }
 
   /** First up, then down: the total that comes then has everything which was counted here before. */
   protected override async exchange() {

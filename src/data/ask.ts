@@ -1,13 +1,6 @@
+import { send } from '../remote'
 import type { Ask } from './owner'
 
-let used: Ask | undefined
-
-/** Calls the service through what the app handed in at its start. */
-export const ask: Ask = async (...call) => {
-  if (!used) throw new Error('The service is not known yet')
-  return used(...call)
-}
-
-export function askThrough(next: Ask) {
-  used = next
-}
+/** Nobody sees that the learner's data are exchanged, and what fails is tried again later. */
+export const ask: Ask = (method, args, asking) =>
+  send(method, args, { ...asking, retries: 1, loading: false, online: false })

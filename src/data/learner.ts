@@ -12,6 +12,7 @@ import { DayTable } from './days'
 import { NoteTable } from './notes'
 import type { Owner } from './owner'
 import { ProfileTable } from './profiles'
+import { updateReminders } from './reminders'
 import { ScoreHistoryTable, ScoreTable } from './scores'
 import { SettingTable } from './settings'
 import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
@@ -55,6 +56,11 @@ export class LearnerData {
     ] as const
   }
 
+  /** Makes the reminders fit the reviews; it may fail without harm. */
+  remind() {
+    updateReminders(this.progress, this.owner.signal).catch(console.warn)
+  }
+
   /**
    * Meets the learner's other devices at the service. `OnLoadTopicEvent` tells when they had news.
    * It never fails: what did not get through goes with the next one.
@@ -66,13 +72,32 @@ export class LearnerData {
     return this.synchronising
   }
 
+  /** Makes what a guest did on this device the learner's own: all of it, or nothing when that fails. */
+  async takeOver(guestId: string): Promise<void> {
+    const { databases, turns } = this.owner
+    await turns.take(async () => {
+      const settings = await this.settings.movingFrom(guestId)
+      const others = this.tables.filter(table => table !== this.settings)
+      const changes = await Promise.all(others.map(table => table.movingFrom(guestId)))
+      await databases.learner.write(...changes)
+      await databases.account.write(settings)
+    })
+    await this.settings.apply()
+    fire('OnLoadTopicEvent')
+    this.remind()
+    void this.synchronise()
+  }
+
   private async exchange() {
     const { hasAccount, signal } = this.owner
     if (!hasAccount || !network.isOnline) return
     const ends = await Promise.allSettled(this.tables.map(table => table.synchronise()))
     if (signal.aborted) return
     for (const end of ends) if (end.status === 'rejected') console.warn(end.reason)
-    if (ends.some(end => end.status === 'fulfilled' && end.value)) fire('OnLoadTopicEvent')
+    if (ends.some(end => end.status === 'fulfilled' && end.value)) {
+      this.remind()
+      fire('OnLoadTopicEvent')
+    }
   }
 }
 
@@ -81,19 +106,22 @@ const known = perSession(() => new Map<Id, LearnerData>())
 /** The data of who uses the app now, in the edition that is open now. */
 export function learner(): LearnerData {
   const edition = appId()
-  let data = known().get(edition)
+  const kept = known()
+  let data = kept.get(edition)
   if (!data) {
     const { signal } = session()
-    data = new LearnerData({
+    const made = new LearnerData({
       userId: userId(),
       appId: edition,
       hasAccount: isLoggedIn(),
       databases: databases(),
       ask,
       turns: new Turns(),
+      changed: () => made.remind(),
       signal,
     })
-    known().set(edition, data)
+    data = made
+    kept.set(edition, made)
   }
   return data
 }

@@ -29,6 +29,11 @@ export class NoteTable extends SyncedTable<Note> {
     await this.save(Note.copy(before, { ...more, noteContent, lastUpdate: Date.now() }))
   }
 
+  protected override rename(note: Note): Note {
+    const { userId } = this.owner
+    return Note.copy(note, { userId, id: newNote(userId, note.appId!, note.cardId!).id })
+  }
+
   /** Asks once whether another device has a newer note on the card, and answers whether it had. */
   async refresh(cardId: Id): Promise<boolean> {
     const { ask, appId, hasAccount, userId } = this.owner

@@ -33,6 +33,8 @@ export interface Owner {
   readonly ask: Ask
   /** What reads rows in order to write them takes a turn, so that no change comes between. */
   readonly turns: Turns
+  /** Told after each change that the learner made. */
+  readonly changed: () => void
   /** Ends with the session: what arrives later changes nothing. */
   readonly signal: AbortSignal
 }

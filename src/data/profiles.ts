@@ -36,7 +36,7 @@ export class ProfileTable extends SyncedTable<Profile> {
     return [...this.store.saving(profiles), ...this.noting(notes)]
   }
 
-  override async receiving(profiles: readonly Profile[]) {
+  protected override async receiving(profiles: readonly Profile[]) {
     const known = new Map((await this.find(profiles)).map(profile => [profile.id, profile]))
     return this.keeping(
       profiles.map(profile => withExperience(profile, known.get(profile.id)?.experience ?? 0)),

@@ -1,8 +1,11 @@
+import { currentUser } from '../core/session'
 import { useSettings } from '../core/settings'
+import { preferences } from '../device/preferences'
 import { isListeningEdition } from '../model/edition'
 import { storedFields } from '../model/json'
 import { UserSetting, type Waiting } from '../model/records'
 import { newUserSetting } from '../model/settings'
+import { setLanguage } from '../texts'
 import type { Owner } from './owner'
 import { laterThan, SyncedTable } from './synced-table'
 
@@ -25,20 +28,29 @@ export class SettingTable extends SyncedTable<UserSetting> {
     return (await this.load())[0]
   }
 
-  /** Whether the service has told what it knows: only then a missing record means that there is none. */
-  async isKnown() {
-    return (await this.knownMark()) >= 0
+  /** Makes the stored settings those of the app. */
+  async apply(): Promise<void> {
+    const setting = await this.current()
+    if (setting && !this.owner.signal.aborted) await use(setting)
   }
 
   override async save(setting: UserSetting) {
     const next = UserSetting.copy(setting, { userId: this.owner.userId, lastUpdate: Date.now() })
-    useSettings(next)
+    const user = currentUser()
+    if (user.id === next.userId) user.privacy = next.privacy
+    await use(next)
     await this.owner.turns.take(async () => this.database.write(await this.keeping(next)))
     this.send()
   }
 
-  override async receiving([setting]: readonly UserSetting[]) {
+  protected override async receiving([setting]: readonly UserSetting[]) {
     return setting ? this.keeping(setting) : []
+  }
+
+  protected override async take(settings: readonly UserSetting[], mark?: number) {
+    const hasNews = await super.take(settings, mark)
+    if (hasNews) await this.apply()
+    return hasNews
   }
 
   /** Notes which settings the learner changed. Takes place within a turn. */
@@ -66,6 +78,12 @@ export class SettingTable extends SyncedTable<UserSetting> {
   protected override recordsOf(notes: readonly Waiting[]) {
     return this.stored(notes)
   }
+}
+
+async function use(setting: UserSetting) {
+  useSettings(setting)
+  await preferences.set('nativeLanguage', String(setting.nativeLangId))
+  await setLanguage(setting.nativeLangId)
 }
 
 function changesBetween(before: UserSetting, after: UserSetting) {

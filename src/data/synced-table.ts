@@ -1,3 +1,4 @@
+import { displayName } from '../core/session'
 import { network } from '../device/network'
 import type { Id } from '../model/fields'
 import { fromJson, type Json, toJson } from '../model/json'
@@ -24,7 +25,10 @@ export interface Subject<T extends object> {
 }
 
 interface Learners {
+  appId?: Id
+  id?: Id
   userId?: string
+  userName?: string
   lastUpdate?: number
   status?: number
 }
@@ -75,8 +79,31 @@ export class SyncedTable<T extends Learners> {
     return [...this.store.saving(records), ...this.noting(records.map(record => this.note(record)))]
   }
 
-  /** The changes that take in the records of a guest, which bear this learner's name by now. */
-  async receiving(records: readonly T[]): Promise<Change[]> {
+  /** The changes that make a guest's records those of this learner. Takes place within a turn. */
+  async movingFrom(guestId: string): Promise<Change[]> {
+    const { type } = this.subject
+    const all = await this.store.load('userId = ?', [guestId])
+    const records = all.filter(({ appId = this.owner.appId }) => appId === this.owner.appId)
+    const keys = records.map(this.keyOf)
+    return [
+      ...this.store.removing(among(keyColumn(type)), [keys]),
+      ...(await this.receiving(records.map(record => this.rename(record, guestId)))),
+    ]
+  }
+
+  /** Keys are made of ids, the learner's among them. */
+  protected rename(record: T, guestId: string): T {
+    const { userId } = this.owner
+    const { id, userName } = record
+    return this.subject.type.copy(record, {
+      userId,
+      ...(id !== undefined && { id: id.replaceAll(guestId, userId) }),
+      ...(userName !== undefined && { userName: displayName() }),
+    } as Partial<T>)
+  }
+
+  /** The changes that take in records which bear this learner's name by now. */
+  protected async receiving(records: readonly T[]): Promise<Change[]> {
     const known = new Map((await this.find(records)).map(record => [this.keyOf(record), record]))
     const timeOf = (record?: T) => record?.lastUpdate ?? -1
     return this.saving(
@@ -87,8 +114,9 @@ export class SyncedTable<T extends Learners> {
     )
   }
 
-  /** Brings up what waits. Nobody has to wait for that: what fails goes up with the next synchronisation. */
+  /** After each change: brings up what waits. Nobody has to wait for that: what fails goes up with the next synchronisation. */
   send() {
+    this.owner.changed()
     if (this.sending || !this.owner.hasAccount || !network.isOnline) return
     this.sending = true
     const sent = this.exchanges.take<unknown>(() => {
@@ -184,7 +212,12 @@ export class SyncedTable<T extends Learners> {
 
   protected noteId = (recordId: Id) => `${this.kind} ${recordId}`
 
-  protected async knownMark(): Promise<number> {
+  /** Whether the service has told all it knows: only then is a missing record really missing. */
+  async isKnown() {
+    return (await this.knownMark()) >= 0
+  }
+
+  private async knownMark(): Promise<number> {
     const [known] = await this.marks.load('id = ?', [this.markId])
     return known?.mark ?? -1
   }

@@ -18,22 +18,35 @@ export interface Notice {
 
 const idOf = (time: number, kind: NoticeKind) => Day.number(time) * 10 + kind
 
+const toPlugin = ({ kind, time, title, text, data }: Notice) => ({
+  id: idOf(time, kind),
+  title,
+  body: text,
+  schedule: { at: new Date(time), allowWhileIdle: true },
+  extra: data && JSON.stringify(data),
+})
+
 /** Notices that the device shows later, also when the app is closed. A browser can't do that. */
 export const notifications = {
   get areHere() {
     return isPhoneApp()
   },
 
-  async schedule({ kind, time, title, text, data }: Notice) {
+  async schedule(...notices: Notice[]) {
+    if (!isPhoneApp() || !notices.length) return
+    await (await plugin()).schedule({ notifications: notices.map(toPlugin) })
+  },
+
+  /** Makes these the only notices of their kind that are still to come. */
+  async replaceAll(kind: NoticeKind, notices: Notice[]) {
     if (!isPhoneApp()) return
-    const notice = {
-      id: idOf(time, kind),
-      title,
-      body: text,
-      schedule: { at: new Date(time), allowWhileIdle: true },
-      extra: data && JSON.stringify(data),
+    const kept = new Set(notices.map(({ time }) => idOf(time, kind)))
+    const { notifications: pending } = await (await plugin()).getPending()
+    const gone = pending.filter(({ id }) => id % 10 === kind && !kept.has(id))
+    if (gone.length) {
+      await (await plugin()).cancel({ notifications: gone.map(({ id }) => ({ id })) })
     }
-    await (await plugin()).schedule({ notifications: [notice] })
+    await this.schedule(...notices)
   },
 
   async cancel(day: number, kind: NoticeKind) {

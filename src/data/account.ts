@@ -1,0 +1,253 @@
+import { appId } from '../core/edition'
+import { fire } from '../core/events'
+import { parked } from '../core/parked'
+import {
+  beginAsGuest,
+  beginSession,
+  currentUser,
+  displayName,
+  isGuest,
+  isLoggedIn,
+  session,
+  userId,
+} from '../core/session'
+import { ui } from '../core/ui'
+import { network } from '../device/network'
+import { platform } from '../device/platform'
+import { deviceId, preferences } from '../device/preferences'
+import { isEmail, isPassword, isUserName } from '../model/checks'
+import { AppConstants } from '../model/edition'
+import { DeviceInfo, Profile, UserInfo } from '../model/records'
+import { refusals } from '../model/refusals'
+import { profileForTopic } from '../model/users'
+import { newUuid } from '../model/uuid'
+import { type CallFailure, call, connect, send } from '../remote'
+import { connection } from '../remote/connection'
+import { text } from '../texts'
+import { ask } from './ask'
+import { databases } from './databases'
+import { adoptDeviceSettings, offerGuestData } from './guest-data'
+import { learner } from './learner'
+import { passwordValue } from './password'
+
+/** Goes on as the learner who used the app last, or as a guest. Needs no network. */
+export async function restoreUser(): Promise<void> {
+  connect({ session: await sessionId(), isOnline: () => network.isOnline })
+  const [user] = await databases().account.store(UserInfo).load('true LIMIT 1')
+  if (user) beginSession(UserInfo.copy(user, { loggedIn: !isGuest(user) }))
+  await greet()
+  void meetService()
+}
+
+/** The secret by which the service knows this device, and after signing in its learner. */
+async function sessionId() {
+  const known = await preferences.get('sessionId')
+  if (known) return known
+  const made = newUuid()
+  await preferences.set('sessionId', made)
+  return made
+}
+
+/** Answers whether the learner is signed in now; if not, a toast has said why. */
+export async function signIn(account: string, password: string): Promise<boolean> {
+  if (!account) return refuse(text('invalidAccountName'))
+  if (!password) return refuse(text('invalidPassword'))
+  const name = account.trim().toLowerCase()
+  try {
+    const user = await call.signIn(connection.session, name, passwordValue(name, password), appId())
+    if (!(await accept(user))) return false
+  } catch (error) {
+    return failed(error, text('loginFailed', '1'))
+  }
+  const hideLoading = ui.loading()
+  await meetService().finally(hideLoading)
+  return isLoggedIn()
+}
+
+export interface Registration {
+  account: string
+  password: string
+  confirmation: string
+  name: string
+  email: string
+}
+
+/** Makes an account and signs in to it; what a guest did here until then goes along. */
+export async function signUp(form: Registration): Promise<boolean> {
+  const { account, password } = form
+  const email = form.email.replaceAll(' ', '')
+  if (!isUserName(account) || account.length < 6) return refuse(text('invalidAccountName'))
+  if (!password) return refuse(text('invalidPassword'))
+  if (!form.confirmation) return refuse(text('passwordMismatch'))
+  if (!isPassword(password)) return refuse(text('invalidPassword'))
+  if (password !== form.confirmation) return refuse(text('passwordMismatch'))
+  if (!isEmail(email)) return refuse(text('emailInvalid'))
+
+  const before = currentUser()
+  const wasGuest = isGuest()
+  const user = UserInfo.create({
+    id: before.id,
+    account,
+    password: passwordValue(account, password),
+    name: form.name.trim(),
+    email,
+  })
+  try {
+    const request = requestFor(JSON.stringify(user))
+    const args = [connection.session, user, before.loggedIn, appId()] as const
+    const { result } = await send('signUp', [...args], { request })
+    if (!(await accept(result))) return false
+  } catch (error) {
+    return failed(error, text('registerFailed', '1'))
+  }
+  const data = learner()
+  if (wasGuest) await data.takeOver(before.id!)
+  if (!(await data.profiles.current())) {
+    await data.profiles.save(profileForTopic(currentUser(), appId()))
+  }
+  void meetService()
+  return true
+}
+
+/** Leaves the account; what is still on its way to the service waits for the next sign-in. */
+export async function logOut(): Promise<void> {
+  const hideLoading = ui.loading()
+  try {
+    await learner().synchronise()
+    if (isLoggedIn()) await send('logOut', [connection.session, userId()], { loading: false })
+  } catch (error) {
+    console.warn(error)
+  } finally {
+    hideLoading()
+  }
+  await databases().account.store(UserInfo).remove('true')
+  beginAsGuest()
+  await greet()
+}
+
+export interface AccountChanges {
+  name: string
+  /** Both are given together: the service knows the password only together with the name. */
+  account?: string
+  password?: string
+}
+
+/** Changes what the learner is called, and how an account is signed in to. Guests keep it on the device. */
+export async function updateAccount({ name, account, password }: AccountChanges): Promise<boolean> {
+  const user = currentUser()
+  const changes = UserInfo.create({ id: user.id, userType: user.userType, name })
+  if (isLoggedIn()) {
+    if (account) changes.account = account.toLowerCase()
+    if (password) changes.password = passwordValue(account || user.account, password)
+    try {
+      const code = await call.updateUserInfor(changes, true)
+      if (code !== 0) return refuse(reasonOf(code))
+    } catch (error) {
+      return failed(error, text('errorOccurred'))
+    }
+  }
+  if (name) user.name = name
+  if (changes.account) user.account = changes.account
+  await remember(user)
+  await renameProfiles()
+  return true
+}
+
+async function renameProfiles() {
+  const { profiles } = learner()
+  const userName = displayName()
+  const renamed = (await profiles.load()).filter(profile => profile.userName !== userName)
+  const lastUpdate = Date.now()
+  await profiles.save(...renamed.map(profile => Profile.copy(profile, { userName, lastUpdate })))
+}
+
+/** Why the service refused a name or a password, by its number. */
+const reasons = {
+  1: 'usernameExists',
+  2: 'usernameNotFound',
+  3: 'wrongPassword',
+  4: 'accountNameInvalid',
+  5: 'accountNotVerified',
+} as const
+
+const reasonOf = (code = 0) => text(reasons[code as keyof typeof reasons] ?? 'errorOccurred')
+
+async function accept(user: UserInfo | undefined): Promise<boolean> {
+  if (!user?.id) return refuse(reasonOf(user?.loginResult))
+  user.loggedIn = true
+  beginSession(user)
+  await remember(user)
+  await greet()
+  return true
+}
+
+/** The one account that the app begins with next time. */
+async function remember(user: UserInfo) {
+  const store = databases().account.store(UserInfo)
+  await databases().account.write(store.removing('true'), store.saving([user]))
+}
+
+/** Shows the app as this person left it. */
+async function greet() {
+  const data = learner()
+  await data.settings.apply()
+  if (isLoggedIn()) ui.toast(text('hello', displayName()))
+  data.remind()
+  fire('OnLoginEvent')
+}
+
+/** Hears what the service knows of the account, and brings everything up to date. */
+async function meetService(): Promise<void> {
+  if (!isLoggedIn()) return
+  const own = session()
+  const data = learner()
+  try {
+    const { result: user } = await ask('getUserInfoForDevice', [userId(), appId()])
+    if (own.signal.aborted) return
+    if (user?.status === -1) return lockOut()
+    if (user) own.user = Object.assign(user, { loggedIn: true })
+  } catch (error) {
+    if ((error as CallFailure).code === refusals.needsAccount) ui.toast(text('loginRequired'))
+  }
+  void tellDevice()
+  await data.synchronise()
+  await adoptDeviceSettings(data)
+  if (!own.signal.aborted) void offerGuestData(data)
+}
+
+async function lockOut() {
+  await logOut()
+  await ui.ask({ text: text('accountLocked'), buttons: [text('ok')] })
+}
+
+/** Push messages reach the device by its token. */
+async function tellDevice() {
+  if (!parked.pushToken) return
+  const info = DeviceInfo.create({
+    appVersion: AppConstants.version,
+    clientPlatform: platform() === 'android' ? 0 : 1,
+    deviceId: await deviceId(),
+    pushToken: parked.pushToken,
+    userId: userId(),
+  })
+  await ask('updateDeviceInfo', [info]).catch(console.warn)
+}
+
+let lastAttempt = { form: '', request: '' }
+
+/** The same registration, sent again since no answer came, must not make a second account. */
+function requestFor(form: string) {
+  if (lastAttempt.form !== form) lastAttempt = { form, request: newUuid() }
+  return lastAttempt.request
+}
+
+function refuse(reason: string): false {
+  ui.toast(reason)
+  return false
+}
+
+/** Being offline has been told by then. */
+function failed(error: unknown, message: string): false {
+  if ((error as CallFailure).problem !== 'offline') ui.toast(message)
+  return false
+}
