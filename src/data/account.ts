@@ -190,7 +190,7 @@ async function remember(user: UserInfo) {
 /** Shows the app as this person left it. */
 async function greet() {
   const data = learner()
-  await data.settings.apply()
+  await Promise.all([data.settings.apply(), data.profiles.apply()])
   if (isLoggedIn()) ui.toast(text('hello', displayName()))
   data.remind()
   fire('OnLoginEvent')
@@ -205,7 +205,10 @@ async function meetService(): Promise<void> {
     const { result: user } = await ask('getUserInfoForDevice', [userId(), appId()])
     if (own.signal.aborted) return
     if (user?.status === -1) return lockOut()
-    if (user) own.user = Object.assign(user, { loggedIn: true })
+    if (user) {
+      own.user = Object.assign(user, { loggedIn: true })
+      await data.profiles.apply()
+    }
   } catch (error) {
     if ((error as CallFailure).code === refusals.needsAccount) ui.toast(text('loginRequired'))
   }

@@ -49,7 +49,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     return [...this.store.saving([...totals.values()]), ...this.noting(notes)]
   }
 
-  protected override receiving(counted: readonly CardUserStatistic[]) {
+  override receiving(counted: readonly CardUserStatistic[]) {
     return this.adding(counted)
   }
 

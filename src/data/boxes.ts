@@ -96,7 +96,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
     this.send()
   }
 
-  protected override async receiving(records: readonly MyCardData[]) {
+  override async receiving(records: readonly MyCardData[]) {
     const known = new Map((await this.find(records)).map(record => [record.id, record]))
     return records.flatMap(record => {
       const before = known.get(record.id) ?? MyCardData.create()

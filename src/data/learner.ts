@@ -7,6 +7,8 @@ import { AnswerStatistics } from './answer-statistics'
 import { ask } from './ask'
 import { BoxTable } from './boxes'
 import { CardProgressTable } from './card-progress'
+import { OwnCardTable, OwnTopicTable } from './content/own-tables'
+import { OwnCardTable, OwnTopicTable } from './content/own-tables'
 import { databases } from './databases'
 import { DayTable } from './days'
 import { NoteTable } from './notes'
@@ -31,7 +33,10 @@ export class LearnerData {
   readonly notes: NoteTable
   readonly profiles: ProfileTable
   readonly settings: SettingTable
+  readonly ownCards: OwnCardTable
+  readonly ownTopics: OwnTopicTable
   private synchronising?: Promise<void>
+  private reminding?: Promise<void>
 
   constructor(readonly owner: Owner) {
     this.progress = new CardProgressTable(owner)
@@ -45,20 +50,25 @@ export class LearnerData {
     this.notes = new NoteTable(owner)
     this.profiles = new ProfileTable(owner)
     this.settings = new SettingTable(owner)
+    this.ownCards = new OwnCardTable(owner)
+    this.ownTopics = new OwnTopicTable(owner, this.ownCards)
   }
 
   get tables() {
     const { progress, boxes, days, topics, histories, statistics } = this
-    const { scores, scoreHistories, notes, profiles, settings } = this
+    const { scores, scoreHistories, notes, profiles, settings, ownTopics, ownCards } = this
     return [
       ...[settings, profiles, progress, boxes, days, topics, histories, statistics],
-      ...[scores, scoreHistories, notes],
+      ...[scores, scoreHistories, notes, ownTopics, ownCards],
     ] as const
   }
 
-  /** Makes the reminders fit the reviews; it may fail without harm. */
+  /** Makes the reminders fit the reviews, once for all changes of a moment. */
   remind() {
-    updateReminders(this.progress, this.owner.signal).catch(console.warn)
+    this.reminding ??= Promise.resolve().then(() => {
+      this.reminding = undefined
+      updateReminders(this.progress, this.owner.signal).catch(console.warn)
+    })
   }
 
   /**
@@ -82,7 +92,7 @@ export class LearnerData {
       await databases.learner.write(...changes)
       await databases.account.write(settings)
     })
-    await this.settings.apply()
+    await Promise.all([this.settings.apply(), this.profiles.apply()])
     fire('OnLoadTopicEvent')
     this.remind()
     void this.synchronise()

@@ -1,3 +1,4 @@
+import { currentUser } from '../core/session'
 import { Profile, type Waiting } from '../model/records'
 import { withExperience } from '../model/users'
 import { newUuid } from '../model/uuid'
@@ -20,8 +21,22 @@ export class ProfileTable extends SyncedTable<Profile> {
     return (await this.load('topicId = ?', [this.owner.appId]))[0]
   }
 
+  /** Shows the stored profiles wherever the app shows its learner. */
+  async apply(): Promise<void> {
+    const profiles = await this.load()
+    if (this.owner.signal.aborted) return
+    for (const profile of profiles) currentUser().profiles.set(profile.topicId!, profile)
+  }
+
+  protected override async take(profiles: readonly Profile[], mark?: number) {
+    const hasNews = await super.take(profiles, mark)
+    if (hasNews) await this.apply()
+    return hasNews
+  }
+
   override async save(...profiles: Profile[]) {
     await this.owner.turns.take(async () => this.database.write(await this.keeping(profiles)))
+    await this.apply()
     this.send()
   }
 
@@ -36,7 +51,7 @@ export class ProfileTable extends SyncedTable<Profile> {
     return [...this.store.saving(profiles), ...this.noting(notes)]
   }
 
-  protected override async receiving(profiles: readonly Profile[]) {
+  override async receiving(profiles: readonly Profile[]) {
     const known = new Map((await this.find(profiles)).map(profile => [profile.id, profile]))
     return this.keeping(
       profiles.map(profile => withExperience(profile, known.get(profile.id)?.experience ?? 0)),

@@ -43,7 +43,7 @@ export class SettingTable extends SyncedTable<UserSetting> {
     this.send()
   }
 
-  protected override async receiving([setting]: readonly UserSetting[]) {
+  override async receiving([setting]: readonly UserSetting[]) {
     return setting ? this.keeping(setting) : []
   }
 

@@ -4,6 +4,7 @@ import type { Id } from '../model/fields'
 import { fromJson, type Json, toJson } from '../model/json'
 import { keyOf, type RecordType } from '../model/record'
 import { KnownMark, Waiting } from '../model/records'
+import { withIds } from '../model/replace-ids'
 import { keyColumn, toRow } from '../model/row'
 import type { Change } from '../storage/connection'
 import { type Argument, among, type Database, type Store } from '../storage/store'
@@ -91,6 +92,16 @@ export class SyncedTable<T extends Learners> {
     ]
   }
 
+  /** The changes that follow when what the records are about gets other ids. Takes place within a turn. */
+  async following(column: string, newIds: ReadonlyMap<Id, Id>): Promise<Change[]> {
+    const { type } = this.subject
+    const records = await this.load(among(column), [[...newIds.keys()]])
+    return [
+      ...this.store.removing(among(keyColumn(type)), [records.map(this.keyOf)]),
+      ...(await this.receiving(records.map(record => withIds(type, record, newIds)))),
+    ]
+  }
+
   /** Keys are made of ids, the learner's among them. */
   protected rename(record: T, guestId: string): T {
     const { userId } = this.owner
@@ -103,7 +114,7 @@ export class SyncedTable<T extends Learners> {
   }
 
   /** The changes that take in records which bear this learner's name by now. */
-  protected async receiving(records: readonly T[]): Promise<Change[]> {
+  async receiving(records: readonly T[]): Promise<Change[]> {
     const known = new Map((await this.find(records)).map(record => [this.keyOf(record), record]))
     const timeOf = (record?: T) => record?.lastUpdate ?? -1
     return this.saving(
@@ -217,7 +228,7 @@ export class SyncedTable<T extends Learners> {
     return (await this.knownMark()) >= 0
   }
 
-  private async knownMark(): Promise<number> {
+  protected async knownMark(): Promise<number> {
     const [known] = await this.marks.load('id = ?', [this.markId])
     return known?.mark ?? -1
   }

@@ -1,0 +1,148 @@
+import { displayName } from '../core/session'
+import { settings } from '../core/settings'
+import { preferences } from '../device/preferences'
+import type { Id } from '../model/fields'
+import { parseJson } from '../model/json'
+import {
+  type Card,
+  CardDaily,
+  type CardProgress,
+  type CardUserStatistic,
+  type MyCardData,
+  Profile,
+  type Topic,
+  type TopicHistory,
+  type TopicProgress,
+  type UserSetting,
+} from '../model/records'
+import type { CardList, MarkName } from './boxes'
+import { loadCardStatistics } from './card-statistics'
+import { loadCardLists, loadGameCards, loadLenders } from './content/cards'
+import { cardParentIds, loadTopics } from './content/topics'
+import { learner } from './learner'
+
+/** What has to be known of a practice to load all that it changes. */
+interface Log {
+  readonly userId: string
+  readonly appId: Id
+  readonly topicIds: readonly Id[]
+  readonly answers: readonly {
+    readonly cardId: Id
+    readonly database: number
+    readonly topicId: Id
+    readonly parentId: Id
+    readonly skill: Id
+  }[]
+}
+
+interface Changes {
+  readonly progress: readonly CardProgress[]
+  readonly boxes: readonly MyCardData[]
+  readonly days: readonly CardDaily[]
+  readonly topics: readonly TopicProgress[]
+  readonly histories: readonly TopicHistory[]
+  /** What the practice adds to the totals. */
+  readonly counted: readonly CardUserStatistic[]
+  readonly profile: Profile
+}
+
+/** All that the games ask for and save, on the tables of who uses the app. */
+export const practice = {
+  loadCards: loadGameCards,
+  loadLenders,
+  loadStatistics: (cards: readonly Card[]) => loadCardStatistics(cards.map(({ id }) => id!)),
+  saveSettings: (setting: UserSetting) => learner().settings.save(setting),
+  loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),
+
+  async loadMarks({ id, parentId }: Card) {
+    const marks = (await learner().boxes.marksOf([parentId!])).get(parentId!)
+    return {
+      bookmarked: marks?.cardBookmarks.includes(id!) ?? false,
+      ignored: marks?.cardIgnores.includes(id!) ?? false,
+    }
+  },
+
+  toggleMark: ({ id, parentId, database }: Card, mark: MarkName) =>
+    learner().boxes.toggle(mark, id!, parentId!, database),
+
+  async loadNote({ id }: Card) {
+    const { notes } = learner()
+    const refreshed = notes.refresh(id!).catch(console.warn)
+    if (!(await notes.ofCard(id!))) await refreshed
+    return (await notes.ofCard(id!))?.noteContent ?? ''
+  },
+
+  saveNote: ({ id, database }: Card, note: string) =>
+    learner().notes.write(id!, note, { database }),
+
+  async loadLearner({ topicIds, answers }: Log) {
+    const { boxes, owner, profiles, progress, statistics } = learner()
+    const topics = await loadTopics(topicIds)
+    const counted = new Set(answers.flatMap(({ topicId, skill }) => [topicId, skill]))
+    const [sorted, progressOf, totals, profile] = await Promise.all([
+      loadCardLists(topics).then(lists => boxes.sort(withAnswered(lists, answers))),
+      progress.ofCards(answers.map(({ cardId }) => cardId)),
+      statistics.ofTopics([...counted]),
+      profiles.current(),
+    ])
+    const id = [owner.userId, owner.appId].join('_')
+    return {
+      userName: displayName(),
+      settings: settings(),
+      progress: progressOf,
+      topics: topics.map(topic => ({ topic, parentIds: cardParentIds(topic) })),
+      boxes: sorted,
+      statistics: totals,
+      profile:
+        profile ??
+        Profile.create({
+          ...{ id, userId: owner.userId, topicId: owner.appId },
+          userName: displayName(),
+        }),
+    }
+  },
+
+  loadDays: (days: readonly number[]) => learner().days.of(days),
+
+  /** One transaction: after a sudden end there is all of a practice, or nothing. */
+  async save(changes: Changes): Promise<void> {
+    const data = learner()
+    const { boxes, days, histories, profiles, progress, statistics, topics } = data
+    const lastUpdate = Date.now()
+    await data.owner.turns.take(async () =>
+      data.owner.databases.learner.write(
+        progress.saving(changes.progress),
+        days.saving(changes.days.map(day => CardDaily.copy(day, { lastUpdate }))),
+        topics.saving(changes.topics),
+        histories.saving(changes.histories),
+        await statistics.adding(changes.counted),
+        await profiles.keeping([changes.profile]),
+      ),
+    )
+    boxes.keepReview(changes.boxes)
+    await profiles.apply()
+    for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
+  },
+
+  keepLog: (log: Log | undefined) =>
+    preferences.set('running_game', log ? JSON.stringify(log) : ''),
+
+  /** The log of a game that the app ended in; another learner's waits until that one is back. */
+  async keptLog<T extends Log>(): Promise<T | undefined> {
+    const log = parseJson(await preferences.get('running_game')) as T | undefined
+    const { userId, appId } = learner().owner
+    return log?.userId === userId && log.appId === appId ? log : undefined
+  },
+}
+
+/** The lists with the answered cards in them, also where the topic is gone or its list isn't here. */
+function withAnswered(lists: readonly CardList[], answers: Log['answers']): CardList[] {
+  const all = new Map(lists.map(list => [list.parentId, list]))
+  for (const { cardId, database, parentId } of answers) {
+    const list = all.get(parentId) ?? { parentId, database, cardIds: [] }
+    if (!list.cardIds.includes(cardId)) {
+      all.set(parentId, { ...list, cardIds: [...list.cardIds, cardId] })
+    }
+  }
+  return [...all.values()]
+}
