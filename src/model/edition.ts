@@ -11,6 +11,8 @@ export const EditionConfig = {
   appMode: 2 as number,
   /** Topics hold topics, and a topic's cards are stored under its childrentIds. */
   nestsContent: true as boolean,
+  /** Topics come with the app alone; otherwise the service is asked for newer ones. */
+  hasFixedTopics: true as boolean,
   appName: 'VEK',
   themeColor: '#00A99E',
   productFamily: 'learning',

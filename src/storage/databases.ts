@@ -58,13 +58,17 @@ export const databasePlans = {
       Waiting,
       KnownMark,
     },
-    indexes: { CardProgressReview: 'CardProgress(userId, appId, reviewDate)' },
+    indexes: {
+      CardProgressReview: 'CardProgress(userId, appId, reviewDate)',
+      CardParent: 'Card(parentId)',
+    },
   },
   /** The edition's topics and cards, and what the service adds to them. */
   content: {
     file: 'vek_1.1.6.sqlite',
     packed: true,
     tables: { Card, Topic, CardData, Course, News },
+    indexes: { CardParent: 'Card(parentId)' },
   },
   /** The account and the settings. */
   account: {

@@ -1,0 +1,148 @@
+import type { CardIds, GameOptions } from '../../core/places'
+import { settings } from '../../core/settings'
+import { network } from '../../device/network'
+import type { Id } from '../../model/fields'
+import { shuffled } from '../../model/random'
+import type { Card, Topic } from '../../model/records'
+import { ask } from '../ask'
+import type { CardList } from '../boxes'
+import { learner } from '../learner'
+import { chooseCards } from './choose'
+import { downloadCards } from './download'
+import { saveCards } from './refresh'
+import { type Source, SourceCode } from './source'
+import { cardParentIds, sourceWith } from './topics'
+
+/**
+ * Cards by the code of their database and id, in the order of the ids. Passages have their questions
+ * as `childCards`. Cards of the content that the device lacks come from the service.
+ */
+export async function loadCards(database: number, ids: readonly Id[]): Promise<Card[]> {
+  const wanted = [...new Set(ids)]
+  const source = sourceWith(database)
+  let cards = await source.cards(wanted)
+  const known = new Set(cards.map(({ id }) => id))
+  const missing = wanted.filter(id => !known.has(id))
+  if (missing.length && database === SourceCode.content && (await fetchCards(missing))) {
+    cards = await source.cards(wanted)
+  }
+  const byId = new Map(cards.map(card => [card.id, card]))
+  return wanted.flatMap(id => byId.get(id) ?? [])
+}
+
+/** Answers whether there are any more cards now. */
+async function fetchCards(ids: readonly Id[]): Promise<boolean> {
+  if (!network.isOnline) return false
+  try {
+    const { result } = await ask('getSpecificCardsById', [[...ids], [...ids], -1])
+    const cards = [...result.values()].filter(({ status }) => status === 1)
+    await saveCards(cards)
+    return cards.length > 0
+  } catch (error) {
+    console.warn('Some cards are missing:', error)
+    return false
+  }
+}
+
+/** The ids of the topics' cards, by the parents that hold them; the learner's boxes are made of these. */
+export async function loadCardLists(topics: readonly Topic[]): Promise<CardList[]> {
+  const parents = new Map<number, Set<Id>>()
+  for (const topic of topics) {
+    const ids = parents.get(topic.database) ?? new Set()
+    parents.set(topic.database, ids)
+    for (const id of cardParentIds(topic)) ids.add(id)
+  }
+  const lists = [...parents].map(([database, ids]) => sourceWith(database).lists([...ids]))
+  return (await Promise.all(lists)).flat()
+}
+
+/**
+ * The cards to make a game's questions of, each with its `progress` and the topic that is played. Of
+ * whole topics it is at most `limit` cards, chosen by their boxes.
+ */
+export async function loadGameCards(game: GameOptions, limit: number): Promise<Card[]> {
+  const { cards, cardIds, topic, topics = topic ? [topic] : [] } = game
+  if (cards) return withProgress(cards.map(card => ({ ...card })))
+  if (cardIds) return withProgress(inTopics(await loadGroups(cardIds), topics))
+  const lists = await listsToPlay(topics)
+  const boxes = await learner().boxes.sort(lists)
+  const wrongFirst = game.wrongFirst ?? settings().studyOrder === 1
+  const databaseOf = new Map(lists.flatMap(list => list.cardIds.map(id => [id, list.database])))
+  const chosen = new Map<number, Id[]>()
+  for (const id of chooseCards(boxes, limit, wrongFirst)) {
+    const database = databaseOf.get(id)!
+    chosen.set(database, [...(chosen.get(database) ?? []), id])
+  }
+  return withProgress(inTopics(await loadGroups(chosen), topics))
+}
+
+const loadGroups = async (ids: CardIds) =>
+  (await Promise.all([...ids].map(group => loadCards(...group)))).flat()
+
+async function listsToPlay(topics: readonly Topic[]): Promise<CardList[]> {
+  const lists = await loadCardLists(topics)
+  const fromContent = topics.filter(({ database }) => database === SourceCode.content)
+  if (lists.some(({ cardIds }) => cardIds.length) || !fromContent.length) return lists
+  // The service knows topics whose cards were never here.
+  await downloadCards(fromContent.flatMap(cardParentIds))
+  return loadCardLists(topics)
+}
+
+/** Cards name the played topic, which may be one above their own. */
+function inTopics(cards: Card[], topics: readonly Topic[]): Card[] {
+  const topicOf = new Map(topics.flatMap(topic => cardParentIds(topic).map(id => [id, topic])))
+  for (const card of cards) {
+    const topic = topicOf.get(card.parentId!) ?? topics[0]
+    card.topicId = topic?.id ?? card.parentId
+    card.topicName = topic?.name ?? ''
+  }
+  return cards
+}
+
+async function withProgress(cards: Card[]): Promise<Card[]> {
+  const progress = await learner().progress.ofCards(cards.map(({ id }) => id!))
+  for (const card of cards) card.progress = progress.get(card.id!)
+  return cards
+}
+
+const lenderCount = 20
+
+/**
+ * Cards that can lend wrong answers, for each `parentId` of the given cards: some of the same parent in
+ * random order, and behind them, where these are few, some of its neighbours.
+ */
+export async function loadLenders(cards: readonly Card[]): Promise<Map<Id, Card[]>> {
+  const lenders = new Map<Id, Card[]>()
+  for (const code of new Set(cards.map(({ database }) => database))) {
+    const parents = cards.filter(({ database }) => database === code).map(card => card.parentId!)
+    const chosen = await chooseLenders(sourceWith(code), [...new Set(parents)])
+    const loaded = await loadCards(code, [...chosen.values()].flat())
+    const byId = new Map(loaded.map(card => [card.id, card]))
+    for (const [parentId, ids] of chosen) {
+      lenders.set(
+        parentId,
+        ids.flatMap(id => byId.get(id) ?? []),
+      )
+    }
+  }
+  return lenders
+}
+
+async function chooseLenders(source: Source, parentIds: readonly Id[]): Promise<Map<Id, Id[]>> {
+  const lists = await source.lists(parentIds)
+  const chosen = new Map<Id, Id[]>()
+  for (const parentId of parentIds) {
+    const { cardIds = [] } = lists.find(list => list.parentId === parentId) ?? {}
+    const ids = shuffled(cardIds).slice(0, lenderCount)
+    if (ids.length < lenderCount) ids.push(...(await neighboursOf(source, parentId)))
+    chosen.set(parentId, ids.slice(0, lenderCount))
+  }
+  return chosen
+}
+
+async function neighboursOf(source: Source, parentId: Id): Promise<Id[]> {
+  const [topic] = await source.topics([parentId])
+  const siblings = topic ? await source.topicsBelow([topic.parentId!]) : []
+  const others = siblings.flatMap(({ id }) => (id === parentId ? [] : id!))
+  return shuffled((await source.lists(others)).flatMap(({ cardIds }) => cardIds))
+}

@@ -1,0 +1,30 @@
+import type { Id } from '../../model/fields'
+import { type Random, shuffled } from '../../model/random'
+import type { MyCardData } from '../../model/records'
+
+const laterBoxes = ['cardBox2', 'cardBox3', 'cardBox4', 'cardBoxn', 'cardBoxm'] as const
+
+/**
+ * Card ids for a game, each once: new cards and those answered wrong before all others, and in each
+ * box any of them. The order of the topics doesn't matter; without a limit all cards are chosen.
+ */
+export function chooseCards(
+  boxes: readonly MyCardData[],
+  limit: number,
+  wrongFirst: boolean,
+  random?: Random,
+): Id[] {
+  const first = wrongFirst
+    ? (['cardBox1', 'cardBox0'] as const)
+    : (['cardBox0', 'cardBox1'] as const)
+  const chosen = new Set<Id>()
+  for (const box of [...first, ...laterBoxes]) {
+    if (limit > 0 && chosen.size >= limit) break
+    for (const id of shuffled(
+      boxes.flatMap(each => each[box]),
+      random,
+    ))
+      chosen.add(id)
+  }
+  return [...chosen].slice(0, limit > 0 ? limit : undefined)
+}

@@ -1,0 +1,143 @@
+import { displayName } from '../../core/session'
+import { network } from '../../device/network'
+import { isValidDate } from '../../model/day'
+import type { Id } from '../../model/fields'
+import { newLocalId } from '../../model/local-ids'
+import { Card, Topic } from '../../model/records'
+import { among } from '../../storage/store'
+import { learner } from '../learner'
+import type { Reply } from '../owner'
+import { ownType } from './own'
+import { SourceCode } from './source'
+
+/** Makes a topic of the learner's own. The service gives it its id; where it can't, a later upload does. */
+export async function createOwnTopic(
+  name: string,
+  parentId: Id,
+  more: Partial<Topic> = {},
+): Promise<Topic> {
+  const { owner, ownTopics } = learner()
+  const { appId, userId } = owner
+  const topic = Topic.create({
+    id: newLocalId(),
+    type: ownType,
+    name,
+    parentId,
+    appId,
+    userId,
+    userName: displayName(),
+    lastUpdate: Date.now(),
+    ...more,
+  })
+  const stored = (await attempt(() => sendTopic(topic))) ?? topic
+  await ownTopics.accept([stored])
+  return { ...stored, database: SourceCode.own }
+}
+
+/** Adds a card to one of the learner's topics, behind its others. */
+export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
+  const { owner, ownCards } = learner()
+  const local = Card.copy(card, {
+    id: newLocalId(),
+    parentId: topic.id,
+    userId: owner.userId,
+    orderIndex: topic.totalCardNum + 1,
+    lastUpdate: Date.now(),
+  })
+  const sent = isValidDate(topic.id) ? undefined : await attempt(() => sendCard(local, topic.id!))
+  const stored = sent ?? local
+  await ownCards.accept([stored])
+  topic.totalCardNum++
+  topic.childrentIds = [topic.id!]
+  return { ...stored, database: SourceCode.own }
+}
+
+/** The topic's cards that the service doesn't know yet. */
+export function cardsToUpload(topic: Topic): Promise<Card[]> {
+  return learner()
+    .ownCards.load('parentId = ?', [topic.id])
+    .then(cards => cards.filter(({ id }) => isValidDate(id)))
+}
+
+/**
+ * Brings a topic and its cards to the service if they were made without it, and gives them their new
+ * ids wherever the device names them. Fails when the service doesn't take them; nothing changes then.
+ */
+export async function uploadOwnTopic(topic: Topic): Promise<Topic> {
+  const cards = await cardsToUpload(topic)
+  const isNew = isValidDate(topic.id)
+  if (!isNew && !cards.length) return topic
+  const sentTopic = isNew ? (await sendTopic(topic)).result : topic
+  if (!sentTopic?.id) throw new Error('The service has not taken the topic')
+  const sentCards = await Promise.all(
+    cards.map(async (card): Promise<[Id, Card]> => {
+      const { result } = await sendCard(card, sentTopic.id!)
+      if (!result?.id) throw new Error('The service has not taken a card')
+      return [card.id!, result]
+    }),
+  )
+  await exchange(topic.id!, sentTopic, new Map(sentCards))
+  return { ...topic, id: sentTopic.id, childrentIds: cards.length ? [sentTopic.id] : [] }
+}
+
+/** For what may wait: nothing when the service can't be reached, or doesn't know the learner. */
+async function attempt<T>(send: () => Promise<Reply<T>>): Promise<T | undefined> {
+  if (!learner().owner.hasAccount || !network.isOnline) return undefined
+  try {
+    return (await send()).result
+  } catch (error) {
+    console.warn('Kept on the device for now:', error)
+    return undefined
+  }
+}
+
+/** The request has the name of what it carries, so an answer that got lost makes no second topic. */
+const sendTopic = (topic: Topic) =>
+  learner().owner.ask('addNewTopicServer', [Topic.copy(topic, { id: undefined })], {
+    request: `Topic ${topic.id} ${topic.lastUpdate}`,
+  })
+
+const sendCard = (card: Card, parentId: Id) =>
+  learner().owner.ask('addNewCardServer', [Card.copy(card, { id: undefined, parentId })], {
+    request: `Card ${card.id} ${card.lastUpdate}`,
+  })
+
+/** Puts the records of the service in the place of those made here, and moves all progress to them. */
+async function exchange(oldId: Id, topic: Topic, cards: ReadonlyMap<Id, Card>): Promise<void> {
+  const { boxes, histories, notes, owner, progress, statistics, topics } = learner()
+  const { learner: database } = owner.databases
+  const newIds = new Map([...cards].map(([old, card]): [Id, Id] => [old, card.id!]))
+  const marks = (await boxes.marksOf([oldId])).get(oldId)!
+  const ofTopic = oldId === topic.id ? [] : [topics, histories, statistics]
+  if (ofTopic.length) newIds.set(oldId, topic.id!)
+
+  await owner.turns.take(async () => {
+    const changes = await Promise.all([
+      progress.following('cardId', newIds),
+      notes.following('cardId', newIds),
+      ...ofTopic.map(table =>
+        table.following(table === histories ? 'parentId' : 'topicId', newIds),
+      ),
+    ])
+    owner.signal.throwIfAborted()
+    const stale = [...newIds.keys()]
+    await database.write(
+      database.store(Topic).removing(among('id'), [stale]),
+      database.store(Topic).saving([topic]),
+      database.store(Card).removing(among('id'), [stale]),
+      database.store(Card).saving([...cards.values()]),
+      ...changes,
+    )
+  })
+  for (const [mark, cardIds] of [
+    ['bookmarked', marks.cardBookmarks],
+    ['ignored', marks.cardIgnores],
+  ] as const) {
+    for (const cardId of cardIds) {
+      const newId = newIds.get(cardId)
+      if (!newId) continue
+      await boxes.toggle(mark, cardId, oldId, SourceCode.own)
+      await boxes.toggle(mark, newId, topic.id!, SourceCode.own)
+    }
+  }
+}

@@ -1,0 +1,70 @@
+import { AppConstants } from '../../model/edition'
+import type { Id } from '../../model/fields'
+import { Topic } from '../../model/records'
+import { among } from '../../storage/store'
+import { text } from '../../texts'
+import { databases } from '../databases'
+import { learner } from '../learner'
+import { loadCardRows, loadTopicRows, type Source, SourceCode } from './source'
+
+const { myDataRootId, speakingRootId, writingRootId } = AppConstants
+
+export const ownType = 4
+
+/** Topics and cards of the learner. A card belongs to the topic that it names, so no list can lose it. */
+export const ownContent: Source = {
+  code: SourceCode.own,
+
+  topicsBelow: parentIds => load(among('parentId'), parentIds),
+
+  async topics(ids) {
+    return [...ownRoots().filter(({ id }) => ids.includes(id!)), ...(await load(among('id'), ids))]
+  },
+
+  async lists(parentIds) {
+    const rows = await databases().learner.query(
+      `SELECT parentId, id FROM Card WHERE ${among('parentId')} AND status IS NOT -1
+       ORDER BY orderIndex DESC`,
+      [parentIds],
+    )
+    const lists = new Map<Id, Id[]>()
+    for (const { parentId, id } of rows) {
+      const list = lists.get(String(parentId)) ?? []
+      lists.set(String(parentId), list)
+      list.push(String(id))
+    }
+    return [...lists].map(([parentId, cardIds]) => ({ parentId, cardIds, database: this.code }))
+  },
+
+  cards: ids => loadCardRows(databases().learner, SourceCode.own, ids),
+}
+
+async function load(where: string, ids: readonly Id[]) {
+  const { learner: database } = databases()
+  const topics = await loadTopicRows(
+    database,
+    SourceCode.own,
+    `userId = ? AND status IS NOT -1 AND ${where} ORDER BY CAST(lastUpdate AS INTEGER) DESC`,
+    [learner().owner.userId, ids],
+  )
+  const lists = await ownContent.lists(topics.map(({ id }) => id!))
+  const countOf = new Map(lists.map(({ parentId, cardIds }) => [parentId, cardIds.length]))
+  for (const topic of topics) {
+    topic.totalCardNum = countOf.get(topic.id!) ?? 0
+    topic.childrentIds = topic.totalCardNum ? [topic.id!] : []
+  }
+  return topics
+}
+
+const ownRoot = (id: Id, type: number, name: string) =>
+  Topic.create({ id, type, name, database: SourceCode.own })
+
+/** Exist on no device and at no service; the learner's topics name them as their parents. */
+const ownRoots = () => [
+  ownRoot(myDataRootId, ownType, text('myData')),
+  ownRoot(writingRootId, 14, text('writingSkill')),
+  ownRoot(speakingRootId, 13, text('speakingSkill')),
+]
+
+/** Where the learner's cards hang, or, for a folder of type 13 or 14, the texts written for it. */
+export const ownRootOf = (type: number) => ownRoots().find(root => root.type === type)

@@ -1,0 +1,45 @@
+import { currentUser } from '../../core/session'
+import { CardData, type Topic } from '../../model/records'
+import { isAdmin } from '../../model/users'
+import { among } from '../../storage/store'
+import { text } from '../../texts'
+import { databases } from '../databases'
+import { loadCardRows, loadTopicRows, type Source, SourceCode } from './source'
+import { vocabularyType } from './vocabulary'
+
+const live = 1
+const forAdministrators = 2
+
+/** The edition's content, which comes with the app. */
+export const packedContent: Source = {
+  code: SourceCode.content,
+
+  async topicsBelow(parentIds) {
+    return open(await load(among('parentId'), parentIds))
+  },
+
+  async topics(ids) {
+    return open(await load(among('id'), ids))
+  },
+
+  async lists(parentIds) {
+    const lists = await databases().content.store(CardData).load(among('id'), [parentIds])
+    return lists.map(({ id, cardIds }) => ({ parentId: id!, cardIds, database: this.code }))
+  },
+
+  cards: ids => loadCardRows(databases().content, SourceCode.content, ids),
+}
+
+const load = (where: string, ids: readonly string[]) =>
+  loadTopicRows(databases().content, SourceCode.content, where, [ids])
+
+function open(topics: readonly Topic[]) {
+  const shown = isAdmin(currentUser()) ? [live, forAdministrators] : [live]
+  return topics.filter(({ status }) => shown.includes(status)).map(asVocabulary)
+}
+
+/** The content only says where the vocabulary hangs; the rest of it lies in a database of its own. */
+function asVocabulary(topic: Topic) {
+  if (topic.type !== vocabularyType) return topic
+  return { ...topic, name: text('vocabulary'), database: SourceCode.vocabulary }
+}

@@ -1,0 +1,58 @@
+import { decompressText, unpackCard } from '../../model/card-texts'
+import type { Id } from '../../model/fields'
+import { Card, Topic } from '../../model/records'
+import { type Argument, among, type Database } from '../../storage/store'
+import type { CardList } from '../boxes'
+
+/**
+ * One of the three places that topics and cards come from. What belongs to no place in particular,
+ * such as the learner's progress, is added by `topics.ts` and `cards.ts`.
+ */
+export interface Source {
+  /** Topics and cards carry it as their `database`. */
+  readonly code: number
+  topicsBelow(parentIds: readonly Id[]): Promise<Topic[]>
+  topics(ids: readonly Id[]): Promise<Topic[]>
+  /** The cards under each parent; parents without cards are missing. */
+  lists(parentIds: readonly Id[]): Promise<CardList[]>
+  cards(ids: readonly Id[]): Promise<Card[]>
+}
+
+export const SourceCode = { vocabulary: 1, content: 2, own: 3 } as const
+
+export async function loadTopicRows(
+  database: Database,
+  code: number,
+  where: string,
+  args: readonly Argument[],
+): Promise<Topic[]> {
+  const topics = await database.store(Topic).load(where, args)
+  for (const topic of topics) {
+    topic.database = code
+    topic.contents = topic.contents.map(decompressText)
+  }
+  return topics
+}
+
+/** The cards as people read them, passages with their questions. */
+export async function loadCardRows(
+  database: Database,
+  code: number,
+  ids: readonly Id[],
+): Promise<Card[]> {
+  const store = database.store(Card)
+  const cards = (await store.load(among('id'), [ids])).map(unpackCard)
+  for (const card of cards) card.database = code
+  const passages = new Map(cards.filter(isPassage).map(card => [card.id, card]))
+  if (passages.size) {
+    const parts = await store.load(`${among('parentId')} ORDER BY orderIndex`, [
+      [...passages.keys()] as Id[],
+    ])
+    for (const part of parts) {
+      passages.get(part.parentId)?.childCards.push({ ...unpackCard(part), database: code })
+    }
+  }
+  return cards
+}
+
+const isPassage = ({ hasChild }: Card) => hasChild === 1

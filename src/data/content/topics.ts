@@ -1,0 +1,110 @@
+import { appId } from '../../core/edition'
+import { settings } from '../../core/settings'
+import { loadsRootTopicChildren } from '../../model/edition'
+import type { Id } from '../../model/fields'
+import type { Topic } from '../../model/records'
+import { english } from '../../model/repairs'
+import { byPriority, isPassed, setChildTopics } from '../../model/topics'
+import { learner } from '../learner'
+import { ownContent } from './own'
+import { packedContent } from './packed'
+import { refreshTopics } from './refresh'
+import { type Source, SourceCode } from './source'
+import { vocabulary, vocabularyId } from './vocabulary'
+
+export const sources: readonly Source[] = [packedContent, ownContent, vocabulary]
+
+export const sourceWith = (code: number) =>
+  sources.find(source => source.code === code) ?? packedContent
+
+/**
+ * The edition's first topics, those for the learner's language, by priority. As everywhere here, they
+ * have the learner's `progress`, and what is fresher at the service is told by `OnUpdateTopicsEvent`.
+ */
+export async function loadRootTopics(): Promise<Topic[]> {
+  const edition = appId()
+  if (Number(edition) <= 0 || edition === vocabularyId) return []
+  const roots = await packedContent.topicsBelow([edition])
+  if (loadsRootTopicChildren(edition)) await addChildren(packedContent, roots)
+  await addProgress(roots)
+  refreshTopics(edition)
+  return forLanguage(roots, settings().nativeLangId).sort(byPriority)
+}
+
+/**
+ * What lies in a topic, by priority: `childrentTopics` of each hold all that lies inside it, however
+ * deep. A topic with a `totalCardNum` has cards to practise, one without is a folder.
+ */
+export async function loadChildTopics(parent: Topic): Promise<Topic[]> {
+  const source = sourceWith(parent.database)
+  const children = await source.topicsBelow([parent.id!])
+  await addChildren(source, children, new Set([parent.id]))
+  await addProgress(children)
+  if (source === packedContent) refreshTopics(parent.id!)
+  return children.sort(byPriority)
+}
+
+/** The topics with these ids that the device has, in this order, wherever they lie. */
+export async function loadTopics(ids: readonly Id[]): Promise<Topic[]> {
+  const found = new Map<Id, Topic>()
+  for (const source of sources) {
+    const missing = ids.filter(id => !found.has(id))
+    // The vocabulary is only fetched for those who use it.
+    if (!missing.length) break
+    for (const topic of await source.topics(missing)) found.set(topic.id!, topic)
+  }
+  const topics = [...new Set(ids)].flatMap(id => found.get(id) ?? [])
+  await addProgress(topics)
+  return topics
+}
+
+/** The ids under which the topic's cards are listed, and under which the learner has boxes of them. */
+export function cardParentIds(topic: Topic): Id[] {
+  if (topic.childrentIds.length) return topic.childrentIds
+  // One that was made a moment ago may have got its first card since.
+  if (topic.database === SourceCode.own && !topic.childrentTopics.length) return [topic.id!]
+  return topic.childrentTopics.flatMap(cardParentIds)
+}
+
+/** One query a level. A damaged tree that leads back to itself ends where it would begin again. */
+async function addChildren(source: Source, topics: readonly Topic[], seen = new Set<unknown>()) {
+  for (const { id } of topics) seen.add(id)
+  const folders = topics.filter(topic => topic.totalCardNum === 0 && !topic.childrentTopics.length)
+  if (!folders.length) return
+  const found = await source.topicsBelow(folders.map(({ id }) => id!))
+  const children = found.filter(({ id }) => !seen.has(id))
+  for (const folder of folders) {
+    setChildTopics(
+      folder,
+      children.filter(({ parentId }) => parentId === folder.id),
+    )
+  }
+  if (children.length) await addChildren(source, children, seen)
+}
+
+async function addProgress(topics: readonly Topic[]) {
+  const all = withDescendants(topics)
+  const progress = await learner().topics.ofTopics(all.map(({ id }) => id!))
+  for (const topic of all) {
+    topic.progress = progress.get(topic.id!)
+    if (topic.progress && !isPassed(topic)) topic.progress.passed = 0
+  }
+}
+
+const withDescendants = (topics: readonly Topic[]): Topic[] =>
+  topics.flatMap(topic => [topic, ...withDescendants(topic.childrentTopics)])
+
+/** Of these types an edition may have one root a language, of which the learner sees one. */
+const typesByLanguage = [2, 11]
+
+export function forLanguage(roots: readonly Topic[], languageId: number): Topic[] {
+  const hidden = typesByLanguage.flatMap(type => {
+    const variants = roots.filter(root => root.type === type)
+    if (variants.length < 2) return []
+    const shown = [languageId, english, 0]
+      .map(wanted => variants.findLast(root => root.languageId === wanted))
+      .find(Boolean)
+    return variants.filter(root => root !== shown)
+  })
+  return roots.filter(root => !hidden.includes(root))
+}

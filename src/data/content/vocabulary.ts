@@ -1,0 +1,123 @@
+import { appId } from '../../core/edition'
+import { settings } from '../../core/settings'
+import type { Id } from '../../model/fields'
+import { Card, Topic } from '../../model/records'
+import { english } from '../../model/repairs'
+import { setChildTopics } from '../../model/topics'
+import { among } from '../../storage/store'
+import { text } from '../../texts'
+import { languages } from '../../texts/languages'
+import { databases } from '../databases'
+import { type Source, SourceCode } from './source'
+
+export const vocabularyType = 3
+export const vocabularyId: Id = '16'
+
+/** Words by category: English ones with their translation and picture. */
+export const vocabulary: Source = {
+  code: SourceCode.vocabulary,
+
+  async topicsBelow(parentIds) {
+    return (await loadCategories()).filter(({ parentId }) => parentIds.includes(parentId!))
+  },
+
+  async topics(ids) {
+    const known = [vocabularyRoot(), ...(await loadCategories())]
+    return known.filter(({ id }) => ids.includes(id!))
+  },
+
+  async lists(parentIds) {
+    const lists = new Map(parentIds.map((parentId): [Id, Id[]] => [parentId, []]))
+    const rows = await databases().vocabulary.query(
+      `SELECT CAST(native.parentId AS TEXT) AS parentId, CAST(mediaId AS TEXT) AS cardId
+       FROM ${wordPairs()} WHERE ${among('native.parentId')} ORDER BY target.levelDifficulty`,
+      [parentIds],
+    )
+    for (const { parentId, cardId } of rows) lists.get(String(parentId))?.push(String(cardId))
+    return [...lists]
+      .filter(([, cardIds]) => cardIds.length)
+      .map(([parentId, cardIds]) => ({ parentId, cardIds, database: this.code }))
+  },
+
+  async cards(ids) {
+    const language = nativeLanguage()
+    const words = await databases().vocabulary.query(
+      `SELECT CAST(mediaId AS TEXT) AS id, CAST(native.parentId AS TEXT) AS parentId,
+         target.word AS frontText, target.phoneme AS frontHint,
+         target.levelDifficulty AS difficultyLevel,
+         native.word AS backText, target.sample AS backHint, image AS backImage
+       FROM ${wordPairs()} LEFT JOIN Picture USING(mediaId) WHERE ${among('mediaId')}`,
+      [ids],
+    )
+    return words.map(word =>
+      Card.create({
+        ...withoutNulls(word),
+        // Who speaks English has the picture to answer with: the word would be the question again.
+        ...(language === english && word.backImage ? { backText: '' } : {}),
+        frontLanguage: english,
+        backLanguage: language,
+        orderIndex: 1,
+        type: vocabularyType,
+        database: this.code,
+      }),
+    )
+  },
+}
+
+export const vocabularyRoot = () =>
+  Topic.create({
+    id: vocabularyId,
+    parentId: appId(),
+    name: text('vocabulary'),
+    priority: 1,
+    type: vocabularyType,
+    database: SourceCode.vocabulary,
+  })
+
+/** Names the table of the learner's words, so it has to be a language that there are words in. */
+function nativeLanguage() {
+  const { nativeLangId } = settings()
+  return languages.some(({ languageId }) => languageId === nativeLangId) ? nativeLangId : english
+}
+
+const wordPairs = () =>
+  `Language_${nativeLanguage()} AS native JOIN Language_${english} AS target USING(mediaId)`
+
+/** All categories: those of the first level, which hold the words of their members, and the members. */
+async function loadCategories(): Promise<Topic[]> {
+  const { vocabulary: database } = databases()
+  const [rows, counts] = await Promise.all([
+    database.query('SELECT categoryId, categoryName, parentId FROM Category WHERE languageId = ?', [
+      nativeLanguage(),
+    ]),
+    database.query(
+      `SELECT native.parentId AS id, count(*) AS words FROM ${wordPairs()} GROUP BY native.parentId`,
+    ),
+  ])
+  const wordsOf = new Map(counts.map(({ id, words }) => [Number(id), Number(words)]))
+  const categories = rows.map(({ categoryId, categoryName, parentId }, index) => {
+    const id = String(categoryId)
+    const totalCardNum = wordsOf.get(Number(categoryId)) ?? 0
+    return Topic.create({
+      id,
+      parentId: Number(parentId) === 0 ? vocabularyId : String(parentId),
+      name: String(categoryName),
+      childrentIds: totalCardNum ? [id] : [],
+      totalCardNum,
+      orderIndex: index + 1,
+      type: vocabularyType,
+      database: SourceCode.vocabulary,
+    })
+  })
+  for (const category of categories) {
+    const members = categories.filter(({ parentId }) => parentId === category.id)
+    if (!members.length) continue
+    setChildTopics(category, members)
+    category.childrentIds = members.flatMap(({ id, totalCardNum }) => (totalCardNum ? [id!] : []))
+    category.totalCardNum = members.reduce((sum, member) => sum + member.totalCardNum, 0)
+  }
+  return categories
+}
+
+const withoutNulls = (row: object): Partial<Card> =>
+  Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null))

@@ -1,0 +1,26 @@
+import type { Field, Id } from './fields'
+import type { RecordType } from './record'
+
+/** The record with other ids wherever it names them, also in a key that is made of several. */
+export function withIds<T extends object>(
+  type: RecordType<T>,
+  record: T,
+  newIds: ReadonlyMap<Id, Id>,
+): T {
+  const rename = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(rename)
+    if (value instanceof Map) return new Map([...value].map(([key, ids]) => [key, rename(ids)]))
+    if (typeof value !== 'string') return value
+    return value
+      .split('_')
+      .map(part => newIds.get(part) ?? part)
+      .join('_')
+  }
+  const changes = type.fields
+    .filter(([name, field]) => name === 'id' || holdsIds(field))
+    .map(([name]) => [name, rename((record as Record<string, unknown>)[name])])
+  return type.copy(record, Object.fromEntries(changes))
+}
+
+const holdsIds = ({ isId, element }: Field): boolean =>
+  isId === true || (element !== undefined && holdsIds(element))
