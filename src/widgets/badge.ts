@@ -19,6 +19,7 @@ export class Badge extends LitElement {
       pointer-events: none;
     }
     span {
+      box-sizing: border-box;
       background: var(--color-badge);
       border-radius: var(--radius-full);
       box-shadow: 0 0 0 2px var(--badge-edge, transparent);

@@ -249,7 +249,12 @@ export abstract class Dialog<Result = void> extends LitElement {
         gap: var(--space-3);
         padding: 0 var(--space-5) calc(var(--space-5) + var(--safe-bottom));
       }
+      .page .content > * {
+        max-width: var(--page-width);
+        margin-inline: auto;
+      }
       .page footer {
+        justify-content: center;
         padding: var(--space-3) var(--space-4) calc(var(--space-3) + var(--safe-bottom));
         border-top: 1px solid var(--color-line);
         background: var(--color-surface);
@@ -259,6 +264,7 @@ export abstract class Dialog<Result = void> extends LitElement {
       }
       footer > * {
         flex: 1;
+        max-width: var(--page-width);
       }
     `,
   ]

@@ -77,8 +77,8 @@ export class IconButton extends LitElement {
       }
       app-badge {
         position: absolute;
-        top: 4px;
-        left: 55%;
+        top: 3px;
+        left: 50%;
       }
     `,
   ]

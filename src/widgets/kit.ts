@@ -268,6 +268,7 @@ const kit = (): TemplateResult => html`
     }
     section {
       display: grid;
+      grid-template-columns: minmax(0, 1fr);
       gap: var(--space-4);
       max-width: var(--page-width);
       margin: 0 auto;

@@ -15,7 +15,7 @@ export interface LanguageQuestion<L extends LanguageChoice = LanguageChoice> {
   withoutEnglish?: boolean
   /** Ends the list with a row for everybody whose language is missing; it stands for English. */
   otherCountry?: string
-  /** The language of the learner's country comes first. */
+  /** Its language stands on top, after the current one. */
   country?: string
 }
 
@@ -29,15 +29,13 @@ export function languageChoices<L extends LanguageChoice>(question: LanguageQues
     offered.push({ ...fallback, languageName: otherCountry, image: undefined })
   }
   const country = question.country?.trim().toLowerCase()
-  const match = country
-    ? offered.findIndex(language =>
-        [language.languageCode, language.shortLanguageCode].some(code =>
-          code.toLowerCase().includes(country),
-        ),
-      )
-    : -1
-  if (match > 0) offered.unshift(...offered.splice(match, 1))
-  return offered
+  const isOfCountry = ({ languageCode, shortLanguageCode }: L) =>
+    !!country && [languageCode, shortLanguageCode].join(' ').toLowerCase().includes(country)
+  const likely = [
+    offered.find(language => language.languageId === question.current),
+    offered.find(isOfCountry),
+  ]
+  return [...new Set([...likely, ...offered])].filter(language => language !== undefined)
 }
 
 /** What is chosen before the learner taps: what holds now, or else the first of the list. */

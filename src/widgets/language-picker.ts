@@ -15,6 +15,7 @@ import {
 /** The page on which the learner chooses the native language. Answers it with "Start now". */
 @customElement('app-language-picker')
 export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends Dialog<L> {
+  override heading = text('nativeLanguageLabel')
   @property({ attribute: false }) question: LanguageQuestion<L> = { languages: [] }
 
   @state() private chosen?: L

@@ -90,7 +90,7 @@ export class LoadingLayer extends LitElement {
       background: none;
     }
     .job {
-      background: rgb(19 23 49 / 82%);
+      background: rgb(19 23 49 / 92%);
       color: var(--color-on-dark);
     }
     div {

@@ -30,8 +30,8 @@ export class Empty extends LitElement {
       text-align: center;
     }
     app-icon {
-      width: 72px;
-      height: 72px;
+      width: 36px;
+      height: 36px;
       padding: 18px;
       border-radius: 50%;
       background: var(--color-theme-soft);

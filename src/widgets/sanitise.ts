@@ -35,7 +35,7 @@ function keepSafeStyles(element: HTMLElement) {
   if (!element.hasAttribute('style')) return
   for (const property of [...element.style]) {
     const value = element.style.getPropertyValue(property)
-    if (!safeStyle.test(property) || /url|image|\(.*\(/i.test(value)) {
+    if (!safeStyle.test(property) || /^initial$|url|image|\(.*\(/i.test(value)) {
       element.style.removeProperty(property)
     }
   }

@@ -39,9 +39,9 @@ export class ScorePanel extends LitElement {
   static override styles = css`
     :host {
       display: grid;
-      grid-template-columns: minmax(0, 1fr) minmax(0, 2.2fr) minmax(0, 0.9fr);
+      grid-template-columns: minmax(0, 1fr) minmax(0, 2fr) auto;
       align-items: center;
-      gap: var(--space-4);
+      gap: var(--space-3);
       padding: var(--space-4);
       border-radius: var(--radius-m);
       background: var(--color-surface);
@@ -49,6 +49,7 @@ export class ScorePanel extends LitElement {
     }
     .user,
     .total {
+      max-width: 5.5rem;
       display: grid;
       justify-items: center;
       gap: var(--space-1);
@@ -67,6 +68,7 @@ export class ScorePanel extends LitElement {
       font-size: var(--text-l);
     }
     strong {
+      white-space: nowrap;
       color: var(--color-action);
       font-size: var(--text-2xl);
       font-variant-numeric: tabular-nums;

@@ -90,7 +90,6 @@ export class Toasts extends LitElement {
       font-size: var(--text-s);
       line-height: 1.4;
       text-align: center;
-      text-wrap: balance;
       overflow-wrap: anywhere;
       animation: appear var(--calm) var(--ease);
     }

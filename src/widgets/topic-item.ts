@@ -2,9 +2,8 @@ import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { formatDate } from '../model/day'
 import { EditionConfig } from '../model/edition'
-import { levelCount, reachedLevels } from '../model/levels'
 import type { ItemInfo, Topic } from '../model/records'
-import { countDriveLinks, countVideoLinks } from '../model/topics'
+import { countDriveLinks, countVideoLinks, isTask, standingIn } from '../model/topics'
 import { text } from '../texts'
 import './button'
 import { controls } from './controls'
@@ -15,8 +14,6 @@ import './stars'
 import { tell } from './tell'
 import { toast } from './toast'
 
-const speaking = 13
-const writing = 14
 const waitingForApproval = 3
 
 /**
@@ -28,6 +25,10 @@ export class TopicItem extends LitElement {
   @property({ attribute: false }) topic?: Topic
   /** How others rated it. */
   @property({ attribute: false }) rating?: ItemInfo
+  /** Where it lies, for lists from several places. */
+  @property() path = ''
+  /** Without a screen that tells more about a topic there is no "See all". */
+  @property({ attribute: false }) hasDetail = true
   /** There is a page of advice for it. */
   @property({ type: Boolean }) tips = false
   /** The learner may approve what others wrote. */
@@ -36,38 +37,40 @@ export class TopicItem extends LitElement {
   protected override render() {
     const { topic } = this
     if (!topic) return nothing
-    const isTask = topic.type === speaking || topic.type === writing
-    const hasProgress = !isTask && (EditionConfig.nestsContent || topic.childrentType === 2)
-    const percent = Math.min(topic.progress?.progress ?? 0, 100)
-    const isPassed = hasProgress ? percent === 100 : topic.progress !== undefined && !this.isRated
-    return html`<button class="main" @click=${() => this.practise(topic, isTask)}>
-        <span class="name">${topic.name}</span>
+    const hasProgress = !isTask(topic) && (EditionConfig.nestsContent || topic.childrentType === 2)
+    const isPassed = hasProgress
+      ? standingIn(topic).percent === 100
+      : topic.progress !== undefined && !this.isRated
+    return html`<button class="main" @click=${() => this.practise(topic)}>
+        <span class="name">${this.path ? html`<small>${this.path}</small>` : nothing}${topic.name}</span>
         <app-icon class=${isPassed ? 'passed' : 'next'} name=${isPassed ? 'right' : 'next'}></app-icon>
       </button>
-      ${hasProgress ? this.progress(topic, percent) : this.contents(topic)}
+      ${hasProgress ? this.progress(topic) : this.contents(topic)}
       ${
         topic.startTime > Date.now()
           ? html`<p class="release">${text('releaseDate', formatDate(topic.startTime))}</p>`
           : nothing
       }
-      ${this.actions(topic, isTask)}`
+      ${this.actions(topic)}`
   }
 
-  private progress(topic: Topic, percent: number) {
-    const levels = levelCount(topic.totalCardNum)
+  private progress(topic: Topic) {
+    const { levels, reached, percent } = standingIn(topic)
     const amount = EditionConfig.nestsContent
       ? `${levels} ${text('levels')}`
       : `${topic.childrentIds.length} ${text('questionsUnit')}`
-    const label = EditionConfig.nestsContent
-      ? `${reachedLevels(topic.totalCardNum, percent)}/${levels}`
-      : `${percent}%`
+    const label = EditionConfig.nestsContent ? `${reached}/${levels}` : `${percent}%`
     // The first steps are drawn a little longer, so that they can be seen.
     const drawn = percent > 0 ? Math.max(percent, 3) : 0
     return html`<div class="line">
         <span>${amount}</span>
-        <button class="about" @click=${() => this.tellIfReleased('about-topic', topic)}>
-          ${text('seeAll')}
-        </button>
+        ${
+          this.hasDetail && !isFolder(topic)
+            ? html`<button class="about" @click=${() => this.tellIfReleased('about-topic', topic)}>
+                ${text('seeAll')}
+              </button>`
+            : nothing
+        }
       </div>
       <app-progress-bar .value=${drawn} .label=${label}></app-progress-bar>`
   }
@@ -100,8 +103,8 @@ export class TopicItem extends LitElement {
     </div>`
   }
 
-  private actions(topic: Topic, isTask: boolean) {
-    const mayApprove = isTask && this.admin && topic.status === waitingForApproval
+  private actions(topic: Topic) {
+    const mayApprove = isTask(topic) && this.admin && topic.status === waitingForApproval
     if (!this.tips && !mayApprove) return nothing
     return html`<div class="actions">
       ${
@@ -122,8 +125,8 @@ export class TopicItem extends LitElement {
   }
 
   /** Tasks of speaking and writing open in any state: an administrator reads them before approval. */
-  private practise(topic: Topic, isTask: boolean) {
-    if (isTask) tell(this, 'practice-topic', topic)
+  private practise(topic: Topic) {
+    if (isTask(topic)) tell(this, 'practice-topic', topic)
     else this.tellIfReleased('practice-topic', topic)
   }
 
@@ -174,6 +177,12 @@ export class TopicItem extends LitElement {
         font-weight: var(--weight-bold);
         line-height: 1.35;
         overflow-wrap: anywhere;
+      }
+      small {
+        display: block;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        font-weight: normal;
       }
       .next {
         color: var(--color-control);
@@ -233,6 +242,10 @@ export class TopicItem extends LitElement {
     `,
   ]
 }
+
+/** A tap on a folder shows all that it holds, so it needs no other way there. */
+const isFolder = ({ totalCardNum, childrentTopics }: Topic) =>
+  totalCardNum === 0 && childrentTopics.length > 0
 
 declare global {
   interface HTMLElementTagNameMap {

@@ -17,8 +17,17 @@ const home = new URL(`${import.meta.env.BASE_URL}mathjax`, document.baseURI).hre
 
 const settings = {
   loader: {
-    paths: { mathjax: home, 'mathjax-newcm': `${home}/font` },
-    load: ['core', 'input/tex', 'input/mml', '[tex]/noerrors', 'output/svg', 'a11y/assistive-mml'],
+    // Without these it would ask a public address.
+    paths: { mathjax: home, fonts: `${home}/fonts`, 'mathjax-newcm': `${home}/font` },
+    load: [
+      'core',
+      'input/tex',
+      'input/mml',
+      '[tex]/noerrors',
+      'output/svg',
+      'a11y/assistive-mml',
+      'ui/safe',
+    ],
   },
   tex: {
     inlineMath: [
@@ -26,6 +35,8 @@ const settings = {
       ['\\(', '\\)'],
     ],
     packages: { '[+]': ['noerrors'] },
+    // These need fonts that the app doesn't have.
+    autoload: { bbm: [], bboldx: [], dsfont: [], mhchem: [] },
   },
   output: { font: 'mathjax-newcm' },
   svg: {
@@ -66,11 +77,11 @@ async function load(): Promise<Typesetter> {
   return {
     styles,
     typeset(element) {
-      // It works on one request at a time, and forgets the element, which may change or go.
-      const work = last.then(async () => {
-        await mathjax.typesetPromise([element])
-        mathjax.typesetClear([element])
-      })
+      // It works on one request at a time. What it isn't told to forget it would draw again with the
+      // next, and fail again where it failed.
+      const work = last.then(() =>
+        mathjax.typesetPromise([element]).finally(() => mathjax.typesetClear([element])),
+      )
       last = work.catch(() => {})
       return work
     },

@@ -1,0 +1,177 @@
+import { expect, type Page, test } from '@playwright/test'
+import { createServer, type ViteDevServer } from 'vite'
+
+let server: ViteDevServer
+
+/** The kit's page isn't part of what is built, so it has a server of its own. */
+test.beforeAll(async () => {
+  server = await createServer({
+    cacheDir: 'node_modules/.vite-kit',
+    logLevel: 'error',
+    server: { port: 0, hmr: false, ws: false },
+  })
+  await server.listen()
+})
+test.afterAll(() => server.close())
+
+async function openKit(page: Page) {
+  const home = server.resolvedUrls!.local[0]!
+  const outside: string[] = []
+  await page.route('**', route => {
+    if (route.request().url().startsWith(home)) return route.continue()
+    outside.push(route.request().url())
+    return route.abort()
+  })
+  await page.goto(`${home}kit`)
+  await expect(page.locator('#pages')).toBeAttached()
+  return outside
+}
+
+const open = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+test('dialogs lie over each other, and back takes the top one', async ({ page }) => {
+  await openKit(page)
+  await page.evaluate(async () => {
+    const { showAlert } = await import('/src/widgets/alert.ts' as string)
+    const { toast } = await import('/src/widgets/toast.ts' as string)
+    const answers: unknown[] = []
+    Object.assign(window, { answers })
+    const ask = async (text: string) =>
+      answers.push([text, await showAlert({ text, buttons: ['Yes', 'No'] })])
+    void ask('first')
+    void ask('second')
+    toast('Above all')
+  })
+  const answers = () => page.evaluate(() => (window as unknown as { answers: unknown }).answers)
+  await expect(page.getByText('Above all')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect.poll(answers).toEqual([['second', undefined]])
+  await expect(page.getByText('first', { exact: true })).toBeVisible()
+  await page.locator('app-alert').first().getByRole('button', { name: 'No' }).click()
+  await expect.poll(answers).toEqual([
+    ['second', undefined],
+    ['first', 1],
+  ])
+  await expect(page.locator('app-alert')).toHaveCount(0)
+})
+
+test('a tap beside a question closes it, but not one that insists', async ({ page }) => {
+  await openKit(page)
+  await open(page, 'question')
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.mouse.click(5, 5)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await open(page, 'prompt')
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.mouse.click(5, 5)
+  await page.getByRole('button', { name: 'Remind me later' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+})
+
+test('a note that arrives late does not replace what was typed', async ({ page }) => {
+  await openKit(page)
+  await open(page, 'note')
+  await page.getByRole('button', { name: 'Save' }).last().click()
+  await expect(page.getByText('Please type your note.')).toBeVisible()
+  const field = page.getByRole('dialog').getByRole('textbox')
+  const arrive = (saved: string) =>
+    page
+      .locator('app-note-dialog')
+      .evaluate((dialog, saved) => Object.assign(dialog, { saved }), saved)
+  await arrive('from the device')
+  await expect(field).toHaveValue('from the device')
+  await field.fill('my own words')
+  await arrive('from the service')
+  await expect(field).toHaveValue('my own words')
+})
+
+test('tabs follow taps and swipes', async ({ page }) => {
+  await openKit(page)
+  const tabs = page.locator('app-tabs')
+  await tabs.evaluate(element => {
+    const told: number[] = []
+    Object.assign(window, { told })
+    element.addEventListener('tab-selected', event => told.push((event as CustomEvent).detail))
+  })
+  const told = () => page.evaluate(() => (window as unknown as { told: number[] }).told)
+  await tabs.getByRole('tab').nth(2).click()
+  await expect(page.locator('app-failed[offline]')).toBeInViewport({ ratio: 0.9 })
+  await tabs.getByRole('tab').nth(2).click()
+  expect(await told()).toEqual([2, 2])
+  await tabs.locator('.pages').evaluate(pages => pages.scrollBy({ left: -pages.clientWidth }))
+  await expect.poll(told).toEqual([2, 2, 1])
+  await expect(tabs.getByRole('tab').nth(1)).toHaveAttribute('aria-selected', 'true')
+})
+
+test('markup keeps what reads well and loses what could do harm', async ({ page }) => {
+  await openKit(page)
+  const cases: [given: string, kept: string][] = [
+    ['<b>a</b><script>x()</script>', '<b>a</b>'],
+    ['<img src="a.png" onerror="x()">', '<img src="a.png">'],
+    ['<a href="javascript:x()">a</a>', '<a>a</a>'],
+    [
+      '<a href="https://a.org">a</a>',
+      '<a href="https://a.org" target="_blank" rel="noopener noreferrer">a</a>',
+    ],
+    [
+      '<p style="color: red; position: fixed; background: url(https://a.org)">a</p>',
+      '<p style="color: red;">a</p>',
+    ],
+    ['<font color="blue">a</font>', '<font color="blue">a</font>'],
+    [
+      '<table><tbody><tr><td colspan="2">a</td></tr></tbody></table>',
+      '<table><tbody><tr><td colspan="2">a</td></tr></tbody></table>',
+    ],
+    ['<math><mi>x</mi></math>', '<math><mi>x</mi></math>'],
+    ['<form><input>a</form><style>p{}</style>', 'a'],
+    ['<iframe src="http://a.org"></iframe><iframe srcdoc="a"></iframe>', ''],
+    [`<iframe src="${server.resolvedUrls!.local[0]}"></iframe>`, ''],
+  ]
+  const clean = (markup: string) =>
+    page.evaluate(async markup => {
+      const { sanitise } = await import('/src/widgets/sanitise.ts' as string)
+      const place = document.createElement('div')
+      place.append(sanitise(markup))
+      return place.innerHTML
+    }, markup)
+  for (const [given, kept] of cases) expect(await clean(given), given).toBe(kept)
+  const frame = await clean('<iframe src="https://a.org/v" onload="x()"></iframe>')
+  expect(frame).toContain('sandbox="allow-scripts')
+  expect(frame).not.toContain('onload')
+})
+
+test('words are marked in the text and never inside markup', async ({ page }) => {
+  await openKit(page)
+  const marked = await page.evaluate(async () => {
+    const { highlight } = await import('/src/widgets/highlight.ts' as string)
+    const place = document.createElement('div')
+    place.innerHTML = '<b class="b">Bold</b> (b) & <math><mi>b</mi></math>'
+    highlight(place, ['b', '(', ' '])
+    return place.innerHTML
+  })
+  expect(marked).toBe(
+    '<b class="b"><mark>B</mark>old</b> <mark>(</mark><mark>b</mark>) &amp; <math><mi>b</mi></math>',
+  )
+})
+
+test('formulas are drawn without a public address', async ({ page }) => {
+  const refused: string[] = []
+  page.on('console', message => {
+    const text = message.text()
+    // The development server's own wire to the page is refused too.
+    if (text.includes('Content Security Policy') && !text.includes('ws:')) refused.push(text)
+  })
+  const outside = await openKit(page)
+  const formulas = page.locator('#markup mjx-container')
+  await expect(formulas).toHaveCount(4)
+  await expect(formulas.first().locator('svg').first()).toBeVisible()
+  expect(outside).toEqual([])
+  expect(refused).toEqual([])
+})
+
+test('the built app has the files of the typesetter', async ({ request }) => {
+  for (const file of ['startup', 'output/svg', 'font/svg', 'font/svg/dynamic/double-struck']) {
+    const response = await request.get(`/mathjax/${file}.js`)
+    expect(response.headers()['content-type'], file).toContain('javascript')
+  }
+})
