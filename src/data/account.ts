@@ -1,5 +1,5 @@
 import { appId } from '../core/edition'
-import { fire } from '../core/events'
+import { fire, on } from '../core/events'
 import { parked } from '../core/parked'
 import {
   beginAsGuest,
@@ -33,7 +33,10 @@ import { passwordValue } from './password'
 /** Goes on as the learner who used the app last, or as a guest. Needs no network. */
 export async function restoreUser(): Promise<void> {
   connect({ session: await sessionId(), isOnline: () => network.isOnline })
-  const [user] = await databases().account.store(UserInfo).load('true LIMIT 1')
+  on('NetworkStatusEvent', () => void learner().synchronise(), new AbortController().signal)
+  const stored = databases().account.store(UserInfo).load('true LIMIT 1')
+  // Without the account the app still serves a guest.
+  const [user] = await stored.catch((): UserInfo[] => [])
   if (user) beginSession(UserInfo.copy(user, { loggedIn: !isGuest(user) }))
   await greet()
   void meetService()

@@ -5,6 +5,9 @@ import { among } from '../storage/store'
 import type { Owner } from './owner'
 import { SyncedTable } from './synced-table'
 
+const byTime = (a: { lastUpdate?: number }, b: { lastUpdate?: number }) =>
+  (a.lastUpdate ?? 0) - (b.lastUpdate ?? 0)
+
 /** How far the learner has come in each topic. */
 export class TopicProgressTable extends SyncedTable<TopicProgress> {
   constructor(owner: Owner) {
@@ -21,8 +24,8 @@ export class TopicProgressTable extends SyncedTable<TopicProgress> {
   async ofTopics(topicIds: readonly Id[]): Promise<Map<Id, TopicProgress>> {
     const { appId } = this.owner
     // A topic may hang under several parents, and the latest visit counts.
-    const where = `appId = ? AND ${among('topicId')} ORDER BY CAST(lastUpdate AS INTEGER)`
-    const records = await this.load(where, [appId, topicIds])
+    const records = await this.load(`appId = ? AND ${among('topicId')}`, [appId, topicIds])
+    records.sort((a, b) => (a.lastUpdate ?? 0) - (b.lastUpdate ?? 0))
     return new Map(records.map(record => [record.topicId!, record]))
   }
 }
@@ -39,9 +42,7 @@ export class TopicHistoryTable extends SyncedTable<TopicHistory> {
   }
 
   /** Those of one topic, the latest last. */
-  ofTopic(topicId: Id): Promise<TopicHistory[]> {
-    return this.load('parentId = ?', [topicId]).then(histories =>
-      histories.sort((a, b) => (a.lastUpdate ?? 0) - (b.lastUpdate ?? 0)),
-    )
+  async ofTopic(topicId: Id): Promise<TopicHistory[]> {
+    return (await this.load('parentId = ?', [topicId])).sort(byTime)
   }
 }

@@ -3,7 +3,9 @@ import { navigateThrough } from '../core/places'
 import { beginAsGuest, onSession, userId } from '../core/session'
 import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
+import { restoreUser } from '../data/account'
 import { useDatabases } from '../data/databases'
+import { practice } from '../data/practice'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
@@ -12,6 +14,8 @@ import { deviceId, storedNumber } from '../device/preferences'
 import { followFullScreen } from '../device/screen'
 import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
+import { useGameData } from '../games/data'
+import { recordLostGame } from '../games/record'
 import { openDatabases } from '../storage/open'
 import { setLanguage, text } from '../texts'
 import { speaker } from '../widgets/speaker'
@@ -54,6 +58,9 @@ async function prepare() {
     greetLearner(),
   ])
   useDatabases(opened)
+  useGameData(practice)
+  await restoreUser()
+  await recordLostGame(practice).catch(console.warn)
 }
 
 async function greetLearner() {

@@ -1,0 +1,188 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startServer } from '../../server/server'
+
+const topicId = '5000000000000001'
+const parentId = '5000000000000002'
+const cardIds = Array.from({ length: 12 }, (_, index) => String(6000000000000000 + index))
+
+let server: Awaited<ReturnType<typeof startServer>>
+beforeAll(async () => {
+  server = await startServer({ port: 0, file: ':memory:', appFolder: '/nowhere' })
+})
+afterAll(() => server.close())
+
+/** A whole app of its own, as on another device: its modules share nothing with those of the others. */
+async function openApp() {
+  vi.resetModules()
+  const [account, core, { useDatabases }, { learner }, { practice }, { recordGame }] =
+    await Promise.all([
+      import('./account'),
+      import('../core/session'),
+      import('./databases'),
+      import('./learner'),
+      import('./practice'),
+      import('../games/record'),
+    ])
+  const [{ openMemoryDatabases }, { connect }, { network }, { preferences, deviceId }, { speakThrough }] =
+    await Promise.all([
+      import('../storage/memory'),
+      import('../remote'),
+      import('../device/network'),
+      import('../device/preferences'),
+      import('../core/ui'),
+    ])
+  const kept = new Map<string, string>()
+  vi.spyOn(preferences, 'get').mockImplementation(async key => kept.get(key) ?? '')
+  vi.spyOn(preferences, 'set').mockImplementation(async (key, value) => void kept.set(key, value))
+  const online = vi.spyOn(network, 'isOnline', 'get').mockReturnValue(false)
+  connect({ base: `${server.address}/` })
+
+  const said: string[] = []
+  let answer = 0
+  speakThrough({
+    toast: text => said.push(text),
+    ask: async ({ title, text }) => {
+      said.push(title ?? text)
+      return answer
+    },
+    loading: () => () => {},
+  })
+
+  const databases = await openMemoryDatabases()
+  const { appId } = await import('../core/edition')
+  const { Card, CardData, Topic } = await import('../model/records')
+  await databases.content.write(
+    databases.content
+      .store(Topic)
+      .saving([
+        Topic.create({ id: topicId, parentId: appId(), childrentIds: [parentId], totalCardNum: 12 }),
+      ]),
+    databases.content.store(CardData).saving([CardData.create({ id: parentId, parentId, cardIds })]),
+    databases.content.store(Card).saving(cardIds.map(id => Card.create({ id, parentId }))),
+  )
+  useDatabases(databases)
+  core.beginAsGuest(await deviceId())
+  await account.restoreUser()
+
+  return {
+    ...account,
+    databases,
+    learner,
+    said,
+    answerWith: (button: number) => {
+      answer = button
+    },
+    isGuest: () => core.isGuest(),
+    goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
+    /** A game over some cards, right answers marked with 1. */
+    async play(answers: Record<number, 0 | 1>, time = Date.now()) {
+      await recordGame(practice, {
+        userId: core.userId(),
+        appId: appId(),
+        topicIds: [topicId],
+        topicId,
+        answers: Object.entries(answers).map(([card, right]) => ({
+          cardId: cardIds[Number(card)]!,
+          ...{ database: 2, topicId, parentId, gameType: 3, skill: '-100', time },
+          right: right === 1,
+          points: right ? 3 : -1,
+        })),
+      })
+    },
+    async mark(card: number, mark: 'bookmarked' | 'ignored') {
+      await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)
+    },
+    /** Everything that the learner can see of the topic. */
+    async look() {
+      const data = learner()
+      const [boxes] = await data.boxes.sort([{ parentId, cardIds, database: 2 }])
+      const days = await data.days.between(0, Date.now() + 200 * 86_400_000)
+      const numbersOf = (ids: string[]) => ids.map(id => cardIds.indexOf(id)).sort((a, b) => a - b)
+      return {
+        boxes: [
+          boxes!.cardBox0,
+          boxes!.cardBox1,
+          boxes!.cardBox2,
+          boxes!.cardBox3,
+          boxes!.cardBox4,
+          [...boxes!.cardBoxn, ...boxes!.cardBoxm],
+        ].map(numbersOf),
+        bookmarks: numbersOf(boxes!.cardBookmarks),
+        ignored: numbersOf(boxes!.cardIgnores),
+        due: days.map(({ cardNums }) => cardNums),
+        answered: (await data.statistics.about('content')).map(({ answerNum, correctNum }) => [
+          answerNum,
+          correctNum,
+        ]),
+        points: (await data.profiles.current())?.experience,
+        scores: (await data.histories.ofTopic(topicId)).length,
+      }
+    },
+  }
+}
+
+const form = {
+  account: 'lan_anh',
+  password: 'geheim12',
+  confirmation: 'geheim12',
+  name: 'Lan Anh',
+  email: 'lan@example.org',
+}
+
+test('a guest practises offline, signs up, and meets the other device with everything', async () => {
+  const phone = await openApp()
+  await phone.play({ 0: 1, 1: 1, 2: 0 })
+  await phone.mark(3, 'bookmarked')
+  await phone.mark(4, 'ignored')
+  await phone.learner().notes.write(cardIds[0]!, 'remember')
+  const asGuest = await phone.look()
+  expect(asGuest).toMatchObject({
+    boxes: [[3, 5, 6, 7, 8, 9, 10, 11], [2], [0, 1], [], [], []],
+    answered: [[3, 2]],
+    due: [1, 2],
+    points: 5,
+  })
+
+  phone.goOnline(true)
+  expect(await phone.signUp(form)).toBe(true)
+  await phone.learner().synchronise()
+  expect(await phone.look()).toEqual(asGuest)
+  expect(phone.isGuest()).toBe(false)
+
+  const tablet = await openApp()
+  tablet.goOnline(true)
+  expect(await tablet.signIn('Lan_Anh', 'wrong1')).toBe(false)
+  expect(await tablet.signIn('Lan_Anh', 'geheim12')).toBe(true)
+  expect(await tablet.look()).toEqual(asGuest)
+  await tablet.learner().notes.refresh(cardIds[0]!)
+  expect(await tablet.learner().notes.ofCard(cardIds[0]!)).toMatchObject({ noteContent: 'remember' })
+
+  // Both practise without a network: card 0 on both, the others on one.
+  phone.goOnline(false)
+  tablet.goOnline(false)
+  const now = Date.now()
+  await phone.play({ 0: 0, 5: 1 }, now + 1)
+  await tablet.play({ 0: 1, 1: 0, 6: 1 }, now + 2)
+  await phone.mark(3, 'bookmarked')
+  await phone.mark(7, 'bookmarked')
+  await tablet.mark(8, 'bookmarked')
+  await tablet.mark(4, 'ignored')
+
+  phone.goOnline(true)
+  tablet.goOnline(true)
+  await phone.learner().synchronise()
+  await tablet.learner().synchronise()
+  await phone.learner().synchronise()
+
+  const met = await phone.look()
+  expect(await tablet.look()).toEqual(met)
+  expect(met).toMatchObject({
+    // The tablet answered card 0 later: it moved on from box 2.
+    boxes: [[3, 4, 7, 8, 9, 10, 11], [1, 2], [5, 6], [0], [], []],
+    bookmarks: [7, 8],
+    ignored: [],
+    answered: [[8, 5]],
+    points: asGuest.points! + 2 + 5,
+    scores: 3,
+  })
+})
