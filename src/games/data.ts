@@ -88,8 +88,6 @@ export interface Learner {
   topics: readonly { topic: Topic; parentIds: readonly Id[] }[]
   /** Of every parent named here or by an answer, with `allCardIds`, new cards and review list. */
   boxes: readonly MyCardData[]
-  /** The totals of the topics and skills that were answered. */
-  statistics: readonly CardUserStatistic[]
   profile: Profile
 }
 
@@ -100,11 +98,11 @@ export interface GameChanges {
   days: CardDaily[]
   topics: TopicProgress[]
   histories: TopicHistory[]
-  /** The new totals. */
-  statistics: CardUserStatistic[]
-  /** Only what this game adds to them, which is what the service wants to know. */
+  /** What this game adds to the learner's totals. */
   counted: CardUserStatistic[]
   profile: Profile
+  /** What this game adds to the experience in the profile. */
+  points: number
 }
 
 let used: GameData | undefined

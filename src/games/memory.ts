@@ -15,6 +15,7 @@ import {
   type UserSetting,
 } from '../model/records'
 import { newUserSetting } from '../model/settings'
+import { withStatistic } from '../model/statistics'
 import type { CardMarks, GameChanges, GameData, GameLog, Learner } from './data'
 
 /** A learner without a database, for tests and for trying a screen on its own. */
@@ -88,7 +89,6 @@ export class MemoryGameData implements GameData {
       progress: new Map(this.progress),
       topics: [{ topic: this.topic, parentIds: [...this.boxes.keys()] }],
       boxes: [...this.boxes.values()],
-      statistics: [...this.statistics.values()],
       profile: this.profile,
     }
   }
@@ -101,7 +101,10 @@ export class MemoryGameData implements GameData {
     for (const one of changes.progress) this.progress.set(one.cardId!, one)
     for (const one of changes.boxes) this.boxes.set(one.topicId!, one)
     for (const one of changes.days) this.days.set(Day.start(one.date), one)
-    for (const one of changes.statistics) this.statistics.set(one.topicId!, one)
+    for (const one of changes.counted) {
+      const total = this.statistics.get(one.topicId!)
+      this.statistics.set(one.topicId!, total ? withStatistic(total, one) : one)
+    }
     for (const one of changes.topics) this.topic.progress = one
     this.histories.push(...changes.histories)
     this.profile = changes.profile

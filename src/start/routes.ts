@@ -4,17 +4,34 @@ import { text } from '../texts'
 
 /** Every place, the name that analytics counts it under, and the screen that it opens. */
 export const routes: Routes = {
-  home: { track: 'Home', title: () => EditionConfig.appName },
-  category: { track: 'Category', title: () => text('content') },
+  home: {
+    track: 'Home',
+    title: () => EditionConfig.appName,
+    load: async () => (await import('../screens/home/home-activity')).HomeActivity,
+  },
+  category: {
+    track: 'Category',
+    title: () => text('content'),
+    load: async () => (await import('../screens/category/category-activity')).CategoryActivity,
+  },
   aboutTopic: { track: 'AboutTopicPlace', title: () => text('detail') },
-  theory: { track: 'Theory', title: () => text('theory') },
+  theory: {
+    track: 'Theory',
+    title: () => text('theory'),
+    load: async () => (await import('../screens/theory/theory-activity')).TheoryActivity,
+  },
   import: { track: 'Import', title: () => text('importLabel') },
   topicPicker: { track: 'TopicPickerPlace', title: () => text('content') },
   game: {
     track: place => (place.mode === 'study' ? 'Study' : 'Practice'),
     title: () => text('practice'),
+    load: async () => (await import('../screens/game/game-activity')).GameActivity,
   },
-  endGame: { track: 'GamePlace', title: () => text('practiceResult') },
+  endGame: {
+    track: 'GamePlace',
+    title: () => text('practiceResult'),
+    load: async () => (await import('../screens/result/result-activity')).ResultActivity,
+  },
   calendar: { track: 'Calendar', title: () => text('reviewCalendar') },
   calendarSetting: { track: 'CalendarSetting', title: () => text('calendarSetting') },
   statistics: { track: 'Statistics', title: () => text('statistics') },

@@ -32,6 +32,8 @@ const questions: Record<string, Partial<Card>[]> = {
       backTexts: ['Danube', 'Dnieper'],
       multiChoices: ['Rhine', 'Volga'],
     },
+  ],
+  capitals: [
     { frontText: 'Capital of Peru', backText: 'Lima' },
     { frontText: 'Capital of Chile', backText: 'Santiago' },
     { frontText: 'Capital of Ecuador', backText: 'Quito' },

@@ -3,12 +3,7 @@ import { Day } from '../../model/day'
 import type { Id } from '../../model/fields'
 import { Card, CardDaily, CardProgress, MyCardData } from '../../model/records'
 import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from '../../model/review'
-import {
-  newCardDaily,
-  newCardUserStatistic,
-  withAnswer,
-  withStatistic,
-} from '../../model/statistics'
+import { newCardDaily, newCardUserStatistic, withAnswer } from '../../model/statistics'
 import { afterVisit, countCards, newTopicHistory } from '../../model/topics'
 import { withExperience } from '../../model/users'
 import type { GameChanges, GameLog, Learner } from '../data'
@@ -27,7 +22,6 @@ export function outcomeOf(
 ): GameChanges {
   const time = endOf(log)
   const boxes = movedBoxes(progress, learner.boxes, time)
-  const counted = countAnswers(log)
   const points = pointsOf(log)
   return {
     progress,
@@ -46,12 +40,9 @@ export function outcomeOf(
       ),
     ),
     histories: historiesOf(log, points),
-    statistics: counted.map(count => {
-      const total = learner.statistics.find(({ topicId }) => topicId === count.topicId)
-      return { ...(total ? withStatistic(total, count) : count), lastUpdate: time }
-    }),
-    counted,
+    counted: countAnswers(log),
     profile: withExperience(learner.profile, points, time),
+    points,
   }
 }
 

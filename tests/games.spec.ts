@@ -1,0 +1,100 @@
+import { expect, type Page, test } from '@playwright/test'
+import { createServer, type ViteDevServer } from 'vite'
+
+/** The game's screens alone, with a learner who is kept in memory: see `pages/game.ts`. */
+let server: ViteDevServer
+let address = ''
+
+test.beforeAll(async () => {
+  server = await createServer({
+    configFile: false,
+    cacheDir: 'node_modules/.vite-games',
+    logLevel: 'error',
+    server: { port: 0, hmr: false, ws: false },
+  })
+  await server.listen()
+  address = `${server.resolvedUrls!.local[0]}tests/pages/game.html`
+})
+test.afterAll(() => server.close())
+
+const choices = (page: Page) => page.locator('app-choice-question button')
+
+/** Taps every right answer of the question on the screen, or the first wrong one. */
+async function answer(page: Page, right: boolean) {
+  const positions = await page.locator('app-choice-question').evaluate((element, right) => {
+    const { choices } = (element as unknown as { question: { choices: { right: boolean }[] } })
+      .question
+    const wanted = choices.flatMap((choice, index) => (choice.right === right ? [index] : []))
+    return right ? wanted : wanted.slice(0, 1)
+  }, right)
+  for (const position of positions) await choices(page).nth(position).tap()
+}
+
+const next = (page: Page) => page.getByRole('button', { name: 'Continue' }).tap()
+
+/** What the learner has, as the data layer would keep it. */
+const kept = (page: Page) =>
+  page.evaluate(() => {
+    const { data } = window as unknown as {
+      data: { progress: Map<string, { history: number[] }>; log?: { answers: unknown[] } }
+    }
+    return {
+      histories: [...data.progress.values()].map(({ history }) => history.join('')).sort(),
+      noted: data.log?.answers.length,
+    }
+  })
+
+test('a practice asks until all is right, saves, and leads on', async ({ page }) => {
+  await page.goto(`${address}?cards=capitals`)
+  await answer(page, false)
+  await expect(page.getByText("Wrong answer, you'll see it again soon!")).toBeVisible()
+  expect(await kept(page)).toEqual({ histories: [], noted: 1 })
+  await next(page)
+  for (let question = 0; question < 3; question++) {
+    await answer(page, true)
+    await next(page)
+  }
+  await expect(page.getByRole('heading', { name: 'Practice result' })).toBeVisible()
+  expect(await kept(page)).toEqual({ histories: ['01', '1', '1'], noted: undefined })
+  await expect(page.locator('.wrong dd')).toHaveText('1')
+
+  await page.getByRole('button', { name: /1 correct/ }).tap()
+  await next(page)
+  await expect(choices(page)).toHaveCount(3)
+})
+
+test('leaving in the middle saves what was answered', async ({ page }) => {
+  await page.goto(`${address}?cards=capitals`)
+  await answer(page, true)
+  await page.getByRole('button', { name: 'Back' }).tap()
+  await page.getByRole('button', { name: 'Ok', exact: true }).tap()
+  await expect(page.getByRole('heading', { name: 'Practice result' })).toBeVisible()
+  expect((await kept(page)).histories).toEqual(['1'])
+})
+
+test('a failed save says so and loses nothing', async ({ page }) => {
+  await page.goto(`${address}?cards=capitals&full`)
+  await answer(page, true)
+  await page.getByRole('button', { name: 'Back' }).tap()
+  await page.getByRole('button', { name: 'Ok', exact: true }).tap()
+  await expect(page.getByRole('button', { name: 'Try Again' })).toBeVisible()
+  expect((await kept(page)).noted).toBe(1)
+})
+
+test('studying changes no box', async ({ page }) => {
+  await page.goto(`${address}?cards=capitals&mode=study`)
+  const card = page.locator('app-flip-question')
+  await expect(card.getByText('Capital of', { exact: false })).toBeVisible()
+  for (const name of ['Missed', 'Got it', 'Got it', 'Got it']) {
+    await page.getByRole('button', { name }).tap()
+    await page.waitForTimeout(350)
+  }
+  await expect(page.getByText('Finished Study')).toBeVisible()
+  expect((await kept(page)).histories).toEqual([])
+})
+
+test('a game without questions leads back', async ({ page }) => {
+  await page.goto(`${address}?cards=none`)
+  await expect(page.getByText('No data')).toBeVisible()
+  await expect(page.locator('app-empty').getByRole('button', { name: 'Back' })).toBeVisible()
+})
