@@ -196,7 +196,6 @@ const pages = () => html`<div class="phone">
   >
     <div>
       <app-refresher
-        has-more
         @refresh=${(event: CustomEvent<Refresh>) => event.detail.until(wait(1500))}
       >
         <app-empty icon="cards" text=${text('noCardsYet')}

@@ -1,7 +1,7 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
+import { isMath } from '../model/is-math'
 import { highlight } from './highlight'
-import { isMath } from './is-math'
 import { sanitise } from './sanitise'
 import { loadTypesetter } from './typesetter'
 

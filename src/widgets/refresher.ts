@@ -95,9 +95,9 @@ export class Refresher extends LitElement {
 
   private async loadMore() {
     if (!this.hasMore || this.work || this.failed) return
-    await this.run('more')
+    const wasHeard = await this.run('more')
     // A short page may leave the end in view, which the watcher tells only once.
-    if (!this.end) return
+    if (!wasHeard || !this.end) return
     this.watcher?.unobserve(this.end)
     this.watcher?.observe(this.end)
   }
@@ -115,6 +115,7 @@ export class Refresher extends LitElement {
     } finally {
       this.work = undefined
     }
+    return works.length > 0
   }
 
   static override styles = css`

@@ -7,7 +7,7 @@ const safeStyle =
 const purifier = DOMPurify(window)
 
 purifier.addHook('afterSanitizeAttributes', node => {
-  if (node instanceof HTMLElement || 'style' in node) keepSafeStyles(node as HTMLElement)
+  if ('style' in node) keepSafeStyles(node as HTMLElement)
   if (node.nodeName === 'A' && node.hasAttribute('href')) {
     node.setAttribute('target', '_blank')
     node.setAttribute('rel', 'noopener noreferrer')
