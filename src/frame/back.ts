@@ -8,5 +8,6 @@ export function pressBack(activity: Activity | undefined) {
   if (closeMenu()) return
   keyboard.hide()
   if (dialogStack.closeTop()) return
+  if (activity?.view.endSearch()) return
   activity?.onBack()
 }

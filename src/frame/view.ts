@@ -67,12 +67,27 @@ export abstract class View extends LitElement {
     `
   }
 
+  /** Answers whether there was a search to end. */
+  endSearch() {
+    const header = this.renderRoot.querySelector('app-header')
+    if (!header?.searching) return false
+    header.searching = false
+    tell(this, 'search', '')
+    return true
+  }
+
   get scrollPosition() {
     return this.scroller?.scrollTop ?? 0
   }
 
-  async scrollBackTo(position: number) {
+  /** Ends when the elements inside have their heights too, before anything of it is painted. */
+  protected async layout() {
     await this.updateComplete
+    await new Promise(requestAnimationFrame)
+  }
+
+  async scrollBackTo(position: number) {
+    await this.layout()
     this.scroller.scrollTop = position
   }
 

@@ -1,5 +1,14 @@
 import type { Id } from './fields'
+import { levelCount, reachedLevels } from './levels'
 import { type Card, type Topic, TopicHistory, TopicProgress } from './records'
+
+/** Kinds of topics that people add to; the kinds of the content are the edition's matter. */
+export const TopicType = { own: 4, speaking: 13, writing: 14 } as const
+
+export const isOwn = ({ type }: Topic) => type === TopicType.own
+
+/** Whether it is, or holds, a text of a learner to speak or write about. */
+export const isTask = ({ type }: Topic) => type === TopicType.speaking || type === TopicType.writing
 
 /** How many cards a topic shows; none would look broken, so it is 1 at least. */
 export const shownCardNum = ({ allCardNum, totalCardNum }: Topic) =>
@@ -9,6 +18,34 @@ export const shownCardNum = ({ allCardNum, totalCardNum }: Topic) =>
 export function countCards(topic: Topic): number {
   if (topic.childrentIds.length > 0 || topic.childrentTopics.length === 0) return topic.totalCardNum
   return topic.childrentTopics.reduce((sum, child) => sum + countCards(child), 0)
+}
+
+export interface Standing {
+  levels: number
+  reached: number
+  percent: number
+}
+
+/** How far the learner is in a topic, or in everything that lies in a folder. */
+export function standingIn(topic: Topic): Standing {
+  const { totalCardNum, childrentTopics } = topic
+  if (totalCardNum > 0 || childrentTopics.length === 0) {
+    const percent = Math.min(topic.progress?.progress ?? 0, 100)
+    return {
+      levels: levelCount(totalCardNum),
+      reached: reachedLevels(totalCardNum, percent),
+      percent,
+    }
+  }
+  const sum = { levels: 0, reached: 0, percent: 0 }
+  let learnt = 0
+  for (const child of childrentTopics) {
+    const { levels, reached, percent } = standingIn(child)
+    sum.levels += levels
+    sum.reached += reached
+    learnt += percent * countCards(child)
+  }
+  return { ...sum, percent: Math.floor(learnt / (countCards(topic) || 1)) }
 }
 
 export const byPriority = (a: Topic, b: Topic) => a.priority - b.priority

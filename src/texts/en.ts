@@ -151,6 +151,11 @@ export const en = {
   updatingContent: 'Updating content',
   vocabulary: 'Vocabulary',
   updateBeforeCreate: 'You must update content before creating a new topic',
+  newTopicTitle: 'Creating new topic',
+  topicName: "Topic's name",
+  myTopic: 'My topic',
+  notPermitted: "You haven't permistion",
+  topicConflict: 'Topic is conflicted, please check again',
 
   // Card boxes
   allQuestions: 'All questions',

@@ -153,6 +153,11 @@ export const fr: Messages = {
   updatingContent: 'Mise à jour du contenu',
   vocabulary: 'Vocabulaire',
   updateBeforeCreate: 'Vous devez actualiser le contenu avant',
+  newTopicTitle: 'Créer un nouveau sujet',
+  topicName: 'Nom du sujet',
+  myTopic: 'Mes sujets',
+  notPermitted: "Vous n'avez pas l'autorisation",
+  topicConflict: 'Ce sujet a changé entre-temps, veuillez vérifier à nouveau',
 
   // Card boxes
   allQuestions: 'Toutes les questions',

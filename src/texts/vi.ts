@@ -153,6 +153,11 @@ export const vi: Messages = {
   updatingContent: 'Đang cập nhật nội dung',
   vocabulary: 'Từ vựng',
   updateBeforeCreate: 'Bạn phải cập nhập dữ liệu trước khi tạo dữ liệu mới',
+  newTopicTitle: 'Tạo chủ đề mới',
+  topicName: 'Tên chủ đề',
+  myTopic: 'Chủ đề của tôi',
+  notPermitted: 'Bạn không có quyền',
+  topicConflict: 'Chủ đề bị xung đột, vui lòng kiểm tra lại',
 
   // Card boxes
   allQuestions: 'Tất cả câu hỏi',

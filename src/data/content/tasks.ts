@@ -1,0 +1,101 @@
+import { appId } from '../../core/edition'
+import { currentUser, displayName, userId } from '../../core/session'
+import { network } from '../../device/network'
+import type { Id } from '../../model/fields'
+import { Card, CardData, type ItemInfo, Topic } from '../../model/records'
+import { isAdmin } from '../../model/users'
+import { call } from '../../remote'
+import { ask } from '../ask'
+import { learner } from '../learner'
+import { ownContent, ownRootOf } from './own'
+import { saveTopics } from './refresh'
+import { SourceCode } from './source'
+import { loadChildTopics } from './topics'
+
+const waiting = 3
+
+export interface Task {
+  title: string
+  description: string
+  content: string
+}
+
+/** What people wrote for a notebook: what is approved, or all that the learner wrote. */
+export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topic[]> {
+  const root = ownRootOf(notebook.type)!
+  if (onlyMine) {
+    const mine = await loadChildTopics(root)
+    return mine.filter(({ importedId }) => importedId === notebook.id)
+  }
+  const published = await loadChildTopics(notebook)
+  return [...(await loadWaiting(notebook, root.id!)), ...published]
+}
+
+/** Administrators read what waits for them. */
+async function loadWaiting(notebook: Topic, rootId: Id): Promise<Topic[]> {
+  if (!isAdmin(currentUser()) || !network.isOnline) return []
+  try {
+    return (await ask('getTopicsWaitingStatus', [rootId, appId(), notebook.id, -1])).result
+  } catch (error) {
+    console.warn(error)
+    return []
+  }
+}
+
+/** How others rated the tasks; none without a network. */
+export async function loadRatings(tasks: readonly Topic[]): Promise<Map<Id, ItemInfo>> {
+  if (!tasks.length || !network.isOnline) return new Map()
+  const { result } = await ask('getItemInfos', [tasks.map(({ id }) => id!)])
+  return new Map(result.map(info => [info.id!, info]))
+}
+
+/** Gives a text to the service, where it waits for approval. */
+export async function sendTask(notebook: Topic, task: Task): Promise<Topic> {
+  const { type, id } = notebook
+  const more = { type, userId: userId(), userName: displayName(), appId: appId() }
+  const topic = Topic.create({
+    ...more,
+    name: task.title.trim(),
+    description: toMarkup(task.description),
+    parentId: ownRootOf(type)!.id,
+    importedId: id,
+    status: waiting,
+  })
+  const card = Card.create({
+    type,
+    userId: userId(),
+    frontText: toMarkup(task.content),
+    hasChild: 1,
+  })
+  const stored = await call.updateTopic(topic, card)
+  if (!stored) throw new Error('The service has not taken the text')
+  const { ownCards, ownTopics } = learner()
+  await ownCards.accept(stored.cards)
+  await ownTopics.accept([stored])
+  return { ...stored, database: SourceCode.own }
+}
+
+/** Shows a text to everybody. Answers what the service says: above 0 it is done. */
+export async function approveTask(notebook: Topic, task: Topic): Promise<number> {
+  const id = task.id!
+  const parentId = Number(task.importedId) > 0 ? task.importedId : notebook.id
+  const approved = Topic.copy(task, { parentId, status: 1, importedId: '-1' })
+  const answer = (await call.approveTopic(userId(), approved)) ?? -2
+  if (answer <= 0) return answer
+  const [list] = task.cardDatas.size ? task.cardDatas.values() : await ownContent.lists([id])
+  const cardIds = [...(list?.cardIds ?? [])]
+  approved.cardDatas = new Map([[id, CardData.create({ id, parentId: id, cardIds })]])
+  await saveTopics([approved])
+  if (task.userId === userId()) await learner().ownTopics.accept([approved])
+  return answer
+}
+
+/** Lines stay lines; **bold** and *italic* are marked as in a message. Nothing else becomes markup. */
+export const toMarkup = (text: string) =>
+  text
+    .trim()
+    .replace(/&/g, '&amp;')
+    .replace(/</g, '&lt;')
+    .replace(/\r\n|\r|\n/g, '<br>')
+    .replace(/\*\*(.+?)\*\*/g, '<b>$1</b>')
+    .replace(/\*(.+?)\*/g, '<i>$1</i>')

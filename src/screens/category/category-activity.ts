@@ -1,0 +1,35 @@
+import { on } from '../../core/events'
+import { goTo, hasPlace, type Place } from '../../core/places'
+import { isLoggedIn } from '../../core/session'
+import { isOwn, isTask } from '../../model/topics'
+import { CategoryView } from './category-view'
+import { changeStudyOptions } from './study-options'
+import { TopicListActivity } from './topic-list-activity'
+
+/** Lists what lies in a topic; each level of the tree is a place of its own. */
+export class CategoryActivity extends TopicListActivity<'category'> {
+  readonly view = new CategoryView()
+
+  constructor(place: Place<'category'>) {
+    super(place)
+    const { topic } = place
+    this.view.heading = topic.name
+    this.view.shelves = [{ folder: topic }]
+    this.view.hasDetail = hasPlace('aboutTopic')
+    this.view.hasOptions = !isTask(topic)
+    this.view.admin = this.isAdmin
+  }
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('options', changeStudyOptions)
+    this.when('import', () => goTo({ name: 'import', action: 'import', previous: this.place }))
+    on('OnLoadTopicEvent', () => this.reload(), this.signal)
+    on('OnLoginEvent', () => this.reload(), this.signal)
+  }
+
+  protected override async loadData() {
+    this.view.hasImport = hasPlace('import') && isLoggedIn() && isOwn(this.place.topic)
+    await this.fill(this.shelf)
+  }
+}

@@ -1,0 +1,58 @@
+import { html, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { View } from '../../frame/view'
+import { text } from '../../texts'
+import '../../widgets/icon-button'
+import { tell } from '../../widgets/tell'
+import './topic-list'
+import type { Shelf } from './topic-list'
+
+/** The topics in a folder. Tells what the list tells, `options` and `import`. */
+@customElement('app-category')
+export class CategoryView extends View {
+  @property({ attribute: false }) shelves: readonly Shelf[] = []
+  @property({ type: Boolean }) admin = false
+  @property({ attribute: false }) hasDetail = true
+  @property({ type: Boolean }) hasOptions = false
+  @property({ type: Boolean }) hasImport = false
+
+  protected override actions() {
+    return html`${
+      this.hasImport
+        ? html`<app-icon-button
+            icon="download"
+            label=${text('importLabel')}
+            @click=${() => tell(this, 'import')}
+          ></app-icon-button>`
+        : nothing
+    }
+    ${
+      this.hasOptions
+        ? html`<app-icon-button
+            icon="options"
+            label=${text('setting')}
+            @click=${() => tell(this, 'options')}
+          ></app-icon-button>`
+        : nothing
+    }`
+  }
+
+  protected override content() {
+    return html`<app-topic-list
+      .shelf=${this.shelves[0]!}
+      .hasDetail=${this.hasDetail}
+      ?admin=${this.admin}
+    ></app-topic-list>`
+  }
+
+  /** The list has its own way of waiting. */
+  protected override waiting() {
+    return this.content()
+  }
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-category': CategoryView
+  }
+}

@@ -1,0 +1,95 @@
+import { html } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { settings } from '../../core/settings'
+import { ui } from '../../core/ui'
+import { learner } from '../../data/learner'
+import { questionCount } from '../../games/prepare'
+import { UserSetting } from '../../model/records'
+import { text } from '../../texts'
+import { Dialog } from '../../widgets/dialog'
+import '../../widgets/list-item'
+import { chooseOption } from '../../widgets/option-sheet'
+import '../../widgets/switch'
+
+const counts = [5, 10, 15, 20, 25]
+
+/** How the learner practises from now on. Saved once, when the dialog closes. */
+export async function changeStudyOptions() {
+  const before = settings()
+  const dialog = Object.assign(new StudyOptions(), { setting: before })
+  await dialog.show()
+  if (dialog.setting === before) return
+  try {
+    await learner().settings.save(dialog.setting)
+  } catch (error) {
+    console.error(error)
+    ui.toast(text('errorOccurred'))
+  }
+}
+
+@customElement('app-study-options')
+export class StudyOptions extends Dialog {
+  override heading = text('setting')
+  @property({ attribute: false }) setting!: UserSetting
+
+  protected override look = 'sheet' as const
+
+  protected override content() {
+    const { setting } = this
+    return html`
+      <app-list-item
+        heading=${text('numberOfQuestions')}
+        text=${text('forEachPractice')}
+        more
+        @click=${this.chooseCount}
+      >
+        <b slot="end">${questionCount(setting)}</b>
+      </app-list-item>
+      <app-list-item
+        heading=${text('questionPriority')}
+        text=${text('questionPriorityHint')}
+        more
+        @click=${this.choosePriority}
+      >
+        <b slot="end">${priorities()[setting.studyOrder]}</b>
+      </app-list-item>
+      <app-switch
+        ?checked=${setting.usingSound === 1}
+        @change=${() => this.change({ usingSound: setting.usingSound === 1 ? 0 : 1 })}
+        >${text('soundEffectsInApp')}</app-switch
+      >
+    `
+  }
+
+  private async chooseCount() {
+    const selected = counts.indexOf(questionCount(this.setting))
+    const chosen = await chooseOption({
+      title: text('numberOfQuestions'),
+      options: counts.map(String),
+      selected,
+    })
+    if (chosen !== undefined) this.change({ numberQuestion: counts[chosen] })
+  }
+
+  private async choosePriority() {
+    const studyOrder = await chooseOption({
+      title: text('questionPriority'),
+      options: priorities(),
+      selected: this.setting.studyOrder,
+    })
+    if (studyOrder !== undefined) this.change({ studyOrder })
+  }
+
+  private change(changes: Partial<UserSetting>) {
+    const next = UserSetting.copy(this.setting, changes)
+    if (JSON.stringify(next) !== JSON.stringify(this.setting)) this.setting = next
+  }
+}
+
+const priorities = () => [text('newFirst'), text('incorrectFirst')]
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-study-options': StudyOptions
+  }
+}

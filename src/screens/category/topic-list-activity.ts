@@ -1,0 +1,162 @@
+import { panels } from '../../core/panels'
+import { goTo, hasPlace, type Place } from '../../core/places'
+import { currentUser, isLoggedIn } from '../../core/session'
+import { ui } from '../../core/ui'
+import { createOwnTopic } from '../../data/content/own-topics'
+import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
+import { loadChildTopics } from '../../data/content/topics'
+import { Activity } from '../../frame/activity'
+import { openTopic } from '../../frame/open-topic'
+import type { View } from '../../frame/view'
+import type { Topic } from '../../model/records'
+import { isOwn, isTask, TopicType } from '../../model/topics'
+import { isAdmin } from '../../model/users'
+import { text } from '../../texts'
+import { tipsPage } from '../../texts/tips'
+import { TaskEditor } from './task-editor'
+import type { Shelf } from './topic-list'
+import { TopicName } from './topic-name'
+
+/** What screens with lists of topics have in common: all that a list tells is done here. */
+export abstract class TopicListActivity<N extends 'home' | 'category'> extends Activity<N> {
+  abstract override readonly view: View & { shelves: readonly Shelf[] }
+
+  /** Which of the shelves the learner sees, and so means with a tap. */
+  protected selected = 0
+
+  protected readonly isAdmin = isAdmin(currentUser())
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('practice-topic', (topic: Topic) => this.open(topic))
+    this.when('about-topic', (topic: Topic) => this.openDetail(topic))
+    this.when('topic-tips', (topic: Topic) => this.openTips(topic))
+    this.when('theory', (topic: Topic) => this.read(topic, topic.contents))
+    this.when('only-mine', (onlyMine: boolean) => this.filter(onlyMine))
+    this.when('create', (folder: Topic) => this.create(folder))
+    this.when('approve-topic', (topic: Topic) => this.approve(topic))
+  }
+
+  protected get shelf() {
+    return this.view.shelves[this.selected]!
+  }
+
+  private get here() {
+    return this.place as Place
+  }
+
+  /** Shows what the shelf holds now; what it held before stays until then. */
+  protected async fill({ folder, onlyMine, topics: before }: Shelf) {
+    const change = (changes: Partial<Shelf>) => this.change(folder, onlyMine, changes)
+    try {
+      const topics = isTask(folder)
+        ? await loadTasks(folder, onlyMine)
+        : await loadChildTopics(folder)
+      change({ topics, failed: false, tips: await topicsWithTips(topics) })
+      if (isTask(folder)) change({ ratings: await loadRatings(topics) })
+    } catch (error) {
+      console.error(error)
+      change({ failed: !before })
+    }
+  }
+
+  /** An answer that comes late changes nothing that the learner filtered otherwise by now. */
+  private change(folder: Topic, onlyMine: boolean | undefined, changes: Partial<Shelf>) {
+    if (this.signal.aborted) return
+    this.view.shelves = this.view.shelves.map(shelf =>
+      shelf.folder.id === folder.id && shelf.onlyMine === onlyMine
+        ? { ...shelf, ...changes }
+        : shelf,
+    )
+  }
+
+  private filter(onlyMine: boolean) {
+    const { folder } = this.shelf
+    this.view.shelves = this.view.shelves.map(shelf =>
+      shelf.folder === folder ? { folder, onlyMine } : shelf,
+    )
+    return this.fill(this.shelf)
+  }
+
+  private open(topic: Topic) {
+    // An empty topic of one's own is there to get cards.
+    if (isOwn(topic) && !topic.totalCardNum && !topic.childrentTopics.length) {
+      this.openDetail(topic)
+    } else openTopic(topic, this.here, this.parentOf(topic))
+  }
+
+  /** The folder that the topic lies in. */
+  protected parentOf(_topic: Topic) {
+    return this.shelf.folder
+  }
+
+  private openDetail(topic: Topic) {
+    const previous = this.here
+    if (hasPlace('aboutTopic') && (isOwn(topic) || topic.childrentIds.length)) {
+      goTo({ name: 'aboutTopic', topic, parent: this.parentOf(topic), previous })
+    } else goTo({ name: 'category', topic, previous })
+  }
+
+  private async openTips(topic: Topic) {
+    const page = await tipsPage(topic.appId, topic.id)
+    if (page) this.read(topic, [page])
+  }
+
+  private read(topic: Topic, pages: string[]) {
+    goTo({ name: 'theory', topic, pages, previous: this.here })
+  }
+
+  private async create(folder: Topic) {
+    if (folder.type !== TopicType.writing && !(await this.login())) return
+    if (isOwn(folder)) return this.createTopic(folder)
+    const save = (task: Task) => this.saveTask(folder, task)
+    const heading = text(folder.type === TopicType.speaking ? 'createSpeaking' : 'createWriting')
+    await Object.assign(new TaskEditor(), { heading, save }).show()
+  }
+
+  /** Answers whether the learner has an account to go on with. */
+  protected async login() {
+    return isLoggedIn() || Boolean(await panels.login?.({ message: text('loginRequired') }))
+  }
+
+  private async createTopic(folder: Topic) {
+    const name = await new TopicName().show()
+    if (!name) return
+    try {
+      const topic = await createOwnTopic(name, folder.id!)
+      if (this.signal.aborted) return
+      await this.fill(this.shelf)
+      if (hasPlace('aboutTopic')) this.openDetail(topic)
+    } catch (error) {
+      console.error(error)
+      ui.toast(text('errorOccurred'))
+    }
+  }
+
+  private async saveTask(folder: Topic, task: Task) {
+    try {
+      const topic = await sendTask(folder, task)
+      const { onlyMine, topics = [] } = this.shelf
+      this.change(folder, onlyMine, { topics: [topic, ...topics] })
+      return true
+    } catch (error) {
+      console.error(error)
+      ui.toast(text('errorOccurred'))
+      return false
+    }
+  }
+
+  private async approve(topic: Topic) {
+    const answer = await approveTask(this.shelf.folder, topic).catch(console.error)
+    if (answer === -1) return ui.toast(text('notPermitted'))
+    if (answer === 0) return ui.toast(text('topicConflict'))
+    if (!answer || answer < 0) return ui.toast(text('errorOccurred'))
+    ui.toast(text('successfullyDone'))
+    await this.fill(this.shelf)
+  }
+}
+
+async function topicsWithTips(topics: readonly Topic[]) {
+  const pages = await Promise.all(topics.map(({ appId, id }) => tipsPage(appId, id)))
+  return new Set(topics.flatMap(({ id }, index) => (pages[index] && id ? id : [])))
+}

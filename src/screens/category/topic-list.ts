@@ -1,0 +1,226 @@
+import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
+import { customElement, property, query, state } from 'lit/decorators.js'
+import { repeat } from 'lit/directives/repeat.js'
+import type { Id } from '../../model/fields'
+import type { ItemInfo, Topic } from '../../model/records'
+import { isOwn, isTask, TopicType } from '../../model/topics'
+import { text } from '../../texts'
+import '../../widgets/button'
+import { controls } from '../../widgets/controls'
+import '../../widgets/message'
+import { tell } from '../../widgets/tell'
+import '../../widgets/topic-item'
+
+/** What lies in a folder, as a list shows it. */
+export interface Shelf {
+  folder: Topic
+  /** Missing while they load. */
+  topics?: readonly Topic[]
+  failed?: boolean
+  /** Of a notebook: only what the learner wrote. */
+  onlyMine?: boolean
+  /** How others rated the tasks of a notebook. */
+  ratings?: ReadonlyMap<Id, ItemInfo>
+  /** Topics that there is a page of advice for. */
+  tips?: ReadonlySet<Id>
+  /** Where each topic lies, for a list from several folders. */
+  paths?: ReadonlyMap<Id, string>
+}
+
+const atFirst = 24
+/** Near enough for the scroll bar; a row that is there has its own height. */
+const rowHeight = 130
+
+/**
+ * The topics of a folder, with what can be done in it. Tells what its rows tell, and `create`,
+ * `theory`, `retry` and `only-mine` with the learner's choice.
+ */
+@customElement('app-topic-list')
+export class TopicList extends LitElement {
+  @property({ attribute: false }) shelf!: Shelf
+  @property({ type: Boolean }) admin = false
+  @property({ attribute: false }) hasDetail = true
+
+  /** Long lists get their rows as they come near, so that the first ones are there at once. */
+  @state() private shown = atFirst
+  @query('.near') private near?: HTMLElement
+
+  private readonly watcher = new IntersectionObserver(entries => this.grow(entries.at(-1)))
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    const before = changed.get('shelf')
+    if (before && before.folder.id !== this.shelf.folder.id) this.shown = atFirst
+  }
+
+  protected override render() {
+    const { folder, topics, failed } = this.shelf
+    if (failed) return html`<app-failed></app-failed>`
+    if (!topics) return waitingRows()
+    return html`${this.tools()}
+      ${topics.length ? this.rows(topics) : html`<app-empty icon="folder"></app-empty>`}
+      ${
+        isOwn(folder) || this.isNotebook
+          ? html`<app-button class="create" icon="add" @click=${() => tell(this, 'create', folder)}
+              >${text(createLabel(folder))}</app-button
+            >`
+          : nothing
+      }`
+  }
+
+  /** Texts of learners lie at the end of the tree; what holds folders isn't written to. */
+  private get isNotebook() {
+    const { folder, topics = [] } = this.shelf
+    return isTask(folder) && !topics.some(({ childrentTopics }) => childrentTopics.length > 0)
+  }
+
+  private tools() {
+    const { folder, onlyMine } = this.shelf
+    const theory = folder.contents.length
+      ? html`<app-button look="secondary" icon="book" @click=${() => tell(this, 'theory', folder)}
+          >${text('theory')}</app-button
+        >`
+      : nothing
+    const filter = this.isNotebook
+      ? [false, true].map(
+          mine => html`<button
+              class="filter"
+              aria-pressed=${mine === Boolean(onlyMine)}
+              @click=${() => tell(this, 'only-mine', mine)}
+            >
+              ${text(mine ? 'myTopic' : 'selectAllOption')}
+            </button>`,
+        )
+      : nothing
+    return theory === nothing && filter === nothing
+      ? nothing
+      : html`<div class="tools">${filter}${theory}</div>`
+  }
+
+  private rows(topics: readonly Topic[]) {
+    const { paths, ratings, tips } = this.shelf
+    const rest = topics.length - this.shown
+    return html`<div class="rows">
+        ${repeat(
+          topics.slice(0, this.shown),
+          ({ id }) => id,
+          topic => html`<app-topic-item
+            .topic=${topic}
+            .path=${paths?.get(topic.id!) ?? ''}
+            .rating=${ratings?.get(topic.id!)}
+            .hasDetail=${this.hasDetail}
+            ?tips=${tips?.has(topic.id!)}
+            ?admin=${this.admin}
+          ></app-topic-item>`,
+        )}
+      </div>
+      ${
+        rest > 0
+          ? html`<div class="rest" style="height: ${rest * rowHeight}px"><div class="near"></div></div>`
+          : nothing
+      }`
+  }
+
+  protected override updated() {
+    // Observed anew, it tells once more where it lies: further rows may be needed at once.
+    this.watcher.disconnect()
+    if (this.near) this.watcher.observe(this.near)
+  }
+
+  private grow(entry?: IntersectionObserverEntry) {
+    if (!entry?.isIntersecting) return
+    const missing = (innerHeight - entry.boundingClientRect.top) / rowHeight
+    this.shown += Math.ceil(missing) + atFirst
+  }
+
+  override connectedCallback() {
+    super.connectedCallback()
+    this.requestUpdate()
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    this.watcher.disconnect()
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: block;
+      }
+      .rows {
+        display: grid;
+        gap: var(--space-3);
+      }
+      .tools {
+        display: flex;
+        flex-wrap: wrap;
+        gap: var(--space-2);
+        margin-bottom: var(--space-3);
+      }
+      .filter {
+        min-height: var(--touch);
+        padding: 0 var(--space-4);
+        border: 1px solid var(--color-line);
+        border-radius: var(--radius-full);
+        background: var(--color-surface);
+        color: var(--color-action);
+        font-weight: var(--weight-medium);
+      }
+      .filter[aria-pressed='true'] {
+        border-color: transparent;
+        background: var(--color-action);
+        color: #fff;
+      }
+      .create {
+        position: sticky;
+        bottom: 0;
+        display: block;
+        width: fit-content;
+        margin: var(--space-4) 0 0 auto;
+        border-radius: var(--radius-m);
+        box-shadow: var(--shadow-2);
+      }
+      .rest {
+        position: relative;
+      }
+      .near {
+        position: absolute;
+        inset: -1500px 0 0;
+        pointer-events: none;
+      }
+      .waiting {
+        display: grid;
+        gap: var(--space-3);
+        animation: appear 400ms 200ms both;
+      }
+      .waiting span {
+        height: 112px;
+        border-radius: var(--radius-m);
+        background: var(--color-sunken);
+      }
+      @keyframes appear {
+        from {
+          opacity: 0;
+        }
+      }
+    `,
+  ]
+}
+
+/** Grey rows, for those who have to wait long enough to wonder. */
+const waitingRows = () =>
+  html`<div class="waiting" role="status" aria-label=${text('loading')}>
+    ${[1, 2, 3, 4].map(() => html`<span></span>`)}
+  </div>`
+
+function createLabel({ type }: Topic) {
+  if (type === TopicType.speaking) return 'createSpeaking'
+  return type === TopicType.writing ? 'createWriting' : 'newTopicTitle'
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-topic-list': TopicList
+  }
+}

@@ -1,0 +1,149 @@
+import { on } from '../../core/events'
+import { panels } from '../../core/panels'
+import { goTo, hasPlace, type Place } from '../../core/places'
+import { isLoggedIn } from '../../core/session'
+import { ui } from '../../core/ui'
+import { ownRootOf } from '../../data/content/own'
+import { loadRootTopics } from '../../data/content/topics'
+import { vocabularyType } from '../../data/content/vocabulary'
+import { learner } from '../../data/learner'
+import { preferences, storedNumber } from '../../device/preferences'
+import { sharing } from '../../device/share'
+import { practise } from '../../frame/open-topic'
+import { EditionConfig } from '../../model/edition'
+import type { Id } from '../../model/fields'
+import { Topic } from '../../model/records'
+import { isOwn, TopicType } from '../../model/topics'
+import { text } from '../../texts'
+import type { Shelf } from '../category/topic-list'
+import { TopicListActivity } from '../category/topic-list-activity'
+import { HomeView } from './home-view'
+import { type Found, findTopics, pathOf } from './next-topic'
+
+/** The tab that each visit ended on, for those who come back to it. */
+const lastRoots = new WeakMap<Place, Id>()
+
+/** Where the learner begins each day: all topics, what to go on with, and what is due. */
+export class HomeActivity extends TopicListActivity<'home'> {
+  readonly view = new HomeView()
+
+  private words = ''
+  private found: readonly Found[] = []
+
+  constructor(place: Place<'home'>) {
+    super(place)
+    Object.assign(this.view, {
+      admin: this.isAdmin,
+      hasDetail: hasPlace('aboutTopic'),
+      hasCalendar: hasPlace('calendar'),
+      canShare: sharing.isHere,
+    })
+  }
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('tab-selected', (position: number) => this.select(position))
+    this.when('go-on', ({ topic, folders }: Found) =>
+      practise([topic], this.place, folders.at(-1) ?? this.shelf.folder),
+    )
+    this.when('search', (words: string) => this.search(words))
+    this.when('calendar', () => goTo({ name: 'calendar', previous: this.place }))
+    this.when('share', () => this.share())
+    on('OnLoadTopicEvent', () => this.reload(), this.signal)
+    on('OnLoginEvent', () => this.reload(), this.signal)
+  }
+
+  protected override async loadData() {
+    const { place, view } = this
+    void this.countDue()
+    const [roots, stored] = await Promise.all([
+      loadRootTopics(),
+      storedNumber('maintopic-practice'),
+    ])
+    // Own topics need an account, and so somewhere to sign in.
+    if (isLoggedIn() || panels.login) roots.push(ownRootOf(TopicType.own)!)
+    const known = new Map(view.shelves.map(shelf => [shelf.folder.id, shelf]))
+    view.shelves = roots.map(folder => ({ ...known.get(folder.id), folder }))
+    if (!roots.length) return
+
+    const rootId = lastRoots.get(place) ?? place.rootTopicId ?? stored
+    const position = roots.findIndex(root => root.id === rootId && this.mayOpen(root))
+    this.selected = view.selected = Math.max(position, 0)
+    await this.fill(this.shelf)
+    void this.fillOthers()
+  }
+
+  private mayOpen(root: Topic) {
+    return !isOwn(root) || isLoggedIn()
+  }
+
+  /** The neighbours are there when the learner swipes; words lie in a file that not everybody needs. */
+  private async fillOthers(alsoWords = false) {
+    for (const shelf of this.view.shelves) {
+      if (this.signal.aborted) return
+      if (shelf.topics || !this.mayOpen(shelf.folder)) continue
+      if (alsoWords || shelf.folder.type !== vocabularyType) await this.fill(shelf)
+    }
+  }
+
+  private async select(position: number) {
+    this.selected = this.view.selected = position
+    const { folder } = this.shelf
+    if (!this.mayOpen(folder) && !(await this.login())) {
+      if (this.selected === position) await this.select(0)
+      return
+    }
+    lastRoots.set(this.place, folder.id!)
+    void preferences.set('maintopic-practice', folder.id!)
+    await this.fill(this.shelf)
+  }
+
+  private async countDue() {
+    const today = await learner().days.today().catch(console.warn)
+    this.view.due = today?.cardNums ?? 0
+  }
+
+  private async search(words: string) {
+    this.words = words.trim()
+    this.showFound()
+    if (!this.words) return
+    await this.fillOthers(true)
+    this.showFound()
+  }
+
+  private showFound() {
+    const { view, words } = this
+    this.found = words ? findTopics(view.shelves.flatMap(withTopics), words) : []
+    view.results = words
+      ? {
+          folder: Topic.create(),
+          topics: this.found.map(({ topic }) => topic),
+          paths: new Map(this.found.map(found => [found.topic.id!, pathOf(found)])),
+        }
+      : undefined
+  }
+
+  protected override parentOf(topic: Topic) {
+    const found = this.found.find(result => result.topic === topic)
+    return found?.folders.at(-1) ?? super.parentOf(topic)
+  }
+
+  private async share() {
+    const name = EditionConfig.appName
+    const answer = await ui.ask({
+      title: text('shareTitle'),
+      text: text('shareAppPrompt', name),
+      buttons: [text('share')],
+    })
+    if (answer === 0) {
+      await sharing.share({
+        title: name,
+        text: text('shareAppMessage', name),
+        url: location.origin,
+      })
+    }
+  }
+}
+
+const withTopics = ({ folder, topics = [] }: Shelf) =>
+  Topic.copy(folder, { totalCardNum: 0, childrentTopics: [...topics] })

@@ -1,0 +1,143 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property, query } from 'lit/decorators.js'
+import { View } from '../../frame/view'
+import { EditionConfig } from '../../model/edition'
+import { TopicType } from '../../model/topics'
+import { text } from '../../texts'
+import '../../widgets/icon-button'
+import type { IconName } from '../../widgets/icons'
+import '../../widgets/message'
+import '../../widgets/tabs'
+import { tell } from '../../widgets/tell'
+import '../category/topic-list'
+import type { Shelf } from '../category/topic-list'
+import './next-step'
+import { nextTopic } from './next-topic'
+
+const icons: Record<number, IconName> = {
+  1: 'test',
+  2: 'cards',
+  3: 'dictionary',
+  [TopicType.own]: 'folder',
+  11: 'book',
+  [TopicType.speaking]: 'record',
+  [TopicType.writing]: 'note',
+}
+
+/**
+ * A tab for each root of the topics. Tells what its lists tell, `tab-selected`, `search`, `go-on` with
+ * a topic, `calendar` and `share`.
+ */
+@customElement('app-home')
+export class HomeView extends View {
+  override heading = EditionConfig.appName
+  override searchFor = text('search')
+  @property({ attribute: false }) shelves: readonly Shelf[] = []
+  @property({ type: Number }) selected = 0
+  /** What the search found; nothing while nobody searches. */
+  @property({ attribute: false }) results?: Shelf
+  @property({ type: Number }) due = 0
+  @property({ type: Boolean }) admin = false
+  @property({ attribute: false }) hasDetail = true
+  @property({ type: Boolean }) hasCalendar = false
+  @property({ type: Boolean }) canShare = false
+
+  protected override hasBack = false
+
+  @query('.page[data-shown]') private page?: HTMLElement
+
+  protected override actions() {
+    return html`${
+      this.hasCalendar
+        ? html`<app-icon-button
+            icon="calendar"
+            label=${text('reviewCalendar')}
+            .count=${this.due}
+            @click=${() => tell(this, 'calendar')}
+          ></app-icon-button>`
+        : nothing
+    }
+    ${
+      this.canShare
+        ? html`<app-icon-button
+            icon="share"
+            label=${text('share')}
+            @click=${() => tell(this, 'share')}
+          ></app-icon-button>`
+        : nothing
+    }`
+  }
+
+  protected override content() {
+    const { shelves, selected, results } = this
+    if (results) return this.searched(results)
+    if (!shelves.length) return html`<app-empty text=${text('noDataFound')}></app-empty>`
+    return html`<app-tabs
+      .tabs=${shelves.map(({ folder }) => ({ label: folder.name, icon: icons[folder.type] }))}
+      .selected=${selected}
+    >
+      ${shelves.map(
+        (shelf, position) => html`<div class="page" ?data-shown=${position === selected}>
+          <div class="column">
+            <app-next-step
+              .next=${nextTopic(shelf.topics ?? [])}
+              .due=${this.hasCalendar ? this.due : 0}
+            ></app-next-step>
+            <app-topic-list
+              .shelf=${shelf}
+              .hasDetail=${this.hasDetail}
+              ?admin=${this.admin}
+            ></app-topic-list>
+          </div>
+        </div>`,
+      )}
+    </app-tabs>`
+  }
+
+  private searched(results: Shelf) {
+    return html`<div class="page" data-shown>
+      <app-topic-list class="column" .shelf=${results} .hasDetail=${this.hasDetail}></app-topic-list>
+    </div>`
+  }
+
+  /** Each tab scrolls by itself. */
+  override get scrollPosition() {
+    return this.page?.scrollTop ?? 0
+  }
+
+  override async scrollBackTo(position: number) {
+    await this.layout()
+    if (this.page) this.page.scrollTop = position
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      main {
+        overflow: hidden;
+        padding: 0;
+      }
+      main > * {
+        max-width: none;
+      }
+      .page {
+        height: 100%;
+        overflow: hidden auto;
+        overscroll-behavior-y: contain;
+      }
+      .column {
+        display: grid;
+        gap: var(--space-4);
+        max-width: var(--page-width);
+        margin-inline: auto;
+        padding: var(--space-4);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-home': HomeView
+  }
+}

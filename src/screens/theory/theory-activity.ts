@@ -1,0 +1,25 @@
+import type { Place } from '../../core/places'
+import { settings } from '../../core/settings'
+import { Activity } from '../../frame/activity'
+import { practise } from '../../frame/open-topic'
+import { usableFont } from '../../model/repairs'
+import { TheoryView } from './theory-view'
+
+/** Shows what there is to read about a topic, and leads on to its questions. */
+export class TheoryActivity extends Activity<'theory'> {
+  readonly view = new TheoryView()
+
+  constructor(place: Place<'theory'>) {
+    super(place)
+    const { topic, pages } = place
+    this.view.heading = topic.name
+    this.view.pages = pages
+    this.view.size = usableFont(settings().gameFont) - 0.5
+    this.view.canStart = topic.totalCardNum > 0
+  }
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('start', () => practise([this.place.topic], this.place))
+  }
+}

@@ -1,0 +1,87 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property, query } from 'lit/decorators.js'
+import { View } from '../../frame/view'
+import { text } from '../../texts'
+import '../../widgets/button'
+import '../../widgets/markup'
+import type { Markup } from '../../widgets/markup'
+import '../../widgets/message'
+import { tell } from '../../widgets/tell'
+
+const smallest = 1.1
+
+/** Pages to read about a topic, as one text. Tells `start`. */
+@customElement('app-theory')
+export class TheoryView extends View {
+  /** Markup of the content. */
+  @property({ attribute: false }) pages: readonly string[] = []
+  @property({ type: Number }) size = 1.5
+  @property({ type: Boolean }) canStart = false
+
+  @query('app-markup') private markup?: Markup
+
+  protected override content() {
+    const { pages } = this
+    return pages.length
+      ? html`<article>
+          <app-markup style="font-size: ${this.size}em" .text=${pages.map(cleaned).join('\n')}></app-markup>
+        </article>`
+      : html`<app-empty icon="book"></app-empty>`
+  }
+
+  protected override footer() {
+    return this.canStart
+      ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('start')}</app-button>`
+      : nothing
+  }
+
+  protected override updated() {
+    void this.fit()
+  }
+
+  /** Wide tables get smaller letters before they have to scroll. */
+  private async fit() {
+    const { markup } = this
+    await markup?.updateComplete
+    const box = markup?.renderRoot.querySelector('table, mjx-container')
+    if (!markup || !box) return
+    for (let size = this.size; size > smallest && isTooWide(markup); size -= 0.1) {
+      markup.style.fontSize = `${Math.max(size - 0.1, smallest)}em`
+    }
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      article {
+        padding: var(--space-5);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+        font-size: 0.85rem;
+      }
+      footer app-button {
+        display: block;
+        max-width: var(--page-width);
+        margin-inline: auto;
+      }
+    `,
+  ]
+}
+
+const isTooWide = ({ renderRoot }: Markup) =>
+  [...renderRoot.querySelectorAll('div, table')].some(
+    ({ scrollWidth, clientWidth }) => scrollWidth > clientWidth + 1,
+  )
+
+/** Older pages hold quotes that were marked for another text around them. */
+const cleaned = (page: string) =>
+  page
+    .replaceAll('\\"', '"')
+    .replace(/<table(?![^>]*\sstyle=)/g, '<table style="text-align: center"')
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-theory': TheoryView
+  }
+}
