@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { keepMedia, mediaSource } from '../data/media/files'
 import { text } from '../texts'
 import './icons'
 import { tell } from './tell'
@@ -16,6 +17,8 @@ export class Picture extends LitElement {
   @property() original?: string
   @property() alt = ''
 
+  /** The copy on the device, if there is one. */
+  @state() private address = ''
   @state() private tries = 0
   @state() private state: 'loading' | 'shown' | 'offline' | 'gone' = 'loading'
 
@@ -23,21 +26,31 @@ export class Picture extends LitElement {
     if (!changed.has('src')) return
     this.tries = 0
     this.state = this.src ? 'loading' : 'gone'
+    this.address = ''
+    void this.find(this.src)
+  }
+
+  private async find(src: string) {
+    const address = await mediaSource(src)
+    if (src === this.src) this.address = address
   }
 
   protected override render() {
     if (this.state === 'gone') return nothing
     if (this.state === 'offline') return html`<app-icon name="offline"></app-icon>`
-    const address = this.tries === 0 ? this.src : (this.original ?? this.src)
+    const address = this.tries === 0 ? this.address : (this.original ?? this.src)
     return html`<img
       class=${this.state}
       alt=${this.alt}
-      src=${address}
-      @load=${() => {
-        this.state = 'shown'
-      }}
+      src=${address || nothing}
+      @load=${this.loaded}
       @error=${this.failed}
     />`
+  }
+
+  private loaded() {
+    this.state = 'shown'
+    keepMedia(this.src).catch(console.warn)
   }
 
   private failed(event: Event) {

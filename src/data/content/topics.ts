@@ -25,7 +25,7 @@ export async function loadRootTopics(): Promise<Topic[]> {
   const edition = appId()
   if (Number(edition) <= 0 || edition === vocabularyId) return []
   const roots = await packedContent.topicsBelow([edition])
-  if (loadsRootTopicChildren(edition)) await addChildren(packedContent, roots)
+  if (loadsRootTopicChildren(edition)) await addChildren(roots)
   await addProgress(roots)
   refreshTopics(edition)
   return forLanguage(roots, settings().nativeLangId).sort(byPriority)
@@ -38,22 +38,22 @@ export async function loadRootTopics(): Promise<Topic[]> {
 export async function loadChildTopics(parent: Topic): Promise<Topic[]> {
   const source = sourceWith(parent.database)
   const children = await source.topicsBelow([parent.id!])
-  await addChildren(source, children, new Set([parent.id]))
+  await addChildren(children, new Set([parent.id]))
   await addProgress(children)
   if (source === packedContent) refreshTopics(parent.id!)
   return children.sort(byPriority)
 }
 
-/** The topics with these ids that the device has, in this order, wherever they lie. */
+/** The topics with these ids that the device has, in this order and with all inside, wherever they lie. */
 export async function loadTopics(ids: readonly Id[]): Promise<Topic[]> {
   const found = new Map<Id, Topic>()
   for (const source of sources) {
     const missing = ids.filter(id => !found.has(id))
-    // The vocabulary is only fetched for those who use it.
     if (!missing.length) break
     for (const topic of await source.topics(missing)) found.set(topic.id!, topic)
   }
   const topics = [...new Set(ids)].flatMap(id => found.get(id) ?? [])
+  await addChildren(topics)
   await addProgress(topics)
   return topics
 }
@@ -67,19 +67,24 @@ export function cardParentIds(topic: Topic): Id[] {
 }
 
 /** One query a level. A damaged tree that leads back to itself ends where it would begin again. */
-async function addChildren(source: Source, topics: readonly Topic[], seen = new Set<unknown>()) {
+async function addChildren(topics: readonly Topic[], seen = new Set<Id | undefined>()) {
   for (const { id } of topics) seen.add(id)
   const folders = topics.filter(topic => topic.totalCardNum === 0 && !topic.childrentTopics.length)
-  if (!folders.length) return
-  const found = await source.topicsBelow(folders.map(({ id }) => id!))
-  const children = found.filter(({ id }) => !seen.has(id))
+  const found = await Promise.all(
+    sources.map(({ code, topicsBelow }) => {
+      const parents = folders.filter(({ database }) => database === code)
+      return parents.length ? topicsBelow(parents.map(({ id }) => id!)) : []
+    }),
+  )
+  const children = found.flat().filter(({ id }) => !seen.has(id))
+  if (!children.length) return
   for (const folder of folders) {
     setChildTopics(
       folder,
       children.filter(({ parentId }) => parentId === folder.id),
     )
   }
-  if (children.length) await addChildren(source, children, seen)
+  await addChildren(children, seen)
 }
 
 async function addProgress(topics: readonly Topic[]) {

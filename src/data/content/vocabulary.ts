@@ -22,6 +22,8 @@ export const vocabulary: Source = {
   },
 
   async topics(ids) {
+    // Other ids are longer; their topics are gone, and no reason to fetch all words.
+    if (!ids.some(id => Number(id) < 2 ** 31)) return []
     const known = [vocabularyRoot(), ...(await loadCategories())]
     return known.filter(({ id }) => ids.includes(id!))
   },

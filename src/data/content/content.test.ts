@@ -1,0 +1,85 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
+import { beforeAll, describe, expect, it } from 'vitest'
+import { packAll } from '../../../content/build'
+import { readFiles, sourceFolder } from '../../../content/files'
+import { beginAsGuest } from '../../core/session'
+import { settings } from '../../core/settings'
+import type { Card, Topic } from '../../model/records'
+import { createEngine } from '../../storage/engine'
+import { Databases } from '../../storage/store'
+import { useDatabases } from '../databases'
+import { loadCardLists, loadCards, loadGameCards, loadLenders } from './cards'
+import { loadChildTopics, loadRootTopics, loadTopics } from './topics'
+
+const game = { mode: 'practice', source: 'TOPIC' } as const
+
+beforeAll(async () => {
+  const { capi, oo1, wasm } = await sqlite3InitModule()
+  const packed = packAll(readFiles(sourceFolder))
+  const { SQLITE_DESERIALIZE_FREEONCLOSE, SQLITE_DESERIALIZE_RESIZEABLE } = capi
+  const open = async ({ file }: { file: string }) => {
+    const database = new oo1.DB(':memory:')
+    const bytes = new Uint8Array(packed.get(file) ?? [])
+    if (!bytes.length) return database
+    const flags = SQLITE_DESERIALIZE_FREEONCLOSE | SQLITE_DESERIALIZE_RESIZEABLE
+    const place = wasm.allocFromTypedArray(bytes)
+    capi.sqlite3_deserialize(database, 'main', place, bytes.length, bytes.length, flags)
+    return database
+  }
+  useDatabases(new Databases(createEngine(open)))
+  beginAsGuest('guest')
+}, 60_000)
+
+const withCards = (topics: readonly Topic[]): Topic[] =>
+  topics.flatMap(topic => (topic.totalCardNum ? [topic] : withCards(topic.childrentTopics)))
+
+describe('the content that comes with the app', () => {
+  it('gives every card that a topic counts', async () => {
+    const roots = await loadRootTopics()
+    expect(roots.map(({ name }) => name)).toEqual(['Practice', 'Cards', 'English', 'Vocabulary'])
+    for (const root of roots) {
+      const topics = withCards(await loadChildTopics(root))
+      expect(topics.length, root.name).toBeGreaterThan(5)
+      for (const topic of topics) {
+        const lists = await loadCardLists([topic])
+        const ids = lists.flatMap(({ cardIds }) => cardIds)
+        const cards = await loadCards(topic.database, ids)
+        expect(
+          cards.map(({ id }) => id),
+          topic.name,
+        ).toEqual(ids)
+        expect(ids, topic.name).toHaveLength(topic.totalCardNum)
+        for (const { childCards, childIds } of cards) {
+          expect(childCards.map(({ id }) => id)).toEqual(childIds)
+        }
+      }
+    }
+  })
+
+  it('makes a game of a folder, its cards named after it and with others to lend answers', async () => {
+    const [practice] = await loadRootTopics()
+    const [folder] = await loadTopics([(await loadChildTopics(practice!))[0]!.id!])
+    const cards = await loadGameCards({ ...game, topics: [folder!] }, 30)
+    expect(new Set(cards.map(({ id }) => id)).size).toBe(30)
+    expect(new Set(cards.map(({ topicId }) => topicId))).toEqual(new Set([folder!.id]))
+    expect(new Set(cards.map(({ parentId }) => parentId)).size).toBeGreaterThan(2)
+    const lenders = await loadLenders(cards)
+    for (const { parentId } of cards) {
+      const lent = lenders.get(parentId!)!
+      expect(lent).toHaveLength(20)
+      expect(lent[0]).toMatchObject({ parentId })
+    }
+  })
+
+  it.each<[number, string, Partial<Card>]>([
+    [16, 'an English word with a picture alone', { frontText: 'cat', backText: '' }],
+    [21, 'the word in the language of the learner', { frontText: 'cat', backText: 'chat' }],
+    [5, 'English where a language has no words', { frontText: 'cat', backText: '' }],
+  ])('answers in language %i with %s', async (nativeLangId, _, expected) => {
+    settings().nativeLangId = nativeLangId
+    const [animals] = (await loadTopics(['300']))!
+    const cards = await loadGameCards({ ...game, topics: [animals!] }, -1)
+    const cat = cards.find(({ frontText }) => frontText === 'cat')
+    expect(cat).toMatchObject({ ...expected, backImage: expect.stringMatching(/^data:image/) })
+  })
+})

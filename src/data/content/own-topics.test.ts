@@ -1,0 +1,136 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { startServer } from '../../../server/server'
+import { beginSession, currentUser } from '../../core/session'
+import { network } from '../../device/network'
+import { isValidDate } from '../../model/day'
+import { AppConstants } from '../../model/edition'
+import { Card, CardProgress, type Topic } from '../../model/records'
+import { cardProgressId } from '../../model/review'
+import { connect } from '../../remote'
+import { connection } from '../../remote/connection'
+import { openMemoryDatabases } from '../../storage/memory'
+import { restoreUser, signUp } from '../account'
+import { useDatabases } from '../databases'
+import { learner } from '../learner'
+import { loadCardLists, loadCards } from './cards'
+import { ownRootOf, ownType } from './own'
+import { addOwnCard, cardsToUpload, createOwnTopic, uploadOwnTopic } from './own-topics'
+import { loadChildTopics } from './topics'
+
+let server: Awaited<ReturnType<typeof startServer>>
+const online = vi.spyOn(network, 'isOnline', 'get')
+const myData = AppConstants.myDataRootId
+
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  server = await startServer({ port: 0, file: ':memory:', appFolder: '/nowhere' })
+  connect({ base: `${server.address}/` })
+  online.mockReturnValue(true)
+  useDatabases(await openMemoryDatabases())
+  await restoreUser()
+  const password = 'geheim12'
+  const account = { account: 'lan_anh', name: 'Lan Anh', email: 'lan@example.org' }
+  expect(await signUp({ ...account, password, confirmation: password })).toBe(true)
+})
+afterAll(() => server.close())
+beforeEach(() => void online.mockReturnValue(true))
+
+const word = (frontText: string) => Card.create({ frontText, backText: `${frontText}!` })
+
+/** What the learner sees of the own topics. */
+async function look() {
+  const topics = await loadChildTopics(ownRootOf(ownType)!)
+  return Promise.all(
+    topics.map(async topic => {
+      const [list] = await loadCardLists([topic])
+      const cards = await loadCards(3, list?.cardIds ?? [])
+      return [topic.name, topic.totalCardNum, cards.map(card => card.frontText)]
+    }),
+  )
+}
+
+/** The same learner on a device that was never used before. */
+async function moveToNewDevice() {
+  useDatabases(await openMemoryDatabases())
+  beginSession(currentUser())
+  await learner().synchronise()
+}
+
+async function practise(topic: Topic, card: Card) {
+  const { appId, userId } = learner().owner
+  const cardId = card.id!
+  await learner().progress.save(
+    CardProgress.create({
+      id: cardProgressId(userId, appId, cardId),
+      ...{ appId, userId, cardId, boxNum: 3, lastUpdate: Date.now() },
+      ...{ parentId: topic.id, realParentId: topic.id },
+    }),
+  )
+  await learner().boxes.toggle('bookmarked', cardId, topic.id!, 3)
+}
+
+it('brings what was made without a network to the service, with all progress under the new ids', async () => {
+  online.mockReturnValue(false)
+  const made = await createOwnTopic('Animals', myData)
+  const cat = await addOwnCard(made, word('cat'))
+  await addOwnCard(made, word('dog'))
+  await practise(made, cat)
+  expect(isValidDate(made.id)).toBe(true)
+  expect(await look()).toEqual([['Animals', 2, ['dog', 'cat']]])
+
+  online.mockReturnValue(true)
+  // The service takes the cards, but its answers get lost, so the learner has to try again.
+  const { fetch } = connection
+  connect({
+    fetch: async (...request) => {
+      const response = await fetch(...request)
+      if (String(request[1].body).includes('addNewCardServer'))
+        throw new TypeError('Failed to fetch')
+      return response
+    },
+  })
+  await expect(uploadOwnTopic(made)).rejects.toThrow()
+  connect({ fetch })
+  expect(await cardsToUpload(made)).toHaveLength(2)
+  const topic = await uploadOwnTopic(made)
+  expect(isValidDate(topic.id)).toBe(false)
+  expect(await cardsToUpload(topic)).toEqual([])
+  await learner().synchronise()
+
+  for (const open of [async () => {}, moveToNewDevice]) {
+    await open()
+    expect(await look()).toEqual([['Animals', 2, ['dog', 'cat']]])
+    const [boxes] = await learner().boxes.sort(await loadCardLists([topic]))
+    expect(boxes?.cardBox0).toHaveLength(1)
+    expect(boxes?.cardBox3).toEqual(boxes?.cardBookmarks)
+    const [practised] = await loadCards(3, boxes!.cardBox3)
+    expect(practised?.frontText).toBe('cat')
+  }
+})
+
+it('makes topics and cards at the service at once, and shows changes of another device', async () => {
+  const topic = await createOwnTopic('Fruit', myData)
+  const apple = await addOwnCard(topic, word('apple'))
+  expect([topic.id, apple.id].map(isValidDate)).toEqual([false, false])
+  const first = learner()
+  await moveToNewDevice()
+  await learner().ownCards.save(Card.copy(apple, { frontText: 'pear', lastUpdate: Date.now() + 1 }))
+  await learner().synchronise()
+
+  useDatabases(first.owner.databases)
+  beginSession(currentUser())
+  await learner().synchronise()
+  expect(await look()).toContainEqual(['Fruit', 1, ['pear']])
+})
+
+it('keeps a card in its topic when the service refuses it', async () => {
+  const topic = await createOwnTopic('Colours', myData)
+  const { fetch } = connection
+  connect({ fetch: async () => new Response('', { status: 500 }) })
+  await addOwnCard(topic, word('red'))
+  connect({ fetch })
+  expect(await look()).toContainEqual(['Colours', 1, ['red']])
+  await uploadOwnTopic(topic)
+  expect(await look()).toContainEqual(['Colours', 1, ['red']])
+  expect(await cardsToUpload(topic)).toEqual([])
+})

@@ -1,0 +1,74 @@
+import { mediaFiles } from '../../device/media-files'
+import { parseJson } from '../../model/json'
+import { MediaDownloaded, type Topic } from '../../model/records'
+import { databases } from '../databases'
+import { download } from './download'
+import { mediaName } from './files'
+
+const done = 3
+
+export interface ArchiveProgress {
+  /** Which of the archives is on its way, from 1 on. */
+  readonly number: number
+  readonly count: number
+  readonly part: number
+}
+
+/** The archives of sounds and pictures that a topic names in its description. */
+export function archivesOf({ description }: Topic): string[] {
+  const links = description.trimStart().startsWith('{') ? parseJson(description) : undefined
+  const { audio, image } = (links ?? {}) as Record<string, unknown>
+  return [audio, image].flatMap(link => (typeof link === 'string' && link ? link : []))
+}
+
+export async function hasMedia(topic: Topic): Promise<boolean> {
+  const store = databases().learner.store(MediaDownloaded)
+  const [record] = await store.load('id = ?', [topic.id])
+  return record?.status === done
+}
+
+/** Keeps all sounds and pictures of a topic. Fails when one of its archives does; then it counts as missing. */
+export async function downloadMedia(
+  topic: Topic,
+  onProgress: (progress: ArchiveProgress) => void,
+  signal?: AbortSignal,
+): Promise<void> {
+  const archives = archivesOf(topic)
+  for (const [index, address] of archives.entries()) {
+    const tell = (part: number) => onProgress({ number: index + 1, count: archives.length, part })
+    tell(0)
+    const archive = await download(secure(address), { onProgress: tell, signal })
+    await unpack(address, new Uint8Array(await archive.arrayBuffer()), signal)
+  }
+  const record = MediaDownloaded.create({ id: topic.id, status: done })
+  await databases().learner.store(MediaDownloaded).save([record])
+}
+
+/** Nobody on the way may put other files into an archive. */
+function secure(address: string): string {
+  const url = new URL(address, globalThis.location?.href)
+  if (url.protocol === 'http:' && url.origin !== globalThis.location?.origin)
+    url.protocol = 'https:'
+  return url.href
+}
+
+/** Files lie in the folder of their archive, which is where cards name them. */
+async function unpack(address: string, archive: Uint8Array, signal?: AbortSignal) {
+  const { unzip } = await import('fflate')
+  const files = await new Promise<Record<string, Uint8Array>>((resolve, reject) => {
+    unzip(archive, (error, found) => (error ? reject(error) : resolve(found)))
+  })
+  const paths = Object.keys(files).filter(path => !path.endsWith('/'))
+  const stray = paths.find(leavesFolder)
+  if (stray !== undefined) throw new Error(`${address} has a file outside its folder: ${stray}`)
+  const folder = address.slice(0, address.lastIndexOf('/') + 1)
+  for (const path of paths) {
+    signal?.throwIfAborted()
+    const type = /\.svg$/i.test(path) ? 'image/svg+xml' : ''
+    const content = new Blob([files[path] as Uint8Array<ArrayBuffer>], { type })
+    await mediaFiles.save(mediaName(folder + path), content)
+  }
+}
+
+const leavesFolder = (path: string) =>
+  /^([a-z]:|[\\/])/i.test(path) || path.split(/[\\/]/).includes('..')

@@ -1,0 +1,124 @@
+import { speech } from '../../device/speech'
+import { mediaSource } from './files'
+import { speak } from './speak'
+
+/** A recording of the content, or a text for the device to speak. */
+export type Heard =
+  { readonly sound: string } | { readonly text: string; readonly languageId: number }
+
+export type Ending = 'ended' | 'stopped' | 'failed'
+
+const silent = { state: 'idle', countdown: 0, position: 0, duration: 0 } as const
+
+export interface Status {
+  readonly state: 'idle' | 'counting' | 'loading' | 'playing' | 'paused'
+  /** Seconds until it begins. */
+  readonly countdown: number
+  /** Whole seconds, for recordings. */
+  readonly position: number
+  readonly duration: number
+}
+
+/** Plays one recording or text at a time; tells `change` whenever its status is another. */
+class Player extends EventTarget {
+  status: Status = silent
+  private run?: AbortController
+  private audio?: HTMLAudioElement
+
+  /** Ends what is heard, and answers how this one ended. It never fails. */
+  async play(heard: Heard, countdown = 0): Promise<Ending> {
+    this.stop()
+    const run = new AbortController()
+    const { signal } = run
+    this.run = run
+    try {
+      if (countdown > 0) await this.count(countdown, signal)
+      if (!signal.aborted)
+        await ('sound' in heard ? this.sound(heard.sound, signal) : this.say(heard))
+      return signal.aborted ? 'stopped' : 'ended'
+    } catch (error) {
+      if (signal.aborted) return 'stopped'
+      console.warn('Not heard:', error)
+      return 'failed'
+    } finally {
+      run.abort()
+      if (this.run === run) this.show(silent)
+    }
+  }
+
+  stop() {
+    this.run?.abort()
+    this.run = undefined
+    if (this.status.state !== 'idle') void speech.stop().catch(console.warn)
+    this.show(silent)
+  }
+
+  /** Halts a recording, or lets it go on. */
+  toggle() {
+    if (this.status.state === 'playing') this.audio?.pause()
+    else if (this.status.state === 'paused') void this.audio?.play()
+  }
+
+  /** Small steps are slips of the finger. */
+  seek(seconds: number) {
+    const { audio } = this
+    if (audio && Math.abs(seconds - audio.currentTime) > 2) audio.currentTime = seconds
+  }
+
+  private show(status: Partial<Status>) {
+    this.status = { ...this.status, ...status }
+    this.dispatchEvent(new Event('change'))
+  }
+
+  private async count(seconds: number, signal: AbortSignal) {
+    for (let countdown = seconds; countdown >= 0 && !signal.aborted; countdown--) {
+      this.show({ state: 'counting', countdown })
+      await pause(1000, signal)
+    }
+  }
+
+  private async say({ text, languageId }: { text: string; languageId: number }) {
+    this.show({ state: 'playing' })
+    await speak(text, languageId)
+  }
+
+  private async sound(path: string, signal: AbortSignal) {
+    this.show({ state: 'loading' })
+    const source = await mediaSource(path)
+    if (signal.aborted) return
+    const audio = new Audio(source)
+    this.audio = audio
+    const tell = (state: Status['state']) => () =>
+      this.show({
+        state,
+        position: Math.floor(audio.currentTime),
+        duration: audio.duration > 0 ? Math.max(Math.floor(audio.duration), 1) : 0,
+      })
+    await new Promise<void>((resolve, reject) => {
+      signal.addEventListener('abort', () => {
+        audio.pause()
+        resolve()
+      })
+      const listen = (name: string, listener: () => void) =>
+        audio.addEventListener(name, listener, { signal })
+      listen('ended', resolve)
+      listen('error', () => reject(audio.error ?? new Error('This sound can not be played')))
+      listen('waiting', tell('loading'))
+      listen('playing', tell('playing'))
+      listen('pause', tell('paused'))
+      listen('timeupdate', () => tell(this.status.state)())
+      audio.play().catch(reject)
+    })
+  }
+}
+
+export const player = new Player()
+
+const pause = (ms: number, signal: AbortSignal) =>
+  new Promise<void>(resolve => {
+    const timer = setTimeout(resolve, ms)
+    signal.addEventListener('abort', () => {
+      clearTimeout(timer)
+      resolve()
+    })
+  })

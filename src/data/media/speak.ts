@@ -1,0 +1,53 @@
+import { settings } from '../../core/settings'
+import { ui } from '../../core/ui'
+import { platform } from '../../device/platform'
+import { speech } from '../../device/speech'
+import { isMath } from '../../model/is-math'
+import { text } from '../../texts'
+import { languages } from '../../texts/languages'
+
+const vietnamese = 62
+
+const languageOf = (id: number) => languages.find(({ languageId }) => languageId === id)
+
+/** Whether the app offers to speak a language. Only Android speaks Vietnamese well. */
+export const isSpoken = (languageId: number) =>
+  languageId === vietnamese
+    ? platform() === 'android'
+    : (languageOf(languageId)?.ttsSupport ?? 0) > 0
+
+/** Whether a text can be spoken; a formula read letter by letter helps nobody. */
+export const canSpeak = (words: string, languageId: number) =>
+  isSpoken(languageId) && !isMath(words) && toSpoken(words) !== ''
+
+/** Done when the text was spoken or stopped. Fails when the device can't, after telling the learner why. */
+export async function speak(words: string, languageId: number): Promise<void> {
+  const { languageName: name = 'English', languageCode: locale = 'en-US' } =
+    languageOf(languageId) ?? {}
+  if (languageOf(languageId) && !isSpoken(languageId)) {
+    ui.toast(text('languageNotSupported', name))
+    throw new Error(`${locale} is not spoken here`)
+  }
+  const rate = [0.7, 1, 1.3][settings().voiceSpeed] ?? 1
+  try {
+    await speech.speak({ text: toSpoken(words), locale, rate })
+  } catch (error) {
+    if (speech.canInstallVoices) await offerVoice(name)
+    throw error
+  }
+}
+
+async function offerVoice(language: string) {
+  const answer = await ui.ask({
+    title: text('installVoice'),
+    text: text('voiceDataMissing', language),
+    buttons: [text('ok'), text('cancel')],
+  })
+  if (answer === 0) await speech.installVoices()
+}
+
+/** What is heard of a card's text: no markup, and a pause where a gap is to be filled. */
+export function toSpoken(words: string): string {
+  const { body } = new DOMParser().parseFromString(words, 'text/html')
+  return (body.textContent ?? '').replace(/[_＿]{2,}/g, ' ').trim()
+}

@@ -1,0 +1,71 @@
+import { isPhoneApp, platform } from './platform'
+
+export interface Utterance {
+  text: string
+  /** Such as en-US. */
+  locale: string
+  /** 1 is the normal speed. */
+  rate: number
+}
+
+/** The page's own voices; Android's web view has none, so there a plug-in speaks. */
+const voices = () => globalThis.speechSynthesis
+
+const usesPlugin = () => isPhoneApp() && platform() === 'android'
+
+const plugin = async () => (await import('@capacitor-community/text-to-speech')).TextToSpeech
+
+/** Speaks one text at a time. */
+export const speech = {
+  /** Done when the text was spoken to its end or stopped; fails when there is no voice for it. */
+  async speak(utterance: Utterance): Promise<void> {
+    await speech.stop()
+    if (!usesPlugin()) return speakOnPage(utterance)
+    const { text, locale, rate } = utterance
+    await (await plugin()).speak({ text, lang: locale, rate })
+  },
+
+  async stop() {
+    if (usesPlugin()) await (await plugin()).stop()
+    else voices()?.cancel()
+  },
+
+  /** Whether the device can fetch voices that it lacks. */
+  get canInstallVoices() {
+    return usesPlugin()
+  },
+
+  async installVoices() {
+    await (await plugin()).openInstall()
+  },
+}
+
+/** Some browsers tell neither that they have no voice nor that they stopped, so they are looked after. */
+const lookMs = 1000
+
+function speakOnPage({ text, locale, rate }: Utterance) {
+  return new Promise<void>((resolve, reject) => {
+    const speaker = voices()
+    if (!speaker) return reject(new Error('This device does not speak'))
+    const utterance = new SpeechSynthesisUtterance(text)
+    utterance.lang = locale
+    utterance.rate = rate
+    let started = false
+    const watch = setInterval(() => {
+      if (speaker.speaking || speaker.pending) return
+      settle(started ? undefined : new Error(`No voice for ${locale}`))
+    }, lookMs)
+    const settle = (failure?: Error) => {
+      clearInterval(watch)
+      if (failure) reject(failure)
+      else resolve()
+    }
+    utterance.onstart = () => {
+      started = true
+    }
+    utterance.onend = () => settle()
+    utterance.onerror = ({ error }) =>
+      settle(['canceled', 'interrupted'].includes(error) ? undefined : new Error(error))
+    speaker.speak(utterance)
+  })
+}
