@@ -17,9 +17,9 @@ import { platform } from '../device/platform'
 import { deviceId, preferences } from '../device/preferences'
 import { isEmail, isPassword, isUserName } from '../model/checks'
 import { AppConstants } from '../model/edition'
+import { laterThan } from '../model/merge'
 import { DeviceInfo, Profile, UserInfo } from '../model/records'
 import { refusals } from '../model/refusals'
-import { profileForTopic } from '../model/users'
 import { newUuid } from '../model/uuid'
 import { type CallFailure, call, connect, send } from '../remote'
 import { connection } from '../remote/connection'
@@ -33,7 +33,9 @@ import { passwordValue } from './password'
 /** Goes on as the learner who used the app last, or as a guest. Needs no network. */
 export async function restoreUser(): Promise<void> {
   connect({ session: await sessionId(), isOnline: () => network.isOnline })
-  on('NetworkStatusEvent', () => void learner().synchronise(), new AbortController().signal)
+  const forever = new AbortController().signal
+  on('NetworkStatusEvent', () => void learner().synchronise(), forever)
+  on('PushTokenEvent', () => void tellDevice(), forever)
   const stored = databases().account.store(UserInfo).load('true LIMIT 1')
   // Without the account the app still serves a guest.
   const [user] = await stored.catch((): UserInfo[] => [])
@@ -106,7 +108,7 @@ export async function signUp(form: Registration): Promise<boolean> {
   const data = learner()
   if (wasGuest) await data.takeOver(before.id!)
   if (!(await data.profiles.current())) {
-    await data.profiles.save(profileForTopic(currentUser(), appId()))
+    await data.profiles.save(data.profiles.blank())
   }
   void meetService()
   return true
@@ -160,8 +162,11 @@ async function renameProfiles() {
   const { profiles } = learner()
   const userName = displayName()
   const renamed = (await profiles.load()).filter(profile => profile.userName !== userName)
-  const lastUpdate = Date.now()
-  await profiles.save(...renamed.map(profile => Profile.copy(profile, { userName, lastUpdate })))
+  await profiles.save(
+    ...renamed.map(profile =>
+      Profile.copy(profile, { userName, lastUpdate: laterThan(profile.lastUpdate) }),
+    ),
+  )
 }
 
 /** Why the service refused a name or a password, by its number. */
@@ -196,6 +201,7 @@ async function greet() {
   await Promise.all([data.settings.apply(), data.profiles.apply()])
   if (isLoggedIn()) ui.toast(text('hello', displayName()))
   data.remind()
+  void tellDevice()
   fire('OnLoginEvent')
 }
 
@@ -215,7 +221,6 @@ async function meetService(): Promise<void> {
   } catch (error) {
     if ((error as CallFailure).code === refusals.needsAccount) ui.toast(text('loginRequired'))
   }
-  void tellDevice()
   await data.synchronise()
   await adoptDeviceSettings(data)
   if (!own.signal.aborted) void offerGuestData(data)

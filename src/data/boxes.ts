@@ -1,12 +1,13 @@
 import { newBoxes, sortIntoBoxes, toggleBookmark, toggleIgnored } from '../model/boxes'
 import { isValidDate } from '../model/day'
 import type { Id } from '../model/fields'
+import { laterThan } from '../model/merge'
 import { MyCardData, type Waiting } from '../model/records'
 import { refusals } from '../model/refusals'
 import { among } from '../storage/store'
 import type { CardProgressTable } from './card-progress'
 import type { Owner } from './owner'
-import { laterThan, SyncedTable } from './synced-table'
+import { SyncedTable } from './synced-table'
 
 /** The cards that lie under one parent. */
 export interface CardList {

@@ -1,4 +1,5 @@
 import { Day, formatDate } from '../model/day'
+import { laterThan } from '../model/merge'
 import { CardDaily } from '../model/records'
 import { newCardDaily } from '../model/statistics'
 import type { CardProgressTable } from './card-progress'
@@ -49,7 +50,7 @@ export class DayTable extends SyncedTable<CardDaily> {
 
   /** The learner opened the review of a day. */
   open(day: CardDaily) {
-    return this.save(CardDaily.copy(day, { status: 1, lastUpdate: Date.now() }))
+    return this.save(CardDaily.copy(day, { status: 1, lastUpdate: laterThan(day.lastUpdate) }))
   }
 
   /** Asks once what other devices know of these days, and answers whether that was news. */

@@ -11,6 +11,15 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
+/** Numbers that are the same in each run. */
+function createRandom(seed: number) {
+  let state = seed
+  return () => {
+    state = (state * 1103515245 + 12345) % 2 ** 31
+    return state / 2 ** 31
+  }
+}
+
 /** A whole app of its own, as on another device: its modules share nothing with those of the others. */
 async function openApp() {
   vi.resetModules()
@@ -23,14 +32,19 @@ async function openApp() {
       import('./practice'),
       import('../games/record'),
     ])
-  const [{ openMemoryDatabases }, { connect }, { network }, { preferences, deviceId }, { speakThrough }] =
-    await Promise.all([
-      import('../storage/memory'),
-      import('../remote'),
-      import('../device/network'),
-      import('../device/preferences'),
-      import('../core/ui'),
-    ])
+  const [
+    { openMemoryDatabases },
+    { connect },
+    { network },
+    { preferences, deviceId },
+    { speakThrough },
+  ] = await Promise.all([
+    import('../storage/memory'),
+    import('../remote'),
+    import('../device/network'),
+    import('../device/preferences'),
+    import('../core/ui'),
+  ])
   const kept = new Map<string, string>()
   vi.spyOn(preferences, 'get').mockImplementation(async key => kept.get(key) ?? '')
   vi.spyOn(preferences, 'set').mockImplementation(async (key, value) => void kept.set(key, value))
@@ -52,12 +66,17 @@ async function openApp() {
   const { appId } = await import('../core/edition')
   const { Card, CardData, Topic } = await import('../model/records')
   await databases.content.write(
+    databases.content.store(Topic).saving([
+      Topic.create({
+        id: topicId,
+        parentId: appId(),
+        childrentIds: [parentId],
+        totalCardNum: 12,
+      }),
+    ]),
     databases.content
-      .store(Topic)
-      .saving([
-        Topic.create({ id: topicId, parentId: appId(), childrentIds: [parentId], totalCardNum: 12 }),
-      ]),
-    databases.content.store(CardData).saving([CardData.create({ id: parentId, parentId, cardIds })]),
+      .store(CardData)
+      .saving([CardData.create({ id: parentId, parentId, cardIds })]),
     databases.content.store(Card).saving(cardIds.map(id => Card.create({ id, parentId }))),
   )
   useDatabases(databases)
@@ -73,6 +92,8 @@ async function openApp() {
       answer = button
     },
     isGuest: () => core.isGuest(),
+    /** What closing and opening the app does: nothing but the databases stays. */
+    reload: () => void core.beginSession(core.currentUser()),
     goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
     /** A game over some cards, right answers marked with 1. */
     async play(answers: Record<number, 0 | 1>, time = Date.now()) {
@@ -92,6 +113,20 @@ async function openApp() {
     async mark(card: number, mark: 'bookmarked' | 'ignored') {
       await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)
     },
+    /** What the stored progress says, read without the app's own tables. */
+    async readProgress() {
+      const rows = await databases.learner.query(
+        `SELECT cardId, boxNum, reviewDate FROM CardProgress WHERE userId = '${core.userId()}'`,
+      )
+      const boxes = cardIds.map(id => rows.find(({ cardId }) => cardId === id)?.boxNum ?? 0)
+      const today = new Date().setHours(0, 0, 0, 0)
+      const days = new Map<number, number>()
+      for (const { reviewDate } of rows) {
+        const day = Math.max(Number(reviewDate), today)
+        days.set(day, (days.get(day) ?? 0) + 1)
+      }
+      return { boxes, due: [...days].sort(([a], [b]) => a - b).map(([, count]) => count) }
+    },
     /** Everything that the learner can see of the topic. */
     async look() {
       const data = learner()
@@ -109,7 +144,7 @@ async function openApp() {
         ].map(numbersOf),
         bookmarks: numbersOf(boxes!.cardBookmarks),
         ignored: numbersOf(boxes!.cardIgnores),
-        due: days.map(({ cardNums }) => cardNums),
+        due: days.flatMap(({ cardNums }) => cardNums || []),
         answered: (await data.statistics.about('content')).map(({ answerNum, correctNum }) => [
           answerNum,
           correctNum,
@@ -155,7 +190,9 @@ test('a guest practises offline, signs up, and meets the other device with every
   expect(await tablet.signIn('Lan_Anh', 'geheim12')).toBe(true)
   expect(await tablet.look()).toEqual(asGuest)
   await tablet.learner().notes.refresh(cardIds[0]!)
-  expect(await tablet.learner().notes.ofCard(cardIds[0]!)).toMatchObject({ noteContent: 'remember' })
+  expect(await tablet.learner().notes.ofCard(cardIds[0]!)).toMatchObject({
+    noteContent: 'remember',
+  })
 
   // Both practise without a network: card 0 on both, the others on one.
   phone.goOnline(false)
@@ -186,3 +223,59 @@ test('a guest practises offline, signs up, and meets the other device with every
     scores: 3,
   })
 })
+
+test('whatever learners do, each card is in one place and each review on one day', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 20, 9) })
+  const random = createRandom(7)
+  const pick = (count: number) => Math.floor(random() * count)
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'random' })
+  await tablet.signIn('random', form.password)
+  const devices = [phone, tablet]
+
+  const steps = {
+    play: async (device: typeof phone) => {
+      const cards = Array.from({ length: 1 + pick(6) }, () => [pick(12), random() < 0.7 ? 1 : 0])
+      await device.play(Object.fromEntries(cards))
+    },
+    bookmark: (device: typeof phone) => device.mark(pick(12), 'bookmarked'),
+    ignore: (device: typeof phone) => device.mark(pick(12), 'ignored'),
+    reload: async (device: typeof phone) => {
+      const before = await device.look()
+      device.reload()
+      expect(await device.look()).toEqual(before)
+    },
+    synchronise: (device: typeof phone) => device.learner().synchronise(),
+    sleep: async () => void vi.setSystemTime(Date.now() + 86_400_000 * (1 + pick(3))),
+  }
+  const often = ['play', 'play', 'play', 'play', 'play', 'play', 'bookmark', 'ignore'] as const
+  const chances = [...often, ...often, 'reload', 'synchronise', 'sleep'] as const
+
+  for (let step = 0; step < 1000; step++) {
+    vi.setSystemTime(Date.now() + 1000)
+    const device = devices[pick(2)]!
+    device.goOnline(random() < 0.1)
+    await steps[chances[pick(chances.length)]!](device)
+
+    const { boxes, due, ignored } = await device.look()
+    const stored = await device.readProgress()
+    const places = cardIds.map((_, card) =>
+      ignored.includes(card)
+        ? ['ignored']
+        : boxes.flatMap((box, at) => box.filter(c => c === card).map(() => at)),
+    )
+    expect(places).toEqual(
+      stored.boxes.map((box, card) => [ignored.includes(card) ? 'ignored' : box]),
+    )
+    expect(due).toEqual(stored.due)
+    expect(boxes.flat().some(card => ignored.includes(card))).toBe(false)
+  }
+
+  for (const device of [phone, tablet, phone]) {
+    device.goOnline(true)
+    await device.learner().synchronise()
+  }
+  expect(await tablet.look()).toEqual(await phone.look())
+  vi.useRealTimers()
+}, 60_000)

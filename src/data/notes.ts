@@ -1,5 +1,6 @@
 import { isValidDate } from '../model/day'
 import type { Id } from '../model/fields'
+import { laterThan } from '../model/merge'
 import { newNote } from '../model/notes'
 import { Note } from '../model/records'
 import type { Owner } from './owner'
@@ -26,7 +27,9 @@ export class NoteTable extends SyncedTable<Note> {
   async write(cardId: Id, noteContent: string, more: Partial<Note> = {}): Promise<void> {
     const { userId, appId } = this.owner
     const before = (await this.ofCard(cardId)) ?? newNote(userId, appId, cardId)
-    await this.save(Note.copy(before, { ...more, noteContent, lastUpdate: Date.now() }))
+    await this.save(
+      Note.copy(before, { ...more, noteContent, lastUpdate: laterThan(before.lastUpdate) }),
+    )
   }
 
   protected override rename(note: Note): Note {

@@ -3,13 +3,14 @@ import { settings } from '../core/settings'
 import { preferences } from '../device/preferences'
 import type { Id } from '../model/fields'
 import { parseJson } from '../model/json'
+import { laterThan } from '../model/merge'
 import {
   type Card,
   CardDaily,
   type CardProgress,
   type CardUserStatistic,
+  KnownMark,
   type MyCardData,
-  Profile,
   type Topic,
   type TopicHistory,
   type TopicProgress,
@@ -32,6 +33,7 @@ interface Log {
     readonly topicId: Id
     readonly parentId: Id
     readonly skill: Id
+    readonly time: number
   }[]
 }
 
@@ -43,7 +45,10 @@ interface Changes {
   readonly histories: readonly TopicHistory[]
   /** What the practice adds to the totals. */
   readonly counted: readonly CardUserStatistic[]
-  readonly profile: Profile
+  /** What it adds to the learner's experience. */
+  readonly points: number
+  /** When its last answer was given. */
+  readonly time: number
 }
 
 /** All that the games ask for and save, on the tables of who uses the app. */
@@ -76,7 +81,7 @@ export const practice = {
     learner().notes.write(id!, note, { database }),
 
   async loadLearner({ topicIds, answers }: Log) {
-    const { boxes, owner, profiles, progress, statistics } = learner()
+    const { boxes, profiles, progress, statistics } = learner()
     const topics = await loadTopics(topicIds)
     const counted = new Set(answers.flatMap(({ topicId, skill }) => [topicId, skill]))
     const [sorted, progressOf, totals, profile] = await Promise.all([
@@ -85,7 +90,6 @@ export const practice = {
       statistics.ofTopics([...counted]),
       profiles.current(),
     ])
-    const id = [owner.userId, owner.appId].join('_')
     return {
       userName: displayName(),
       settings: settings(),
@@ -93,12 +97,7 @@ export const practice = {
       topics: topics.map(topic => ({ topic, parentIds: cardParentIds(topic) })),
       boxes: sorted,
       statistics: totals,
-      profile:
-        profile ??
-        Profile.create({
-          ...{ id, userId: owner.userId, topicId: owner.appId },
-          userName: displayName(),
-        }),
+      profile: profile ?? profiles.blank(),
     }
   },
 
@@ -107,16 +106,19 @@ export const practice = {
   /** One transaction: after a sudden end there is all of a practice, or nothing. */
   async save(changes: Changes): Promise<void> {
     const data = learner()
+    const recorded = data.owner.databases.learner.store(KnownMark)
     const { boxes, days, histories, profiles, progress, statistics, topics } = data
-    const lastUpdate = Date.now()
     await data.owner.turns.take(async () =>
       data.owner.databases.learner.write(
         progress.saving(changes.progress),
-        days.saving(changes.days.map(day => CardDaily.copy(day, { lastUpdate }))),
+        days.saving(
+          changes.days.map(day => CardDaily.copy(day, { lastUpdate: laterThan(day.lastUpdate) })),
+        ),
         topics.saving(changes.topics),
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
-        await profiles.keeping([changes.profile]),
+        recorded.saving([KnownMark.create({ id: recordedId(), mark: changes.time })]),
+        await profiles.gaining(changes.points),
       ),
     )
     boxes.keepReview(changes.boxes)
@@ -130,10 +132,15 @@ export const practice = {
   /** The log of a game that the app ended in; another learner's waits until that one is back. */
   async keptLog<T extends Log>(): Promise<T | undefined> {
     const log = parseJson(await preferences.get('running_game')) as T | undefined
-    const { userId, appId } = learner().owner
-    return log?.userId === userId && log.appId === appId ? log : undefined
+    const { appId, databases, userId } = learner().owner
+    if (log?.userId !== userId || log.appId !== appId) return undefined
+    const [recorded] = await databases.learner.store(KnownMark).load('id = ?', [recordedId()])
+    return recorded?.mark === log.answers.at(-1)?.time ? undefined : log
   },
 }
+
+/** Names the time of the last recorded answer, by which a practice isn't recorded twice. */
+const recordedId = () => `practice ${learner().owner.userId}`
 
 /** The lists with the answered cards in them, also where the topic is gone or its list isn't here. */
 function withAnswered(lists: readonly CardList[], answers: Log['answers']): CardList[] {

@@ -1,9 +1,9 @@
-import { currentUser } from '../core/session'
+import { currentUser, displayName } from '../core/session'
 import { Profile, type Waiting } from '../model/records'
 import { withExperience } from '../model/users'
 import { newUuid } from '../model/uuid'
 import type { Owner } from './owner'
-import { laterThan, SyncedTable } from './synced-table'
+import { SyncedTable } from './synced-table'
 
 /** The learner's level. The points of all devices count, so each gain waits by itself. */
 export class ProfileTable extends SyncedTable<Profile> {
@@ -35,42 +35,75 @@ export class ProfileTable extends SyncedTable<Profile> {
   }
 
   override async save(...profiles: Profile[]) {
-    await this.owner.turns.take(async () => this.database.write(await this.keeping(profiles)))
+    await this.database.write(this.saving(profiles))
     await this.apply()
     this.send()
   }
 
-  /** The changes that save profiles and note what they gained. Takes place within a turn. */
-  async keeping(profiles: readonly Profile[]) {
-    const known = new Map((await this.find(profiles)).map(profile => [profile.id, profile]))
-    const notes = profiles.map(profile => {
-      const gained = profile.experience - (known.get(profile.id)?.experience ?? 0)
-      const note = this.note(profile, { content: String(gained) })
-      return { ...note, id: `${note.id} ${newUuid()}` }
-    })
-    return [...this.store.saving(profiles), ...this.noting(notes)]
+  /** Adds points to the learner's experience. */
+  async gain(points: number): Promise<void> {
+    await this.owner.turns.take(async () => this.database.write(await this.gaining(points)))
+    await this.apply()
+    this.send()
+  }
+
+  /** The changes that add points. Takes place within a turn. */
+  async gaining(points: number) {
+    const before = (await this.current()) ?? this.blank()
+    return this.adding(withExperience(before, points), points)
+  }
+
+  /** The profile of a learner who has none yet. */
+  blank(): Profile {
+    const { userId, appId } = this.owner
+    const id = [userId, appId].join('_')
+    return Profile.create({ id, userId, topicId: appId, userName: displayName() })
   }
 
   override async receiving(profiles: readonly Profile[]) {
     const known = new Map((await this.find(profiles)).map(profile => [profile.id, profile]))
-    return this.keeping(
-      profiles.map(profile => withExperience(profile, known.get(profile.id)?.experience ?? 0)),
-    )
+    return profiles.flatMap(profile => {
+      const points = profile.experience
+      const existing = known.get(profile.id)
+      return this.adding(existing ? withExperience(existing, points) : profile, points)
+    })
+  }
+
+  private adding(profile: Profile, points: number) {
+    const note = this.note(profile, { content: String(points) })
+    return [
+      ...this.store.saving([profile]),
+      ...this.noting([{ ...note, id: `${note.id} ${newUuid()}` }]),
+    ]
   }
 
   protected override async merging(profiles: readonly Profile[]) {
     const notes = await this.loadNotes()
     const known = new Map((await this.find(profiles)).map(profile => [profile.id, profile]))
-    return this.store.saving(
-      profiles.map(theirs => {
-        const gains = notes.filter(({ recordId }) => recordId === theirs.id)
-        if (!gains.length) return theirs
-        const points = gains.reduce((sum, { content }) => sum + Number(content), 0)
-        const mine = known.get(theirs.id) ?? theirs
-        const sum = Profile.copy(mine, { experience: theirs.experience })
-        return withExperience(sum, points, laterThan(theirs.lastUpdate))
-      }),
-    )
+    return profiles.flatMap(theirs => {
+      const gains = notes.filter(({ recordId }) => recordId === theirs.id)
+      // Some points may be in it already, when only the answer got lost.
+      const waiting = gains.filter(({ request }) => request !== String(theirs.experience))
+      const arrived = this.settling(gains.filter(gain => !waiting.includes(gain)))
+      if (!waiting.length) return [...this.store.saving([theirs]), ...arrived]
+      const points = waiting.reduce((sum, { content }) => sum + Number(content), 0)
+      const mine = known.get(theirs.id) ?? theirs
+      const { experience, lastUpdate } = theirs
+      const sum = Profile.copy(mine, { experience, lastUpdate })
+      const next = withExperience(sum, points)
+      return [...this.store.saving([next]), ...arrived]
+    })
+  }
+
+  /** Each note says with which sum its points went up. */
+  protected override async push() {
+    await this.owner.turns.take(async () => {
+      const notes = await this.loadNotes()
+      const sums = new Map((await this.stored(notes)).map(({ id, experience }) => [id, experience]))
+      const sent = notes.map(note => ({ ...note, request: String(sums.get(note.recordId)) }))
+      await this.database.write(this.noting(sent))
+    })
+    await super.push()
   }
 
   protected override recordsOf(notes: readonly Waiting[]) {

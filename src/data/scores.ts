@@ -1,4 +1,5 @@
 import type { Id } from '../model/fields'
+import { laterThan } from '../model/merge'
 import { ScoreData, ScoreHistory } from '../model/records'
 import { newScoreData, withCorrectCounts } from '../model/statistics'
 import { among } from '../storage/store'
@@ -52,7 +53,7 @@ export class ScoreTable extends SyncedTable<ScoreData> {
       next.score =
         (table.get(next.listeningCorrect)?.listeningScore ?? 0) +
         (table.get(next.readingCorrect)?.readingScore ?? 0)
-      next.lastUpdate = Date.now()
+      next.lastUpdate = laterThan(before.lastUpdate)
       await this.database.write(this.saving([next]))
     })
     this.send()

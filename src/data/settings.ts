@@ -1,13 +1,14 @@
 import { currentUser } from '../core/session'
-import { useSettings } from '../core/settings'
+import { settings, useSettings } from '../core/settings'
 import { preferences } from '../device/preferences'
 import { isListeningEdition } from '../model/edition'
 import { storedFields } from '../model/json'
+import { laterThan } from '../model/merge'
 import { UserSetting, type Waiting } from '../model/records'
 import { newUserSetting } from '../model/settings'
 import { setLanguage } from '../texts'
 import type { Owner } from './owner'
-import { laterThan, SyncedTable } from './synced-table'
+import { SyncedTable } from './synced-table'
 
 /** The learner's study settings. What was changed on several devices is merged setting by setting. */
 export class SettingTable extends SyncedTable<UserSetting> {
@@ -35,11 +36,21 @@ export class SettingTable extends SyncedTable<UserSetting> {
   }
 
   override async save(setting: UserSetting) {
-    const next = UserSetting.copy(setting, { userId: this.owner.userId, lastUpdate: Date.now() })
+    const next = UserSetting.copy(setting, {
+      userId: this.owner.userId,
+      lastUpdate: laterThan(setting.lastUpdate),
+    })
     const user = currentUser()
     if (user.id === next.userId) user.privacy = next.privacy
+    const before = settings()
+    // At once, so that the next change builds on this one.
     await use(next)
-    await this.owner.turns.take(async () => this.database.write(await this.keeping(next)))
+    try {
+      await this.owner.turns.take(async () => this.database.write(await this.keeping(next)))
+    } catch (error) {
+      await use(before)
+      throw error
+    }
     this.send()
   }
 

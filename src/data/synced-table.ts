@@ -36,9 +36,6 @@ interface Learners {
 
 const largestPush = 500
 
-/** Now, but later than the record's last change also where a clock is wrong: only newer ones are taken. */
-export const laterThan = (time = 0) => Math.max(Date.now(), time + 1)
-
 /**
  * One table of a learner's records. Reading and saving never wait for the service: what changed is
  * noted in `Waiting` together with the change, goes up when it can, and leaves the note then.

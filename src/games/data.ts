@@ -103,6 +103,8 @@ export interface GameChanges {
   profile: Profile
   /** What this game adds to the experience in the profile. */
   points: number
+  /** When the last answer was given. */
+  time: number
 }
 
 let used: GameData | undefined

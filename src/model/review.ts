@@ -1,5 +1,6 @@
 import { Day, formatDate } from './day'
 import type { Id } from './fields'
+import { laterThan } from './merge'
 import { type Card, CardProgress, type UserSetting } from './records'
 import { reviewDays } from './settings'
 
@@ -33,7 +34,7 @@ export const newCardProgress = (card: Card, userId: string, appId: Id) =>
 export function afterAnswer(progress: CardProgress, answer: Answer, now = Date.now()) {
   const { result, gameType, keepsResult = true } = answer
   if (gameType === studyGame) return progress
-  const next = CardProgress.copy(progress, { lastUpdate: now })
+  const next = CardProgress.copy(progress, { lastUpdate: laterThan(progress.lastUpdate, now) })
   const { gamesPlayed } = next
   if (result === 1) {
     if (next.boxNum < 5 && !gamesPlayed.includes(gameType)) gamesPlayed.push(gameType)

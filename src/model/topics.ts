@@ -1,5 +1,6 @@
 import type { Id } from './fields'
 import { levelCount, reachedLevels } from './levels'
+import { laterThan } from './merge'
 import { type Card, type Topic, TopicHistory, TopicProgress } from './records'
 
 /** Kinds of topics that people add to; the kinds of the content are the edition's matter. */
@@ -96,7 +97,7 @@ export function afterVisit(
     userId: learner.id,
     userName: learner.name,
     appId,
-    lastUpdate: now,
+    lastUpdate: laterThan(before.lastUpdate, now),
   })
   if (percent === undefined) return next
   next.progress = Math.min(percent, 100)

@@ -1,5 +1,6 @@
 import { levelForExperience } from './edition'
 import type { Id } from './fields'
+import { laterThan } from './merge'
 import { recordTypeOf } from './record'
 import {
   Card,
@@ -43,7 +44,7 @@ export function withExperience(profile: Profile, points: number, now = Date.now(
   return Profile.copy(profile, {
     experience,
     level: levelForExperience(experience),
-    lastUpdate: now,
+    lastUpdate: laterThan(profile.lastUpdate, now),
   })
 }
 

@@ -43,6 +43,7 @@ export function outcomeOf(
     counted: countAnswers(log),
     profile: withExperience(learner.profile, points, time),
     points,
+    time,
   }
 }
 

@@ -1,0 +1,58 @@
+import type { CardIds } from '../core/places'
+import { network } from '../device/network'
+import { Day } from '../model/day'
+import type { Id } from '../model/fields'
+import { CardProgress } from '../model/records'
+import { ask } from './ask'
+import { loadCards } from './content/cards'
+import { SourceCode } from './content/source'
+import { learner } from './learner'
+
+/** Some of the cards that are due on a day; none when there are none, or when the device lacks them all. */
+export async function cardsToReview(day: number, most: number): Promise<CardIds> {
+  const due = await learner().progress.due(day, Day.add(day, 1))
+  for (let start = 0; start < due.length; start += most) {
+    const found = await findCards(due.slice(start, start + most))
+    if (found.size) return found
+  }
+  return new Map()
+}
+
+async function findCards(due: readonly CardProgress[]): Promise<CardIds> {
+  const found = new Map<number, Id[]>()
+  for (const database of new Set(due.map(({ dataType }) => dataType))) {
+    const records = due.filter(({ dataType }) => dataType === database)
+    const cards = await loadCards(
+      database,
+      records.map(({ cardId }) => cardId!),
+    )
+    const known = cards.map(({ id }) => id!)
+    if (known.length) found.set(database, known)
+    const missing = records.filter(({ cardId }) => !known.includes(cardId!))
+    if (missing.length) await forget(database, missing)
+  }
+  return found
+}
+
+/** Cards that are gone for good are no longer due. */
+async function forget(database: number, missing: readonly CardProgress[]) {
+  const ids = missing.map(({ cardId }) => cardId!)
+  const gone = await goneAmong(database, ids).catch((): Id[] => [])
+  const changes = { reviewDate: 0, lastUpdate: Date.now() }
+  await learner().progress.save(
+    ...missing
+      .filter(({ cardId }) => gone.includes(cardId!))
+      .map(record => CardProgress.copy(record, changes)),
+  )
+}
+
+/** A card that isn't here may only not have come yet; those who have all cards know. */
+async function goneAmong(database: number, ids: Id[]): Promise<Id[]> {
+  const { owner, ownTopics } = learner()
+  if (database === SourceCode.own) {
+    return !owner.hasAccount || (await ownTopics.isKnown()) ? ids : []
+  }
+  if (database !== SourceCode.content || !network.isOnline) return []
+  const { result } = await ask('getSpecificCardsById', [ids, ids, -1])
+  return ids.filter(id => result.get(id)?.status !== 1)
+}
