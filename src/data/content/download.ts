@@ -1,6 +1,5 @@
 import type { Id } from '../../model/fields'
-import { type Card, CardData, type Topic } from '../../model/records'
-import { among } from '../../storage/store'
+import { CardData, type Topic } from '../../model/records'
 import { ask } from '../ask'
 import { databases } from '../databases'
 import { saveCards } from './refresh'
@@ -26,7 +25,13 @@ export async function downloadCards(
 ): Promise<void> {
   const ids = [...new Set(parentIds)]
   if (!ids.length) return
-  const [cards, lists] = await Promise.all([fetchCards(ids), ask('getCardIdsData', [ids])])
+  // All of them: what an earlier, broken download stored doesn't tell what it lacked.
+  const since = new Map(ids.map(id => [id, -1]))
+  const [found, lists] = await Promise.all([
+    ask('getCardsOfParents', [ids, since, -1]),
+    ask('getCardIdsData', [ids]),
+  ])
+  const cards = [...found.result.values()].flat()
   for (let start = 0; start < cards.length; start += batchSize) {
     onProgress(start / cards.length)
     await saveCards(cards.slice(start, start + batchSize))
@@ -34,17 +39,4 @@ export async function downloadCards(
   // Last, so that a topic never lists cards that are still on their way.
   await databases().content.store(CardData).save(lists.result)
   onProgress(1)
-}
-
-/** The cards under these parents that are newer than those here. */
-async function fetchCards(parentIds: Id[]): Promise<Card[]> {
-  const rows = await databases().content.query(
-    `SELECT parentId, max(CAST(lastUpdate AS INTEGER)) AS newest FROM Card
-     WHERE ${among('parentId')} GROUP BY parentId`,
-    [parentIds],
-  )
-  const newest = new Map(rows.map(row => [String(row.parentId), Number(row.newest)]))
-  const since = new Map(parentIds.map(id => [id, newest.get(id) ?? -1]))
-  const { result } = await ask('getCardsOfParents', [parentIds, since, -1])
-  return [...result.values()].flat()
 }

@@ -1,48 +1,45 @@
 import { mediaFiles } from '../../device/media-files'
 import { AppConstants } from '../../model/edition'
-import { mediaAddress } from '../../model/media'
 import { Turns } from '../turns'
 import { download } from './download'
 
-const isKept = (address: string) => address.startsWith(AppConstants.storageBaseUrl)
+const { storageBaseUrl } = AppConstants
+
+/** Pictures and sounds of the content are kept on the device; what the app or others show is not. */
+const isKept = (address: string) => address.startsWith(storageBaseUrl) && mediaFiles.areHere
 
 /**
- * The name under which a picture or sound is kept. It has the folders of its address, so that a/1.png
- * and b/1.png are two.
+ * The name under which a file is kept. It has the folders of its address, so that a/1.png and b/1.png
+ * are two.
  */
-export function mediaName(path: string): string {
-  const address = mediaAddress(path)
-  const { storageBaseUrl } = AppConstants
+export function mediaName(address: string): string {
   const place = address.startsWith(storageBaseUrl)
     ? address.slice(storageBaseUrl.length)
     : address.replace(/^[a-z]*:?\/\//i, '')
   return `${/\.mp3$/i.test(place) ? 'sound' : 'images'}/${place}`
 }
 
-/** The copy on the device when there is one, and otherwise the address that the content names. */
-export async function mediaSource(path: string): Promise<string> {
-  const address = mediaAddress(path)
+/** The copy on the device when there is one, and otherwise the address itself. */
+export async function mediaSource(address: string): Promise<string> {
   if (!isKept(address)) return address
-  const kept = await mediaFiles.find(mediaName(path)).catch(console.warn)
-  return kept ?? address
+  return (await mediaFiles.find(mediaName(address)).catch(console.warn)) ?? address
 }
 
 const downloads = new Turns()
 const running = new Map<string, Promise<void>>()
 
-/** Keeps a picture or sound of the content on the device. Files come one after the other, and each only once at a time. */
-export function keepMedia(path: string, onProgress?: (part: number) => void): Promise<void> {
-  if (!isKept(mediaAddress(path)) || !mediaFiles.areHere) return Promise.resolve()
-  const name = mediaName(path)
-  let keeping = running.get(name)
+/** Keeps a file of the content. Files come one after the other, and each only once at a time. */
+export async function keepMedia(address: string): Promise<void> {
+  if (!isKept(address)) return
+  let keeping = running.get(address)
   if (!keeping) {
     keeping = downloads
       .take(async () => {
-        if (await mediaFiles.find(name)) return
-        await mediaFiles.save(name, await download(mediaAddress(path), { onProgress }))
+        const name = mediaName(address)
+        if (!(await mediaFiles.find(name))) await mediaFiles.save(name, await download(address))
       })
-      .finally(() => running.delete(name))
-    running.set(name, keeping)
+      .finally(() => running.delete(address))
+    running.set(address, keeping)
   }
   return keeping
 }

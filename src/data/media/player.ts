@@ -1,4 +1,5 @@
 import { speech } from '../../device/speech'
+import { mediaAddress } from '../../model/media'
 import { mediaSource } from './files'
 import { speak } from './speak'
 
@@ -84,7 +85,7 @@ class Player extends EventTarget {
 
   private async sound(path: string, signal: AbortSignal) {
     this.show({ state: 'loading' })
-    const source = await mediaSource(path)
+    const source = await mediaSource(mediaAddress(path))
     if (signal.aborted) return
     const audio = new Audio(source)
     this.audio = audio

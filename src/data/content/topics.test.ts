@@ -1,0 +1,152 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { appId } from '../../core/edition'
+import { on } from '../../core/events'
+import { beginAsGuest, currentUser } from '../../core/session'
+import { EditionConfig } from '../../model/edition'
+import type { Id } from '../../model/fields'
+import { Card, CardData, Topic, TopicProgress, UserInfo } from '../../model/records'
+import { openMemoryDatabases } from '../../storage/memory'
+import { ask } from '../ask'
+import { databases, useDatabases } from '../databases'
+import { learner } from '../learner'
+import { loadCardLists, loadGameCards } from './cards'
+import { downloadTopic } from './download'
+import { forLanguage, loadChildTopics, loadRootTopics, loadTopics } from './topics'
+
+vi.mock('../ask', () => ({ ask: vi.fn() }))
+
+const topic = (id: Id, parentId: Id, more: Partial<Topic> = {}) =>
+  Topic.create({ id, parentId, name: `topic ${id}`, lastUpdate: 5, ...more })
+
+const leaf = (id: Id, parentId: Id, totalCardNum: number) =>
+  topic(id, parentId, { childrentIds: [id], totalCardNum })
+
+const save = (...topics: Topic[]) => databases().content.store(Topic).save(topics)
+
+beforeEach(async () => {
+  useDatabases(await openMemoryDatabases())
+  beginAsGuest('guest')
+})
+
+describe('the topic tree', () => {
+  it('has all that lies inside, by priority and with progress, and leaves out what is not published', async () => {
+    await save(
+      topic('1', appId()),
+      topic('2', '1', { priority: 2 }),
+      { ...leaf('3', '1', 12), priority: 1 },
+      leaf('4', '2', 10),
+      topic('5', '1', { status: 0 }),
+      topic('6', '1', { status: 2 }),
+    )
+    const { userId } = learner().owner
+    const passed = (topicId: Id) =>
+      TopicProgress.create({
+        ...{ id: topicId, topicId, userId, appId: appId() },
+        ...{ passed: 1, progress: 100, lastChildCardNum: 10 },
+      })
+    await learner().topics.save(passed('3'), passed('4'))
+
+    const [root] = await loadRootTopics()
+    const [first, second, ...others] = await loadChildTopics(root!)
+    expect(others).toEqual([])
+    // It got new cards since.
+    expect(first).toMatchObject({ id: '3', progress: { passed: 0, progress: 100 } })
+    expect(second).toMatchObject({
+      id: '2',
+      childrentTopics: [{ id: '4', progress: { passed: 1 } }],
+    })
+
+    currentUser().permission = { ...UserInfo.create(), codes: [1] } as never
+    expect((await loadChildTopics(root!)).map(({ id }) => id)).toContain('6')
+  })
+
+  it('ends where it leads back to itself', async () => {
+    await save(topic('1', '2'), topic('2', '1'))
+    const [found] = await loadTopics(['1'])
+    expect(found).toMatchObject({ childrentTopics: [{ id: '2', childrentTopics: [] }] })
+  })
+
+  it.each([
+    ['the own language', [16, 21], 21, [21]],
+    ['English', [16, 21], 62, [16]],
+    ['the one for all', [0, 21], 62, [0]],
+    ['none', [3, 21], 62, []],
+    ['the only one', [3], 62, [3]],
+  ])('shows of roots in several languages %s', (_, languages, own, shown) => {
+    const roots = languages.map((languageId, index) =>
+      topic(`${index}`, '9', { type: 2, languageId }),
+    )
+    const other = topic('o', '9', { type: 1 })
+    const seen = forLanguage([...roots, other], own)
+    expect(seen).toContain(other)
+    expect(seen.filter(({ type }) => type === 2).map(({ languageId }) => languageId)).toEqual(shown)
+  })
+})
+
+describe('with a service that has newer content', () => {
+  const cards = Array.from({ length: 450 }, (_, index) =>
+    Card.create({ id: `${1000 + index}`, parentId: '2', frontText: `q${index}`, lastUpdate: 9 }),
+  )
+  const asked: string[] = []
+  let topics: Topic[] = []
+  let failing = false
+
+  beforeEach(() => {
+    EditionConfig.hasFixedTopics = false
+    asked.length = 0
+    failing = false
+    topics = [leaf('2', '1', 450)]
+    const answers: Record<string, () => unknown> = {
+      getTopics: () => topics,
+      getCardsOfParents: () => new Map([['2', cards]]),
+      getCardIdsData: () => [CardData.create({ id: '2', cardIds: cards.map(card => card.id!) })],
+    }
+    vi.mocked(ask).mockImplementation((async (method: string) => {
+      asked.push(method)
+      if (failing && method !== 'getTopics') throw new Error('No answer')
+      return { result: answers[method]!() }
+    }) as never)
+  })
+  afterEach(() => {
+    EditionConfig.hasFixedTopics = true
+  })
+
+  it('tells of new topics once they are stored, and of the same ones never again', async () => {
+    const owner = new AbortController()
+    const news = vi.fn()
+    on('OnUpdateTopicsEvent', news, owner.signal)
+    const parent = topic('1', appId(), { database: 2 })
+    expect(await loadChildTopics(parent)).toEqual([])
+    await vi.waitFor(() => expect(news).toHaveBeenCalledTimes(1))
+    expect(await loadChildTopics(parent)).toMatchObject([{ id: '2', totalCardNum: 450 }])
+
+    topics = [...topics, topic('8', '1', { status: -1 })]
+    await loadChildTopics(parent)
+    await vi.waitFor(() => expect(asked).toHaveLength(3))
+    await new Promise(resolve => setTimeout(resolve, 20))
+    expect(news).toHaveBeenCalledTimes(1)
+    owner.abort()
+  })
+
+  it('downloads all cards of a topic, or says that it could not', async () => {
+    await save(leaf('2', '1', 450))
+    const [known] = await loadTopics(['2'])
+    failing = true
+    await expect(downloadTopic(known!)).rejects.toThrow('No answer')
+    expect(await loadCardLists([known!])).toEqual([])
+    failing = false
+    const parts: number[] = []
+    await downloadTopic(known!, part => parts.push(part))
+    expect(parts).toEqual([0, 200 / 450, 400 / 450, 1])
+    expect((await loadCardLists([known!]))[0]?.cardIds).toHaveLength(450)
+  })
+
+  it('plays a topic whose cards were never here', async () => {
+    await save(leaf('2', '1', 450))
+    const played = await loadTopics(['2'])
+    const game = { mode: 'practice', source: 'TOPIC', topics: played } as const
+    const chosen = await loadGameCards(game, 30)
+    expect(chosen).toHaveLength(30)
+    expect(chosen[0]?.frontText).toMatch(/^q\d/)
+  })
+})
