@@ -75,8 +75,10 @@ export function statistics({ store, tables, rows }: Desk) {
 
     ...once({
       updateCardUserStatistics(caller, counted) {
-        const mark = store.nextMark()
-        for (const each of counted) add(caller.signedIn(each.userId ?? '').id, each, mark)
+        // Several games may have counted the same topic, and each count needs a later mark.
+        for (const each of counted) {
+          add(caller.signedIn(each.userId ?? '').id, each, store.nextMark())
+        }
       },
     }),
   }
