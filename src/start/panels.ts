@@ -1,6 +1,25 @@
 import { panels } from '../core/panels'
+import { goTo } from '../core/places'
+import { ui } from '../core/ui'
+import { logOut } from '../data/account'
+import { text } from '../texts'
 
 /** Gives the panels that any screen may open to those that can't reach them. */
 export function installPanels() {
-  Object.assign(panels, {})
+  Object.assign(panels, {
+    async login({ next, message }) {
+      const { LoginPanel } = await import('../screens/login/login-panel')
+      const closed = new LoginPanel().show()
+      if (message) ui.toast(message)
+      const isDone = Boolean(await closed)
+      if (isDone && next) goTo(next)
+      return isDone
+    },
+
+    async logOut() {
+      await logOut()
+      ui.toast(text('loggedOut'))
+      goTo({ name: 'home' })
+    },
+  } satisfies typeof panels)
 }

@@ -14,7 +14,11 @@ export const routes: Routes = {
     title: () => text('content'),
     load: async () => (await import('../screens/category/category-activity')).CategoryActivity,
   },
-  aboutTopic: { track: 'AboutTopicPlace', title: () => text('detail') },
+  aboutTopic: {
+    track: 'AboutTopicPlace',
+    title: () => text('detail'),
+    load: async () => (await import('../screens/topic/topic-activity')).TopicActivity,
+  },
   theory: {
     track: 'Theory',
     title: () => text('theory'),
@@ -32,10 +36,22 @@ export const routes: Routes = {
     title: () => text('practiceResult'),
     load: async () => (await import('../screens/result/result-activity')).ResultActivity,
   },
-  calendar: { track: 'Calendar', title: () => text('reviewCalendar') },
-  calendarSetting: { track: 'CalendarSetting', title: () => text('calendarSetting') },
+  calendar: {
+    track: 'Calendar',
+    title: () => text('reviewCalendar'),
+    load: async () => (await import('../screens/calendar/calendar-activity')).CalendarActivity,
+  },
+  calendarSetting: {
+    track: 'CalendarSetting',
+    title: () => text('calendarSetting'),
+    load: async () => (await import('../screens/calendar/intervals-activity')).IntervalsActivity,
+  },
   statistics: { track: 'Statistics', title: () => text('statistics') },
-  setting: { track: 'Note', title: () => text('setting') },
+  setting: {
+    track: 'Note',
+    title: () => text('setting'),
+    load: async () => (await import('../screens/settings/settings-activity')).SettingsActivity,
+  },
   about: { track: 'About', title: () => text('aboutTitle') },
   login: { track: 'Login', title: () => text('login') },
   profile: { track: 'Profile', title: () => text('profile') },

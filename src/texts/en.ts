@@ -74,6 +74,9 @@ export const en = {
     'Invalid account name. The account name must have at least 6 characters and must not contain any special characters',
   wrongPassword: 'Wrong password',
   accountNameInvalid: 'Account name is invalid',
+  accountBenefits: 'Registered/Logged-in users can:',
+  accountKeepsProgress: 'Backup/Synchronize personal progress to online server',
+  accountMeetsOthers: 'Communicate with the community',
 
   // Profile
   connectFacebook: 'Connect with Facebook',

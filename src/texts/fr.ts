@@ -76,6 +76,9 @@ export const fr: Messages = {
     "Nom d'utilisateur est incorrect, il doit avoir au moins 6 caractères et ne doit pas contenir de caractères spéciaux",
   wrongPassword: 'Mot de passe incorrect',
   accountNameInvalid: 'Invalid nom de compte',
+  accountBenefits: 'Les utilisateurs inscrits et connectés peuvent :',
+  accountKeepsProgress: 'Sauvegarder et synchroniser leurs progrès en ligne',
+  accountMeetsOthers: 'Communiquer avec la communauté',
 
   // Profile
   connectFacebook: 'Connecter avec Facebook',

@@ -75,6 +75,9 @@ export const vi: Messages = {
     'Tên tài khoản không hợp lệ. Tên tài khoản phải có độ dài hơn 6 ký tự và không chứa các ký tự đặc biệt ',
   wrongPassword: 'Sai mật khẩu',
   accountNameInvalid: 'Tài khoản không hợp lệ',
+  accountBenefits: 'Khi đăng ký/đăng nhập, bạn có thể:',
+  accountKeepsProgress: 'Sao lưu/đồng bộ tiến trình học tập lên máy chủ',
+  accountMeetsOthers: 'Giao lưu với cộng đồng',
 
   // Profile
   connectFacebook: 'Kết nối Facebook',

@@ -1,0 +1,147 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { View } from '../../frame/view'
+import type { CardDaily } from '../../model/records'
+import { text } from '../../texts'
+import '../../widgets/button'
+import '../../widgets/calendar'
+import { startOfMonth } from '../../widgets/calendar-days'
+import '../../widgets/icon-button'
+import '../../widgets/icons'
+import { tell } from '../../widgets/tell'
+
+/** What is due today and on other days. Tells what the calendar tells, `start`, `today` and `options`. */
+@customElement('app-review-calendar')
+export class ReviewCalendarView extends View {
+  /** Any time in the month. */
+  @property({ type: Number }) month = Date.now()
+  /** By the day's start. */
+  @property({ attribute: false }) days: ReadonlyMap<number, CardDaily> = new Map()
+  @property({ attribute: false }) today?: CardDaily
+  @property({ type: Boolean }) hasOptions = false
+
+  override heading = text('reviewCalendar')
+
+  protected override actions() {
+    return this.hasOptions
+      ? html`<app-icon-button icon="options" label=${text('calendarSetting')} @click=${() => tell(this, 'options')}></app-icon-button>`
+      : nothing
+  }
+
+  protected override content() {
+    return html`${this.summary()}
+      <app-calendar .month=${this.month} .days=${this.days}></app-calendar>
+      <div class="legend">
+        <span><b class="due">${this.sum('cardNums')}</b>${text('review')}</span>
+        <span><b class="studied">${this.sum('cardNumsStudied')}</b>${text('practiced')}</span>
+        <app-button class=${this.showsToday ? 'out' : ''} look="secondary" @click=${() => tell(this, 'today')}>${text('today')}</app-button>
+      </div>
+      <p class="intro">${text('calendarIntro')}</p>`
+  }
+
+  private get showsToday() {
+    return startOfMonth(this.month) === startOfMonth(Date.now())
+  }
+
+  /** Of the month; these numbers also say what the colours of the days mean. */
+  private sum(field: 'cardNums' | 'cardNumsStudied') {
+    const month = startOfMonth(this.month)
+    const days = [...this.days.values()].filter(({ date }) => startOfMonth(date) === month)
+    return days.reduce((sum, day) => sum + day[field], 0)
+  }
+
+  private summary() {
+    const { cardNums = 0, cardNumsStudied = 0 } = this.today ?? {}
+    const isDone = cardNums === 0 && cardNumsStudied > 0
+    const practised = `${text('today')}: ${text('youPracticed')} ${cardNumsStudied} ${text('questionsUnit').toLowerCase()}`
+    return html`<section class=${cardNums > 0 ? 'open' : ''}>
+      <app-icon name=${isDone ? 'right' : 'calendar'}></app-icon>
+      <strong>${isDone ? practised : text('questionsDueToday', cardNums)}</strong>
+      ${
+        cardNums > 0
+          ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('startNow')}</app-button>`
+          : nothing
+      }
+    </section>`
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      main > * {
+        margin-block: 0 var(--space-4);
+      }
+      section {
+        display: flex;
+        flex-wrap: wrap;
+        align-items: center;
+        gap: var(--space-3);
+        padding: var(--space-4);
+        border-radius: var(--radius-l);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      .open {
+        background: var(--color-theme-soft);
+      }
+      app-icon {
+        width: 28px;
+        height: 28px;
+        color: var(--color-action);
+      }
+      strong {
+        flex: 1 1 10rem;
+        font-size: var(--text-l);
+        line-height: 1.35;
+        text-wrap: balance;
+      }
+      section app-button {
+        flex: 1 1 100%;
+      }
+      .legend {
+        display: flex;
+        flex-wrap: wrap;
+        align-items: center;
+        gap: var(--space-2) var(--space-4);
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      .legend span {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+      }
+      b {
+        padding: 0 0.5em;
+        border-radius: var(--radius-full);
+        font-size: var(--text-xs);
+        font-variant-numeric: tabular-nums;
+      }
+      .due {
+        background: var(--color-wrong-soft);
+        color: var(--color-wrong-text);
+      }
+      .studied {
+        color: var(--color-right-text);
+      }
+      .legend app-button {
+        margin-left: auto;
+      }
+      .out {
+        visibility: hidden;
+      }
+      .intro {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        text-align: center;
+        text-wrap: balance;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-review-calendar': ReviewCalendarView
+  }
+}

@@ -1,0 +1,38 @@
+import { settings } from '../../core/settings'
+import { ui } from '../../core/ui'
+import { learner } from '../../data/learner'
+import { Activity } from '../../frame/activity'
+import { UserSetting } from '../../model/records'
+import { reviewDays } from '../../model/settings'
+import { text } from '../../texts'
+import { readIntervals } from './intervals'
+import { IntervalsView } from './intervals-view'
+
+/** Lets the learner choose when each box comes up again; reviews that are planned stay as they are. */
+export class IntervalsActivity extends Activity<'calendarSetting'> {
+  readonly view = new IntervalsView()
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.view.intervals = [1, 2, 3, 4, 5].map(box => String(reviewDays(settings(), box)))
+    this.when('save', () => this.save())
+  }
+
+  private async save() {
+    const { view } = this
+    const { days, problem } = readIntervals(view.intervals)
+    if (problem) return ui.toast(text(problem))
+    const [box1Review, box2Review, box3Review, box4Review, boxnReview] = days
+    const changes = { box1Review, box2Review, box3Review, box4Review, boxnReview }
+    view.saving = 'busy'
+    try {
+      await learner().settings.save(UserSetting.copy(settings(), changes))
+      view.saving = 'done'
+      view.isChanged = false
+    } catch (error) {
+      console.error(error)
+      view.saving = 'failed'
+      ui.toast(text('errorOccurred'))
+    }
+  }
+}

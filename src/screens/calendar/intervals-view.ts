@@ -1,0 +1,117 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { View } from '../../frame/view'
+import { text } from '../../texts'
+import '../../widgets/button'
+import type { ButtonState } from '../../widgets/button'
+import { tell } from '../../widgets/tell'
+import '../../widgets/text-field'
+
+const meanings = [
+  'boxIncorrectHelp',
+  'boxOneHelp',
+  'boxTwoHelp',
+  'boxThreeHint',
+  'boxFourHelp',
+] as const
+
+/** After how many days each box comes up again. Tells `save`; `intervals` has what was typed. */
+@customElement('app-intervals')
+export class IntervalsView extends View {
+  /** Days as they were typed, from the box of wrong answers on. */
+  @property({ attribute: false }) intervals: readonly string[] = []
+  @property({ type: Boolean }) isChanged = false
+  @property() saving: ButtonState = 'idle'
+
+  override heading = text('calendarSetting')
+
+  protected override content() {
+    return html`<div class="list">${this.intervals.map((days, box) => this.row(days, box))}</div>`
+  }
+
+  private row(days: string, box: number) {
+    return html`<label>
+      <i style="background: var(--color-box-${box + 1})"></i>
+      <span class="texts">
+        <strong>${text('reviewBoxAfter', box)}</strong>
+        <small>${text(meanings[box]!)}</small>
+      </span>
+      <app-text-field
+        type="number"
+        .value=${days}
+        @input=${(event: Event) => this.type(box, (event.target as HTMLInputElement).value)}
+        @enter=${() => tell(this, 'save')}
+      ></app-text-field>
+      <span class="unit">${text('daysUnit')}</span>
+    </label>`
+  }
+
+  private type(box: number, days: string) {
+    this.intervals = this.intervals.with(box, days)
+    this.isChanged = true
+  }
+
+  protected override footer() {
+    if (!this.isChanged && this.saving === 'idle') return nothing
+    return html`<app-button icon="save" .state=${this.saving} @click=${() => tell(this, 'save')}>${text('save')}</app-button>`
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      .list {
+        display: grid;
+        gap: 1px;
+        overflow: hidden;
+        border-radius: var(--radius-m);
+        background: var(--color-line);
+        box-shadow: var(--shadow-1);
+      }
+      label {
+        display: flex;
+        align-items: center;
+        gap: var(--space-3);
+        padding: var(--space-3) var(--space-4) var(--space-3) 0;
+        background: var(--color-surface);
+      }
+      i {
+        align-self: stretch;
+        width: 5px;
+        border-radius: 0 3px 3px 0;
+      }
+      .texts {
+        display: grid;
+        flex: 1;
+        gap: 2px;
+        min-width: 0;
+        line-height: var(--line-tight);
+      }
+      strong {
+        font-weight: var(--weight-medium);
+      }
+      small {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      app-text-field {
+        flex: none;
+        width: 5.5rem;
+      }
+      .unit {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      footer app-button {
+        display: block;
+        max-width: var(--page-width);
+        margin: 0 auto;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-intervals': IntervalsView
+  }
+}

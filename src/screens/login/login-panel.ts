@@ -1,0 +1,153 @@
+import { css, html } from 'lit'
+import { customElement, state } from 'lit/decorators.js'
+import { isLoggedIn } from '../../core/session'
+import { type Registration, signIn, signUp } from '../../data/account'
+import { EditionConfig } from '../../model/edition'
+import { text } from '../../texts'
+import '../../widgets/button'
+import { Dialog } from '../../widgets/dialog'
+import '../../widgets/icons'
+import '../../widgets/text-field'
+import type { TextField } from '../../widgets/text-field'
+
+type FieldName = keyof Registration
+
+const empty: Registration = { account: '', password: '', confirmation: '', name: '', email: '' }
+
+const fields: Record<
+  FieldName,
+  { type: TextField['type']; fillIn: AutoFill; label: () => string }
+> = {
+  account: { type: 'text', fillIn: 'username', label: () => text('account') },
+  name: { type: 'text', fillIn: 'name', label: () => text('displayName') },
+  email: { type: 'email', fillIn: 'email', label: () => `${text('email')} (*)` },
+  password: { type: 'password', fillIn: 'new-password', label: () => text('password') },
+  confirmation: {
+    type: 'password',
+    fillIn: 'new-password',
+    label: () => text('confirmPassword'),
+  },
+}
+
+/** Signs in to an account or makes one. Answers `true` when the learner has one then. */
+@customElement('app-login')
+export class LoginPanel extends Dialog<boolean> {
+  @state() private isNew = false
+  @state() private isBusy = false
+  /** Stays when the learner goes from one form to the other. */
+  @state() private form = empty
+
+  protected override look = 'page' as const
+
+  protected override willUpdate() {
+    this.heading = text(this.isNew ? 'register' : 'login')
+  }
+
+  protected override content() {
+    return html`<form @submit=${(event: Event) => event.preventDefault()}>
+      <h2>${EditionConfig.appName}</h2>
+      ${this.isNew ? this.registration() : this.signingIn()}
+    </form>`
+  }
+
+  private signingIn() {
+    return html`<p>${text('accountBenefits')}</p>
+      <ul>
+        <li><app-icon name="refresh"></app-icon>${text('accountKeepsProgress')}</li>
+        <li><app-icon name="friends"></app-icon>${text('accountMeetsOthers')}</li>
+      </ul>
+      ${this.field('account')} ${this.field('password', 'current-password')}
+      <app-button .state=${this.isBusy ? 'busy' : 'idle'} @click=${this.submit}>${text('login')}</app-button>
+      <app-button look="plain" @click=${this.change}>${text('register')}</app-button>`
+  }
+
+  private registration() {
+    return html`${(Object.keys(fields) as FieldName[]).map(name => this.field(name))}
+      <small>* ${text('emailHint')}</small>
+      <app-button .state=${this.isBusy ? 'busy' : 'idle'} @click=${this.submit}>${text('register')}</app-button>
+      <app-button look="plain" @click=${this.change}>${text('backToLogin')}</app-button>`
+  }
+
+  private field(name: FieldName, fillIn = fields[name].fillIn) {
+    const { label, type } = fields[name]
+    return html`<app-text-field
+      label=${label()}
+      type=${type}
+      fill-in=${fillIn}
+      .value=${this.form[name]}
+      @input=${(event: Event) => {
+        this.form = { ...this.form, [name]: (event.target as HTMLInputElement).value }
+      }}
+      @enter=${this.submit}
+    ></app-text-field>`
+  }
+
+  private change() {
+    this.isNew = !this.isNew
+  }
+
+  /** A refusal is told by a toast, and what was typed stays. */
+  private async submit() {
+    if (this.isBusy) return
+    const { signal } = this
+    this.isBusy = true
+    const { account, password } = this.form
+    const isDone = await (this.isNew ? signUp(this.form) : signIn(account, password))
+    this.isBusy = false
+    if (isDone && !signal.aborted) this.hide(true)
+  }
+
+  /** Back leads from the new account to the login first. */
+  override hide(isDone?: boolean) {
+    if (this.isNew && !isDone && !isLoggedIn()) this.isNew = false
+    else super.hide(isDone)
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      form {
+        display: grid;
+        gap: var(--space-4);
+        max-width: 26rem;
+      }
+      form h2 {
+        padding: 0;
+        color: var(--color-action);
+        font-size: var(--text-3xl);
+        line-height: var(--line-tight);
+        text-align: center;
+      }
+      p {
+        margin: 0;
+        font-weight: var(--weight-medium);
+      }
+      ul {
+        display: grid;
+        gap: var(--space-3);
+        margin: 0;
+        padding: 0;
+        color: var(--color-text-soft);
+        list-style: none;
+      }
+      li {
+        display: flex;
+        align-items: center;
+        gap: var(--space-3);
+      }
+      li app-icon {
+        color: var(--color-action);
+      }
+      small {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-login': LoginPanel
+  }
+}

@@ -1,0 +1,71 @@
+import { on } from '../../core/events'
+import { settings } from '../../core/settings'
+import { ui } from '../../core/ui'
+import { learner } from '../../data/learner'
+import { notifications } from '../../device/notifications'
+import { Activity } from '../../frame/activity'
+import { AppConstants } from '../../model/edition'
+import { UserSetting } from '../../model/records'
+import { text } from '../../texts'
+import { languages } from '../../texts/languages'
+import { showAlert } from '../../widgets/alert'
+import { LanguagePicker } from '../../widgets/language-picker'
+import { SettingsView } from './settings-view'
+
+/** Each change is saved at once. */
+export class SettingsActivity extends Activity<'setting'> {
+  readonly view = new SettingsView()
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.show()
+    this.when('sound', (isOn: boolean) => this.change({ usingSound: isOn ? 1 : 0 }))
+    this.when('reminder', (isOn: boolean) => this.remind(isOn))
+    this.when('hour', (hourPush: number) => this.change({ hourPush }))
+    this.when('language', () => this.chooseLanguage())
+    on('OnLoadTopicEvent', () => this.show(), this.signal)
+    on('OnLoginEvent', () => this.show(), this.signal)
+  }
+
+  private show() {
+    this.view.heading = text('setting')
+    this.view.settings = UserSetting.copy(settings())
+  }
+
+  /** Answers whether the change is stored; what shows is what holds. */
+  private async change(changes: Partial<UserSetting>): Promise<boolean> {
+    const before = settings()
+    try {
+      await learner().settings.save(UserSetting.copy(before, changes))
+      return true
+    } catch (error) {
+      console.error(error)
+      ui.toast(text('errorOccurred'))
+      return false
+    } finally {
+      this.show()
+    }
+  }
+
+  private remind(isOn: boolean) {
+    if (isOn) notifications.askPermission().catch(console.warn)
+    return this.change({ pushSetting: isOn ? AppConstants.pushOn : AppConstants.pushOff })
+  }
+
+  private async chooseLanguage() {
+    const picker = new LanguagePicker()
+    picker.question = { languages, current: settings().nativeLangId }
+    const chosen = await picker.show()
+    if (!chosen || chosen.languageId === settings().nativeLangId) return
+    const { languageId } = chosen
+    const changes = { nativeLangId: languageId, topicId: String(languageId) }
+    if (!(await this.change(changes))) return
+    await showAlert({
+      title: text('notifications'),
+      text: text('restartForLanguage'),
+      buttons: [text('ok')],
+      insist: true,
+    })
+    location.reload()
+  }
+}

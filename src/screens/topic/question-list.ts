@@ -1,0 +1,119 @@
+import { css, html, LitElement, type PropertyValues } from 'lit'
+import { customElement, property, queryAll } from 'lit/decorators.js'
+import { repeat } from 'lit/directives/repeat.js'
+import type { Id } from '../../model/fields'
+import type { Card } from '../../model/records'
+import { tell } from '../../widgets/tell'
+import './question-row'
+
+const pageSize = 20
+
+/** The cards that have to be there before a list of these ids shows. */
+export const firstPage = (ids: readonly Id[]) => ids.slice(0, pageSize)
+
+/**
+ * Questions in pages that get their rows as they come near, so that thousands scroll as lightly as
+ * ten. Tells `cards-wanted` with the ids of such a page, and what its rows tell.
+ */
+@customElement('app-question-list')
+export class QuestionList extends LitElement {
+  @property({ attribute: false }) ids: readonly Id[] = []
+  /** Those that were loaded; nothing stands for an id whose card is gone. */
+  @property({ attribute: false }) cards: ReadonlyMap<Id, Card | undefined> = new Map()
+  @property({ attribute: false }) bookmarks: ReadonlySet<Id> = new Set()
+
+  @queryAll('.coming') private coming!: NodeListOf<HTMLElement>
+  private pages: (readonly Id[])[] = []
+
+  private readonly watcher = new IntersectionObserver(entries => {
+    for (const { isIntersecting, target } of entries) {
+      const page = this.pages[Number((target as HTMLElement).dataset.page)]
+      if (isIntersecting && page) tell(this, 'cards-wanted', page)
+    }
+  })
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    if (!changed.has('ids')) return
+    this.pages = Array.from({ length: Math.ceil(this.ids.length / pageSize) }, (_, page) =>
+      this.ids.slice(page * pageSize, (page + 1) * pageSize),
+    )
+  }
+
+  protected override render() {
+    return this.pages.map((page, position) =>
+      page.every(id => this.cards.has(id))
+        ? repeat(
+            page.flatMap(id => this.cards.get(id) ?? []).sort(byOrder),
+            ({ id }) => id,
+            card => html`<app-question-row
+              .card=${card}
+              ?bookmarked=${this.bookmarks.has(card.id!)}
+            ></app-question-row>`,
+          )
+        : html`<div class="page" style="--rows: ${page.length}">
+            <div class="coming" data-page=${position}></div>
+          </div>`,
+    )
+  }
+
+  protected override updated() {
+    this.watcher.disconnect()
+    for (const page of this.coming) this.watcher.observe(page)
+  }
+
+  override connectedCallback() {
+    super.connectedCallback()
+    this.requestUpdate()
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    this.watcher.disconnect()
+  }
+
+  static override styles = css`
+    :host {
+      display: grid;
+      grid-template-columns: minmax(0, 1fr);
+      gap: 1px;
+      border-radius: var(--radius-m);
+      background: var(--color-line);
+      box-shadow: var(--shadow-1);
+    }
+    app-question-row:first-child {
+      border-radius: var(--radius-m) var(--radius-m) 0 0;
+    }
+    app-question-row:last-child {
+      border-radius: 0 0 var(--radius-m) var(--radius-m);
+    }
+    app-question-row:only-child {
+      border-radius: var(--radius-m);
+    }
+    .page {
+      position: relative;
+      height: calc(var(--rows) * 97px);
+      background: linear-gradient(var(--color-surface) 96px, var(--color-line) 0) 0 0 / 100% 97px;
+    }
+    /* Reaches further than the page, so that its rows are there before it shows. */
+    .coming {
+      position: absolute;
+      inset: -1500px 0;
+      pointer-events: none;
+    }
+  `
+}
+
+/** In the order of the content where it has one, else by age. */
+function byOrder(a: Card, b: Card) {
+  for (const field of ['orderIndex', 'lastUpdate'] as const) {
+    const [first, second] = [a[field] ?? 0, b[field] ?? 0]
+    if (first > 0 && second > 0) return first - second
+  }
+  return 0
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-question-list': QuestionList
+  }
+}

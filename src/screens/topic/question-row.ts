@@ -1,0 +1,200 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { studyQuestion } from '../../games/engine/questions'
+import { mediaAddress, withPictures } from '../../model/media'
+import type { Card } from '../../model/records'
+import { latestResults } from '../../model/review'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls'
+import '../../widgets/icons'
+import '../../widgets/markup'
+import { tell } from '../../widgets/tell'
+
+/**
+ * A question in a list, with its answer and how the learner did lately. Tells `question` and
+ * `question-menu` with the card.
+ */
+@customElement('app-question-row')
+export class QuestionRow extends LitElement {
+  @property({ attribute: false }) card!: Card
+  @property({ type: Boolean }) bookmarked = false
+
+  protected override render() {
+    const { front, back } = studyQuestion(this.card)
+    const answer = back.text || [front.hint, back.hint].filter(Boolean).join('<br>')
+    const image = front.image || back.image
+    return html`${image ? html`<img alt="" loading="lazy" src=${mediaAddress(image)} @error=${hide} />` : nothing}
+      <div class="beside">
+        <button class="main" @click=${() => tell(this, 'question', this.card)}>
+          <app-markup class="front" .text=${withPictures(front.text)}></app-markup>
+          ${answer ? html`<app-markup class="answer" .text=${withPictures(answer)}></app-markup>` : nothing}
+        </button>
+        <div class="line">
+        ${this.results()}
+        ${front.sound ? html`<app-icon name="sound"></app-icon>` : nothing}
+        ${
+          this.bookmarked
+            ? html`<app-icon class="bookmark" name="bookmark" filled></app-icon>
+              <span class="said">${text('bookmark')}</span>`
+            : nothing
+        }
+        <button
+          class="menu"
+          aria-label=${text('menu')}
+          @click=${() => tell(this, 'question-menu', this.card)}
+        >
+          <app-icon name="more"></app-icon>
+        </button>
+        </div>
+      </div>`
+  }
+
+  /** Right, wrong and open ones also differ in shape. */
+  private results() {
+    const results = latestResults(this.card.progress)
+    const said = results.filter(result => result !== undefined)
+    return html`<span
+      class="results"
+      role="img"
+      aria-label=${said.map(result => text(result ? 'correct' : 'incorrect')).join(', ') || nothing}
+      >${results.map(result => html`<i class=${result === undefined ? '' : result ? 'right' : 'wrong'}></i>`)}</span
+    >`
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        position: relative;
+        display: flex;
+        align-items: flex-start;
+        gap: var(--space-4);
+        padding: var(--space-3) var(--space-2) 0 var(--space-4);
+        background: var(--color-surface);
+        content-visibility: auto;
+        contain-intrinsic-size: auto 96px;
+      }
+      .beside {
+        flex: 1;
+        min-width: 0;
+      }
+      .main {
+        display: grid;
+        gap: 2px;
+        width: 100%;
+        padding-right: var(--space-2);
+      }
+      .main::after {
+        content: '';
+        position: absolute;
+        inset: 0;
+        transition: background var(--fast);
+      }
+      .main:active::after {
+        background: rgb(19 23 49 / 5%);
+      }
+      .main:focus-visible {
+        outline: 0;
+      }
+      .main:focus-visible::after {
+        outline: var(--focus);
+        outline-offset: -3px;
+      }
+      /* Whole lines: a text that goes on does so in the question itself. */
+      app-markup {
+        max-height: 7.5em;
+        overflow: hidden;
+        line-height: 1.5;
+      }
+      .front {
+        font-weight: var(--weight-medium);
+      }
+      .answer {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      img {
+        flex: none;
+        width: 56px;
+        height: 56px;
+        margin: 2px 0 var(--space-3);
+        border-radius: var(--radius-s);
+        object-fit: contain;
+      }
+      .line {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        height: 44px;
+        margin-top: -2px;
+        color: var(--color-text-soft);
+      }
+      .line app-icon {
+        width: 18px;
+        height: 18px;
+      }
+      .results {
+        display: flex;
+        align-items: center;
+        gap: 5px;
+      }
+      i {
+        width: 6px;
+        height: 6px;
+        margin: 2px;
+        border-radius: 50%;
+        background: var(--color-line);
+      }
+      .right,
+      .wrong {
+        width: 10px;
+        height: 10px;
+        margin: 0;
+      }
+      .right {
+        background: var(--color-right);
+      }
+      .wrong {
+        border: 2.5px solid var(--color-wrong);
+        background: none;
+      }
+      .line .bookmark {
+        color: var(--color-action);
+      }
+      .menu {
+        position: relative;
+        z-index: 1;
+        display: grid;
+        place-items: center;
+        width: var(--touch);
+        height: var(--touch);
+        margin-left: auto;
+        border-radius: 50%;
+      }
+      .menu:active {
+        background: var(--color-sunken);
+      }
+      .menu app-icon {
+        width: 22px;
+        height: 22px;
+      }
+      .said {
+        position: absolute;
+        width: 1px;
+        height: 1px;
+        overflow: hidden;
+        clip-path: inset(50%);
+      }
+    `,
+  ]
+}
+
+function hide(event: Event) {
+  ;(event.target as HTMLElement).hidden = true
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-question-row': QuestionRow
+  }
+}

@@ -1,0 +1,225 @@
+import { on } from '../../core/events'
+import { panels } from '../../core/panels'
+import { type GameOptions, goTo, hasPlace, type Place } from '../../core/places'
+import { isLoggedIn, userId } from '../../core/session'
+import { ui } from '../../core/ui'
+import { cardsToUpload, uploadOwnTopic } from '../../data/content/own-topics'
+import { learner } from '../../data/learner'
+import { network } from '../../device/network'
+import { preferences } from '../../device/preferences'
+import { sounds } from '../../device/sounds'
+import { Activity } from '../../frame/activity'
+import { practise } from '../../frame/open-topic'
+import { toggleBookmark, writeNote } from '../../games/card-tools'
+import { gameData } from '../../games/data'
+import { type Bucket, buckets, cardsOf, countBuckets } from '../../games/engine/buckets'
+import { practiceQuestion } from '../../games/engine/questions'
+import { QuestionPreview } from '../../games/preview'
+import { masteryLevel } from '../../model/cards'
+import { isValidDate } from '../../model/day'
+import type { Id } from '../../model/fields'
+import { type Card, type MyCardData, Topic } from '../../model/records'
+import { isOwn } from '../../model/topics'
+import { text } from '../../texts'
+import { chooseOption, type Option } from '../../widgets/option-sheet'
+import { changeStudyOptions } from '../category/study-options'
+import { TopicName } from '../category/topic-name'
+import { firstPage } from './question-list'
+import { TopicView } from './topic-view'
+import { UploadQuestion } from './upload-question'
+
+/** So many cards of a box make one game. */
+const mostCards = 30
+
+/** A card's discussion, among all that can be discussed. */
+const ofCard = 2
+
+/** Kinds of topics whose pages are no theory. */
+const withoutTheory = [2, 3, 4]
+
+/** Shows where the learner stands with a topic, and leads into a practice of it or of one box. */
+export class TopicActivity extends Activity<'aboutTopic'> {
+  readonly view = new TopicView()
+
+  private readonly data = gameData()
+  private readonly asked = new Set<Id>()
+  private boxes: readonly MyCardData[] = []
+
+  constructor(place: Place<'aboutTopic'>) {
+    super(place)
+    const { tab, topic } = place
+    this.view.heading = topic.name
+    this.view.bucket = buckets.find(bucket => bucket === tab) ?? 'all'
+    this.view.isMine = isOwn(topic) && topic.userId === userId()
+    this.view.hasTheory =
+      hasPlace('theory') && topic.contents.length > 0 && !withoutTheory.includes(topic.type)
+  }
+
+  private get topic() {
+    return this.place.topic
+  }
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('bucket', (bucket: Bucket) => this.choose(bucket))
+    this.when('cards-wanted', (ids: readonly Id[]) => this.loadCards(ids).catch(console.error))
+    this.when('question', (card: Card) => this.show(card))
+    this.when('question-menu', (card: Card) => this.openMenu(card))
+    this.when('start', () => this.practise())
+    this.when('theory', () => this.read())
+    this.when('options', changeStudyOptions)
+    this.when('rename', () => this.rename())
+    this.when('upload', () => this.upload())
+    on('OnLoadTopicEvent', () => this.reload(), this.signal)
+    on('OnLoginEvent', () => this.reload(), this.signal)
+  }
+
+  protected override async loadData() {
+    await this.sort()
+    const shown = [...this.view.cards.keys()]
+    await this.loadCards(shown.length ? shown : firstPage(this.view.ids), true)
+    if (this.view.isMine) void this.offerUpload()
+  }
+
+  /** Shows in which boxes the cards lie now. */
+  private async sort() {
+    this.boxes = await this.data.loadBoxes(this.topic)
+    this.view.counts = countBuckets(this.boxes)
+    this.view.bookmarks = new Set(cardsOf('bookmarks', this.boxes))
+    this.view.ids = cardsOf(this.view.bucket, this.boxes)
+  }
+
+  private async loadCards(ids: readonly Id[], again = false) {
+    const wanted = again ? ids : ids.filter(id => !this.asked.has(id))
+    if (!wanted.length) return
+    for (const id of wanted) this.asked.add(id)
+    try {
+      const found = await this.data.loadCards(this.practiceOf(wanted), wanted.length)
+      const byId = new Map(found.map(card => [card.id, card]))
+      this.view.cards = new Map([
+        ...this.view.cards,
+        ...wanted.map(id => [id, byId.get(id)] as const),
+      ])
+    } catch (error) {
+      for (const id of wanted) this.asked.delete(id)
+      throw error
+    }
+  }
+
+  private practiceOf(ids: readonly Id[]): GameOptions {
+    const { topic } = this
+    return {
+      mode: 'practice',
+      source: 'SELECTED_CARDS',
+      topic: this.place.parent ?? topic,
+      topics: [topic],
+      cardIds: new Map([[topic.database, [...ids]]]),
+    }
+  }
+
+  private async choose(bucket: Bucket) {
+    const ids = cardsOf(bucket, this.boxes)
+    // Their rows are there when the list changes, so nothing flickers.
+    await this.loadCards(firstPage(ids)).catch(console.error)
+    Object.assign(this.view, { bucket, ids })
+    // Whoever comes back here finds the same box.
+    Object.assign(this.place, { tab: bucket })
+  }
+
+  private practise() {
+    const { place, topic, view } = this
+    if (view.bucket === 'all') return practise([topic], place, place.parent ?? topic)
+    sounds.play('SFX_Play.mp3')
+    goTo({ name: 'game', previous: place, ...this.practiceOf(view.ids.slice(0, mostCards)) })
+  }
+
+  private read() {
+    const { place, topic } = this
+    goTo({ name: 'theory', topic, pages: topic.contents, previous: place })
+  }
+
+  /** The whole question with its answer; it counts for nothing. */
+  private async show(card: Card) {
+    const lenders = await this.data.loadLenders([card])
+    const question = practiceQuestion(card, lenders.get(card.parentId!) ?? [], masteryLevel(card))
+    const marks = [{ question, state: 0, points: 0, first: { right: true, picked: [] } }]
+    await Object.assign(new QuestionPreview(), { marks }).show()
+  }
+
+  private async openMenu(card: Card) {
+    const { discussion } = panels
+    const bookmarked = this.view.bookmarks.has(card.id!)
+    const entries: (Option & { open: () => unknown })[] = [
+      {
+        icon: 'bookmark',
+        label: text(bookmarked ? 'unbookmark' : 'bookmark'),
+        open: () => this.toggleBookmark(card),
+      },
+      { icon: 'note', label: text('note'), open: () => this.writeNote(card) },
+    ]
+    if (discussion) {
+      entries.push({
+        icon: 'discussion',
+        label: text('discussion'),
+        open: () => discussion(card.id!, ofCard),
+      })
+    }
+    const chosen = await chooseOption({ options: entries })
+    if (chosen !== undefined) await entries[chosen]?.open()
+  }
+
+  private async toggleBookmark(card: Card) {
+    await toggleBookmark(card, await this.data.loadMarks(card))
+    await this.sort()
+  }
+
+  private async writeNote(card: Card) {
+    await writeNote(card, await this.data.loadNote(card))
+  }
+
+  private async rename() {
+    const dialog = Object.assign(new TopicName(), { heading: text('edit'), name: this.topic.name })
+    const name = await dialog.show()
+    if (!name || name === this.topic.name) return
+    try {
+      const topic = Topic.copy(this.topic, { name, lastUpdate: Date.now() })
+      await learner().ownTopics.save(topic)
+      this.reopen({ ...this.topic, name })
+    } catch (error) {
+      console.error(error)
+      ui.toast(text('errorOccurred'))
+    }
+  }
+
+  /** Asks, unless the learner wants that no more, whether the service may have what is only here. */
+  private async offerUpload() {
+    const isLocal = isValidDate(this.topic.id) || (await cardsToUpload(this.topic)).length > 0
+    this.view.isLocal = isLocal && isLoggedIn()
+    if (!this.view.isLocal || !network.isOnline || (await preferences.get('skip-syn-my-data')))
+      return
+    const dialog = new UploadQuestion()
+    const agreed = await dialog.show()
+    if (agreed !== undefined && dialog.dontAsk) await preferences.set('skip-syn-my-data', '1')
+    if (agreed) await this.upload()
+  }
+
+  private async upload() {
+    if (!network.isOnline) return ui.toast(text('offlineMode'))
+    const hideLoading = ui.loading()
+    try {
+      const topic = await uploadOwnTopic(this.topic)
+      ui.toast(text('dataSynchronized'))
+      this.reopen(topic)
+    } catch (error) {
+      console.error(error)
+      ui.toast(text('errorOccurred'))
+    } finally {
+      hideLoading()
+    }
+  }
+
+  /** The topic is another one now, for all screens that come back to this one. */
+  private reopen(topic: Topic) {
+    if (!this.signal.aborted) goTo({ ...this.place, topic })
+  }
+}

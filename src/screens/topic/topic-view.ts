@@ -1,0 +1,137 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { View } from '../../frame/view'
+import '../../games/bucket-picker'
+import type { Bucket, BucketCounts } from '../../games/engine/buckets'
+import type { Id } from '../../model/fields'
+import type { Card } from '../../model/records'
+import { text } from '../../texts'
+import '../../widgets/button'
+import '../../widgets/icon-button'
+import '../../widgets/message'
+import { tell } from '../../widgets/tell'
+import './question-list'
+
+const titles = {
+  all: 'allQuestions',
+  wrong: 'boxIncorrectHint',
+  once: 'boxOneHint',
+  twice: 'boxTwoHint',
+  passed: 'boxThreeHint',
+  bookmarks: 'bookmarkedQuestionsHint',
+} as const
+
+/**
+ * A topic with its boxes and the questions in one of them. Tells `bucket` as the boxes do, what the
+ * list tells, and `start`, `theory`, `options`, `rename` and `upload`.
+ */
+@customElement('app-topic')
+export class TopicView extends View {
+  @property({ attribute: false }) counts?: BucketCounts
+  @property() bucket: Bucket = 'all'
+  /** The questions in the chosen box. */
+  @property({ attribute: false }) ids: readonly Id[] = []
+  @property({ attribute: false }) cards: ReadonlyMap<Id, Card | undefined> = new Map()
+  @property({ attribute: false }) bookmarks: ReadonlySet<Id> = new Set()
+  @property({ type: Boolean }) hasTheory = false
+  /** The learner made the topic. */
+  @property({ type: Boolean }) isMine = false
+  /** It holds what only this device has. */
+  @property({ type: Boolean }) isLocal = false
+
+  protected override actions() {
+    return html`${
+      this.isMine
+        ? html`<app-icon-button icon="edit" label=${text('edit')} @click=${() => tell(this, 'rename')}></app-icon-button>`
+        : nothing
+    }<app-icon-button icon="options" label=${text('setting')} @click=${() => tell(this, 'options')}></app-icon-button>`
+  }
+
+  protected override content() {
+    const { bucket, counts, ids } = this
+    const isSorted = bucket !== 'all' || (counts?.all ?? 0) > 1
+    return html`${this.isLocal ? this.upload() : nothing}
+      ${isSorted ? html`<app-bucket-picker .counts=${counts} .selected=${bucket}></app-bucket-picker>` : nothing}
+      ${
+        ids.length
+          ? html`<h2>${text(titles[bucket])}</h2>
+            <app-question-list
+              .ids=${ids}
+              .cards=${this.cards}
+              .bookmarks=${this.bookmarks}
+            ></app-question-list>`
+          : this.nothingHere()
+      }`
+  }
+
+  private upload() {
+    return html`<section class="upload">
+      <p>${text('confirmSynchronize')}</p>
+      <app-button look="secondary" icon="upload" @click=${() => tell(this, 'upload')}>${text('synchronize')}</app-button>
+    </section>`
+  }
+
+  private nothingHere() {
+    if (this.bucket !== 'all') {
+      return html`<app-empty icon="cards">
+        <app-button look="secondary" @click=${() => tell(this, 'bucket', 'all')}>${text('allQuestions')}</app-button>
+      </app-empty>`
+    }
+    return html`<app-empty icon="cards" .text=${text(this.isMine ? 'noCardsYet' : 'noData')}>
+      <app-button look="secondary" icon="back" @click=${() => tell(this, 'back')}>${text('back')}</app-button>
+    </app-empty>`
+  }
+
+  protected override footer() {
+    if (!this.hasTheory && !this.ids.length) return nothing
+    return html`<div class="ways">
+      ${
+        this.hasTheory
+          ? html`<app-button look="secondary" icon="book" @click=${() => tell(this, 'theory')}>${text('theory')}</app-button>`
+          : nothing
+      }
+      ${this.ids.length ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('start')}</app-button>` : nothing}
+    </div>`
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      h2 {
+        margin-block: var(--space-5) var(--space-3);
+        font-size: var(--text-m);
+        line-height: var(--line-tight);
+        text-wrap: balance;
+      }
+      .upload {
+        display: flex;
+        flex-wrap: wrap;
+        align-items: center;
+        gap: var(--space-3);
+        margin-bottom: var(--space-4);
+        padding: var(--space-4);
+        border-radius: var(--radius-m);
+        background: var(--color-theme-soft);
+      }
+      .upload p {
+        flex: 1 1 12rem;
+        margin: 0;
+      }
+      .ways {
+        display: flex;
+        gap: var(--space-3);
+        max-width: var(--page-width);
+        margin: 0 auto;
+      }
+      .ways app-button {
+        flex: 1;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-topic': TopicView
+  }
+}
