@@ -20,7 +20,8 @@ export class QuestionPreview extends Dialog {
   private touchStart?: { x: number; y: number }
 
   protected override willUpdate() {
-    this.heading = `${text('question')} ${this.index + 1}/${this.marks.length}`
+    const { length } = this.marks
+    this.heading = text('question') + (length > 1 ? ` ${this.index + 1}/${length}` : '')
   }
 
   protected override content() {

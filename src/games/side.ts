@@ -1,28 +1,39 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import type { Heard } from '../data/media/player'
+import { canSpeak } from '../data/media/speak'
 import { mediaAddress, withPictures } from '../model/media'
 import { text } from '../texts'
 import { showAlert } from '../widgets/alert'
 import { controls } from '../widgets/controls'
 import '../widgets/markup'
 import '../widgets/picture'
+import '../widgets/sound'
 import type { Side } from './engine/questions'
 
 /** The text and the picture of one side of a card. */
 @customElement('app-side')
 export class SideView extends LitElement {
   @property({ attribute: false }) side!: Side
-  /** A tap shows the picture as large as it fits. */
+  /** The question itself, not one of its answers: a tap enlarges the picture, another reads the text aloud. */
   @property({ type: Boolean }) zoom = false
 
   protected override render() {
     const { side } = this
+    const heard = this.zoom && this.heard()
     const picture = html`<app-picture .src=${mediaAddress(side.image)}></app-picture>`
     return html`
       ${side.image && this.zoom ? html`<button aria-label=${text('showMore')} @click=${this.enlarge}>${picture}</button>` : nothing}
       ${side.image && !this.zoom ? picture : nothing}
       ${side.text ? html`<app-markup .text=${withPictures(side.text)}></app-markup>` : nothing}
+      ${heard ? html`<app-sound .heard=${heard}></app-sound>` : nothing}
     `
+  }
+
+  private heard(): Heard | undefined {
+    const { language, sound, text } = this.side
+    if (sound) return { sound }
+    return canSpeak(text, language) ? { text, languageId: language } : undefined
   }
 
   protected override async getUpdateComplete() {
@@ -51,6 +62,9 @@ export class SideView extends LitElement {
       button {
         display: grid;
         border-radius: var(--radius-m);
+      }
+      app-sound {
+        justify-self: center;
       }
       app-picture {
         height: var(--picture-height);

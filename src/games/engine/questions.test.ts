@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { Card } from '../../model/records'
 import { card, seeded } from './fixtures'
-import { isPlayable, practiceQuestion, studyQuestion } from './questions'
+import { explain, isPlayable, practiceQuestion, studyQuestion } from './questions'
 
 const ask = (one: Card, lenders: Card[] = [], level = 1) => {
   const question = practiceQuestion(one, lenders, level, seeded())
@@ -82,4 +82,11 @@ test('studying a passage shows its questions on the back', () => {
     gameType: 1,
     back: { text: '<b>1</b>. question 2<br><br><b>2</b>. question 3' },
   })
+})
+
+test('the explanation holds what both sides say, and never the answer twice', () => {
+  const told = (more: Partial<Card>) =>
+    explain(ask(card(1, { multiChoices: ['x'], ...more })).question)
+  expect(told({ frontHint: 'a', backHint: 'b' })).toEqual({ answer: 'answer 1', why: 'a<br>b' })
+  expect(told({ frontHint: ' ANSWER 1' })).toEqual({ answer: 'answer 1', why: '' })
 })

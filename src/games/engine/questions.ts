@@ -9,6 +9,8 @@ export interface Side {
   image: string
   sound: string
   hint: string
+  /** In which the text can be spoken; 0 where it stays silent. */
+  language: number
 }
 
 interface QuestionBase {
@@ -82,7 +84,7 @@ export function practiceQuestion(
   }
 }
 
-export const studyQuestion = (card: Card): Question => ({
+export const studyQuestion = (card: Card): FlipQuestion => ({
   ...flipQuestion(card),
   gameType: studyType,
 })
@@ -135,12 +137,19 @@ export function judge({ choices }: ChoiceQuestion, picked: readonly number[]) {
 
 const wrongAnswersAt = (level: number) => (level < 2 ? 2 : level < 4 ? 3 : 4)
 
-const sideOf = (text: string): Side => ({ text: faceText(text), image: '', sound: '', hint: '' })
+const sideOf = (text: string): Side => ({
+  text: faceText(text),
+  image: '',
+  sound: '',
+  hint: '',
+  language: 0,
+})
 
 const frontOf = (card: Card): Side => ({
   ...withPicture(card.frontText, card.frontImage),
   sound: card.frontSound,
   hint: faceText(card.frontHint),
+  language: card.frontLanguage ?? 0,
 })
 
 function backOf(card: Card): Side {
@@ -149,6 +158,7 @@ function backOf(card: Card): Side {
     ...withPicture(text || listOf(card.backTexts), card.backImage),
     sound: card.backSound,
     hint: faceText(card.backHint),
+    language: card.backLanguage ?? 0,
   }
 }
 

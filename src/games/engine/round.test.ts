@@ -5,8 +5,9 @@ import { practiceQuestion } from './questions'
 import {
   answerQuestion,
   beginRound,
+  donePercent,
+  dropQuestion,
   lastResults,
-  learntPercent,
   nextQuestion,
   type Round,
   totalPoints,
@@ -41,10 +42,16 @@ test('wrong questions come again, after the others, until each was right', () =>
   expect(last.marks.map(mark => mark.first?.right)).toEqual([true, false, true])
 })
 
+test('a question that the learner ignores does not come again', () => {
+  const wrong = dropQuestion(answerQuestion(roundOf(2), false, [], 1))
+  const last = answerQuestion(nextQuestion(wrong)!, true, [], 2)
+  expect(nextQuestion(last)).toBeUndefined()
+})
+
 test('progress shows from the first learnt question on', () => {
   const round = roundOf(40)
-  expect(learntPercent(round)).toBe(0)
-  expect(learntPercent(answerQuestion(round, true, [], 1))).toBe(3)
+  expect(donePercent(round)).toBe(0)
+  expect(donePercent(answerQuestion(round, true, [], 1))).toBe(3)
 })
 
 test('the dots are the last five results, this game included', () => {

@@ -7,6 +7,8 @@ export interface Mark {
   /** 0 not answered, 1 last answered wrong, from 2 on right that many times in a row less one. */
   state: number
   points: number
+  /** The learner never wants to see it again, so this game doesn't ask it either. */
+  dropped?: boolean
   /** The answer that the result tells of; those given when the question came again are practice. */
   first?: { right: boolean; picked: readonly number[] }
 }
@@ -38,11 +40,11 @@ export const beginRound = (questions: readonly Question[]): Round => ({
   answers: [],
 })
 
-export const isLearnt = (mark: Mark) => mark.state > 1
+const isDone = (mark: Mark) => mark.state > 1 || mark.dropped
 
-/** The share of learnt questions in percent; the first ones already show. */
-export function learntPercent({ marks }: Round) {
-  const percent = Math.trunc((marks.filter(isLearnt).length * 100) / marks.length)
+/** The share of questions that are done, in percent; the first ones already show. */
+export function donePercent({ marks }: Round) {
+  const percent = Math.trunc((marks.filter(isDone).length * 100) / marks.length)
   return percent > 0 ? Math.max(percent, 3) : 0
 }
 
@@ -74,17 +76,23 @@ export function answerQuestion(
   }
   return {
     ...round,
-    marks: round.marks.with(round.index, { question, state, points, first }),
+    marks: round.marks.with(round.index, { ...mark, state, points, first }),
     answers: [...round.answers, answer],
   }
 }
 
-/** Moves on to the next question that isn't learnt yet; nothing when the game is over. */
+/** Asks the question on the screen no more. */
+export const dropQuestion = (round: Round): Round => ({
+  ...round,
+  marks: round.marks.with(round.index, { ...round.marks[round.index]!, dropped: true }),
+})
+
+/** Moves on to the next question that isn't done yet; nothing when the game is over. */
 export function nextQuestion(round: Round): Round | undefined {
   const count = round.marks.length
   for (let step = 1; step <= count; step++) {
     const index = (round.index + step) % count
-    if (!isLearnt(round.marks[index]!)) return { ...round, index }
+    if (!isDone(round.marks[index]!)) return { ...round, index }
   }
   return undefined
 }

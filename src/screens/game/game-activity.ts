@@ -8,7 +8,13 @@ import { Activity } from '../../frame/activity'
 import { ignoreCard, toggleBookmark, writeNote } from '../../games/card-tools'
 import { type GameLog, gameData } from '../../games/data'
 import { judge, type Question } from '../../games/engine/questions'
-import { answerQuestion, beginRound, nextQuestion, type Round } from '../../games/engine/round'
+import {
+  answerQuestion,
+  beginRound,
+  dropQuestion,
+  nextQuestion,
+  type Round,
+} from '../../games/engine/round'
 import { prepareGame, questionCount } from '../../games/prepare'
 import { type Recorded, recordGame, recordLostGame } from '../../games/record'
 import type { Id } from '../../model/fields'
@@ -59,7 +65,7 @@ export class GameActivity extends Activity<'game'> {
     this.when('options', () => this.changeSettings())
     this.when('note', () => this.keep('note', writeNote))
     this.when('bookmark', () => this.keep('marks', toggleBookmark))
-    this.when('ignore', () => this.keep('marks', ignoreCard))
+    this.when('ignore', () => this.ignore())
   }
 
   protected override async loadData() {
@@ -117,6 +123,12 @@ export class GameActivity extends Activity<'game'> {
     const { card, view } = this
     const after = await change(card, view[name])
     if (card === this.card) view[name] = after
+  }
+
+  private async ignore() {
+    const { card, view } = this
+    await this.keep('marks', ignoreCard)
+    if (card === this.card && view.marks.ignored) view.round = dropQuestion(this.round)
   }
 
   private pick(index: number) {

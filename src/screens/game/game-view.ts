@@ -4,7 +4,7 @@ import { keyed } from 'lit/directives/keyed.js'
 import { View } from '../../frame/view'
 import '../../games/answer-panel'
 import type { CardMarks } from '../../games/data'
-import { lastResults, learntPercent, type Round } from '../../games/engine/round'
+import { donePercent, lastResults, type Round } from '../../games/engine/round'
 import { fitText } from '../../games/fit-text'
 import type { QuestionElement } from '../../games/question-element'
 import { showQuestion } from '../../games/views'
@@ -61,7 +61,7 @@ export class GameView extends View {
     const dots = Array.from({ length: 5 }, (_, index) => results[index])
     return html`<div class="bar">
       <span class="count">${round.index + 1}/${round.marks.length}</span>
-      <app-progress-bar .value=${learntPercent(round)}></app-progress-bar>
+      <app-progress-bar .value=${donePercent(round)}></app-progress-bar>
       <span class="dots" role="img" aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
         >${dots.map(right => html`<i class=${right === undefined ? '' : right ? 'right' : 'wrong'}></i>`)}</span
       >
@@ -180,7 +180,7 @@ export class GameView extends View {
         bottom: 0;
         flex: none;
         width: auto;
-        margin-inline: calc(-1 * var(--space-4));
+        margin-inline: max(-1 * var(--space-4), (100% - var(--page-width)) / 2);
       }
       .actions {
         display: flex;

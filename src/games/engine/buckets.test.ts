@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { MyCardData } from '../../model/records'
+import { cardsOf, countBuckets } from './buckets'
+
+test('a card is counted once, wherever it is listed', () => {
+  const boxes = [
+    MyCardData.create({ cardBox0: ['1'], cardBox1: ['2'], cardBox4: ['3'], cardBoxn: ['4', '5'] }),
+    MyCardData.create({ cardBox2: ['6'], cardBoxn: ['4'], cardBoxm: ['7'], cardBookmarks: ['1'] }),
+  ]
+  expect(cardsOf('passed', boxes)).toEqual(['3', '4', '5', '7'])
+  expect(countBuckets(boxes)).toEqual({
+    ...{ all: 7, wrong: 1, once: 1, twice: 0 },
+    ...{ passed: 4, bookmarks: 1 },
+  })
+})

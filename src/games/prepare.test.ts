@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { Topic } from '../model/records'
+import { newUserSetting } from '../model/settings'
+import { card, seeded } from './engine/fixtures'
+import { MemoryGameData } from './memory'
+import { prepareGame } from './prepare'
+
+const passage = card(50, { hasChild: 1, childCards: [card(51)] })
+const cards = [
+  passage,
+  ...Array.from({ length: 12 }, (_, index) => card(index, {}, index % 2 || undefined)),
+]
+const data = new MemoryGameData(cards, Topic.create({ id: '1' }))
+data.loadCards = async () => cards
+
+const prepare = (mode: 'practice' | 'study', numberQuestion: number) =>
+  prepareGame(
+    data,
+    { mode, source: 'TOPIC' },
+    { ...newUserSetting('u', false), numberQuestion },
+    seeded(),
+  )
+
+test('a practice has as many questions as the learner wants, new ones first, and no passage', async () => {
+  const questions = await prepare('practice', 5)
+  expect(questions.map(question => question.kind)).toEqual(Array(5).fill('choice'))
+  expect(questions.every(question => !question.card.progress)).toBe(true)
+  expect(await prepare('practice', 0)).toHaveLength(10)
+  const all = (await prepare('practice', 25)).map(question => question.card.id)
+  expect(new Set(all).size).toBe(12)
+})
+
+test('studying shows passages too', async () => {
+  const questions = await prepare('study', 5)
+  expect(questions[0]).toMatchObject({ kind: 'flip', card: { id: '50' } })
+})
