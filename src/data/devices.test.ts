@@ -49,7 +49,15 @@ async function openApp() {
   vi.spyOn(preferences, 'get').mockImplementation(async key => kept.get(key) ?? '')
   vi.spyOn(preferences, 'set').mockImplementation(async (key, value) => void kept.set(key, value))
   const online = vi.spyOn(network, 'isOnline', 'get').mockReturnValue(false)
-  connect({ base: `${server.address}/` })
+  let repliesLost = 0
+  connect({
+    base: `${server.address}/`,
+    async fetch(address, request) {
+      const response = await fetch(address, request)
+      if (repliesLost-- > 0) throw new TypeError('The connection broke')
+      return response
+    },
+  })
 
   const said: string[] = []
   let answer = 0
@@ -92,6 +100,10 @@ async function openApp() {
       answer = button
     },
     isGuest: () => core.isGuest(),
+    /** The service carries out what it is asked, but its next answers don't arrive. */
+    loseReplies: (count: number) => {
+      repliesLost = count
+    },
     /** What closing and opening the app does: nothing but the databases stays. */
     reload: () => void core.beginSession(core.currentUser()),
     goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
@@ -224,6 +236,65 @@ test('a guest practises offline, signs up, and meets the other device with every
   })
 })
 
+test('what a guest did goes to an unused account only when the learner agrees', async () => {
+  const tablet = await openApp()
+  tablet.goOnline(true)
+  await tablet.signUp({ ...form, account: 'second' })
+
+  const phone = await openApp()
+  await phone.play({ 0: 1, 1: 0 })
+  const asGuest = await phone.look()
+  phone.goOnline(true)
+  const question = () => vi.waitFor(() => expect(phone.said.join()).toContain('Warning'))
+
+  phone.answerWith(1)
+  await phone.signIn('second', form.password)
+  await question()
+  expect((await phone.look()).points).not.toBe(asGuest.points)
+  await phone.logOut()
+  expect(await phone.look()).toEqual(asGuest)
+
+  // Who said no isn't asked again.
+  phone.said.length = 0
+  await phone.signIn('second', form.password)
+  await new Promise(resolve => setTimeout(resolve, 100))
+  expect(phone.said).not.toContain('Warning')
+  await phone.logOut()
+
+  await tablet.signUp({ ...form, account: 'another' })
+  phone.answerWith(0)
+  await phone.signIn('another', form.password)
+  await question()
+  await vi.waitFor(async () => expect(await phone.look()).toEqual(asGuest))
+  await phone.logOut()
+  expect((await phone.look()).answered).toEqual([])
+})
+
+test('an answer that gets lost on its way counts nothing twice', async () => {
+  const phone = await openApp()
+  await phone.play({ 0: 1, 1: 0 })
+  const asGuest = await phone.look()
+  phone.goOnline(true)
+
+  phone.loseReplies(1)
+  expect(await phone.signUp({ ...form, account: 'unlucky' })).toBe(false)
+  expect(phone.isGuest()).toBe(true)
+  expect(await phone.signUp({ ...form, account: 'unlucky' })).toBe(true)
+
+  for (const lost of [40, 20, 10, 3]) {
+    phone.loseReplies(lost)
+    await phone.learner().synchronise()
+  }
+  phone.loseReplies(0)
+  await phone.learner().synchronise()
+  expect(await phone.look()).toEqual(asGuest)
+
+  const tablet = await openApp()
+  tablet.goOnline(true)
+  await tablet.signIn('unlucky', form.password)
+  expect(await tablet.look()).toEqual(asGuest)
+})
+
 test('whatever learners do, each card is in one place and each review on one day', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 20, 9) })
   const random = createRandom(7)
@@ -233,11 +304,14 @@ test('whatever learners do, each card is in one place and each review on one day
   await phone.signUp({ ...form, account: 'random' })
   await tablet.signIn('random', form.password)
   const devices = [phone, tablet]
+  let answers = 0
 
   const steps = {
     play: async (device: typeof phone) => {
       const cards = Array.from({ length: 1 + pick(6) }, () => [pick(12), random() < 0.7 ? 1 : 0])
-      await device.play(Object.fromEntries(cards))
+      const game = Object.fromEntries(cards)
+      answers += Object.keys(game).length
+      await device.play(game)
     },
     bookmark: (device: typeof phone) => device.mark(pick(12), 'bookmarked'),
     ignore: (device: typeof phone) => device.mark(pick(12), 'ignored'),
@@ -276,6 +350,8 @@ test('whatever learners do, each card is in one place and each review on one day
     device.goOnline(true)
     await device.learner().synchronise()
   }
-  expect(await tablet.look()).toEqual(await phone.look())
+  const met = await phone.look()
+  expect(await tablet.look()).toEqual(met)
+  expect(met.answered[0]?.[0]).toBe(answers)
   vi.useRealTimers()
 }, 60_000)

@@ -102,7 +102,8 @@ export class LearnerData {
     if (!hasAccount || !network.isOnline) return
     const ends = await Promise.allSettled(this.tables.map(table => table.synchronise()))
     if (signal.aborted) return
-    for (const end of ends) if (end.status === 'rejected') console.warn(end.reason)
+    for (const end of ends)
+      if (end.status === 'rejected') console.warn(`Synchronised later: ${end.reason}`)
     if (ends.some(end => end.status === 'fulfilled' && end.value)) {
       this.remind()
       fire('OnLoadTopicEvent')

@@ -265,6 +265,6 @@ export class SyncedTable<T extends Learners> {
   }
 
   private tell(error: unknown) {
-    if (!this.owner.signal.aborted) console.warn(`${this.kind} still waits:`, error)
+    if (!this.owner.signal.aborted) console.warn(`${this.kind} still waits: ${error}`)
   }
 }
