@@ -26,6 +26,7 @@ import { connection } from '../remote/connection'
 import { text } from '../texts'
 import { ask } from './ask'
 import { databases } from './databases'
+import { loadFriends } from './friends'
 import { adoptDeviceSettings, offerGuestData } from './guest-data'
 import { learner } from './learner'
 import { passwordValue } from './password'
@@ -202,6 +203,7 @@ async function greet() {
   if (isLoggedIn()) ui.toast(text('hello', displayName()))
   data.remind()
   void tellDevice()
+  void loadFriends()
   fire('OnLoginEvent')
 }
 

@@ -59,6 +59,13 @@ async function openApp() {
     },
   })
 
+  const { notifications } = await import('../device/notifications')
+  let notices: { time: number; title: string }[] = []
+  vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
+  vi.spyOn(notifications, 'replaceAll').mockImplementation(async (_, next) => {
+    notices = next
+  })
+
   const said: string[] = []
   let answer = 0
   speakThrough({
@@ -125,6 +132,13 @@ async function openApp() {
     async mark(card: number, mark: 'bookmarked' | 'ignored') {
       await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)
     },
+    /** The reminders that are still to come: on which day from today, at which hour, and what they say. */
+    reminders: () =>
+      notices.map(({ time, title }) => [
+        new Date(time).getDate() - new Date().getDate(),
+        new Date(time).getHours(),
+        title,
+      ]),
     /** What the stored progress says, read without the app's own tables. */
     async readProgress() {
       const rows = await databases.learner.query(
@@ -293,6 +307,37 @@ test('an answer that gets lost on its way counts nothing twice', async () => {
   tablet.goOnline(true)
   await tablet.signIn('unlucky', form.password)
   expect(await tablet.look()).toEqual(asGuest)
+})
+
+test('reminders follow what is due, and whom the app serves', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 11, 8) })
+  const phone = await openApp()
+  const see = (...reminders: [number, number, string][]) =>
+    vi.waitFor(() => expect(phone.reminders()).toEqual(reminders))
+  const due = (count: number) => `${count} questions need your review today`
+
+  await phone.play({ 0: 0, 1: 0, 2: 1 })
+  await see([1, 7, due(2)], [3, 7, due(1)])
+  // The only card of the third day is due tomorrow now.
+  await phone.play({ 2: 0 })
+  await see([1, 7, due(3)])
+
+  const { settings } = phone.learner()
+  const { newUserSetting } = await import('../model/settings')
+  const setting = newUserSetting('', false)
+  await settings.save({ ...setting, hourPush: 20 })
+  await see([1, 20, due(3)])
+  await settings.save({ ...setting, pushSetting: 1 })
+  await see()
+  await settings.save(setting)
+  await see([1, 7, due(3)])
+
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'reminded' })
+  await see([1, 7, due(3)])
+  await phone.logOut()
+  await see()
+  vi.useRealTimers()
 })
 
 test('whatever learners do, each card is in one place and each review on one day', async () => {

@@ -1,0 +1,74 @@
+import { appId } from '../core/edition'
+import { settings } from '../core/settings'
+import { NoticeKind, notifications } from '../device/notifications'
+import { Day } from '../model/day'
+import { AppConstants, botAccounts, EditionConfig } from '../model/edition'
+import { randomBetween } from '../model/random'
+import { type ChallengeGame, SystemLog } from '../model/records'
+import { ask } from './ask'
+
+/** Tells all other players of a new challenge; a built-in opponent answers by a notice on this device. */
+export async function announceChallenge(game: ChallengeGame, senderId: string): Promise<void> {
+  const creator = game.createUserId
+  const name = game.playerNames.get(creator) ?? ''
+  const others = [...game.playerNames].filter(([player]) => player !== senderId)
+  for (const [player] of others) {
+    const message = `${name} has sent you a challenge`
+    const coupleId = [game.id, creator, player].join('_')
+    void push(creator, player, message, 'challengeGame', coupleId)
+    if (isAwaited(player)) {
+      const time = Date.now() + randomBetween(16, 30) * AppConstants.minuteMs
+      const kind = NoticeKind.robotChallenge
+      await notifications.schedule({ kind, time, title: message, text: EditionConfig.appName })
+    }
+  }
+  const logs = others.map(([, player]) =>
+    SystemLog.create({
+      appId: appId(),
+      id: '-1',
+      message: ` Has sent ${player} a challenge`,
+      time: Date.now(),
+      userId: creator,
+      userName: name,
+    }),
+  )
+  if (logs.length) await ask('updateObjects', [logs]).catch(console.warn)
+}
+
+export const announceCompletion = (senderId: string, to: string, name: string, coupleId: string) =>
+  answerChallenge(senderId, to, `${name} has completed your challenge`, 'challengeGame', coupleId)
+
+export const announceRejection = (senderId: string, to: string, name: string, coupleId: string) =>
+  answerChallenge(
+    senderId,
+    to,
+    `${name} has rejected your challenge`,
+    'challengeGameReject',
+    coupleId,
+  )
+
+type PushType = 'challengeGame' | 'challengeGameReject'
+
+async function answerChallenge(
+  senderId: string,
+  to: string,
+  message: string,
+  type: PushType,
+  coupleId: string,
+) {
+  void push(senderId, to, message, type, coupleId)
+  if (!isAwaited(to)) return
+  // The notice was made for up to half an hour later, which may have been past midnight.
+  for (const day of [Day.add(Date.now(), 1), Date.now()]) {
+    await notifications.cancel(day, NoticeKind.robotChallenge)
+  }
+}
+
+const isAwaited = (player: string) =>
+  botAccounts().has(player) && settings().pushSetting === AppConstants.pushOn
+
+function push(senderId: string, target: string, message: string, type: PushType, gameId: string) {
+  const payload = JSON.stringify({ target, type, gameId, message, app_id: Number(appId()) })
+  const sent = ask('pushNotification', [senderId, target, message, payload, gameId, appId()])
+  return sent.catch(console.warn)
+}

@@ -1,0 +1,28 @@
+/**
+ * Values that are loaded when somebody first asks for them. Who asks meanwhile shares that loading,
+ * and what failed is loaded again.
+ */
+export class LoadOnce<K, V> {
+  readonly #values = new Map<K, Promise<V>>()
+
+  constructor(private readonly load: (key: K) => Promise<V>) {}
+
+  get(key: K): Promise<V> {
+    const known = this.#values.get(key)
+    if (known) return known
+    const loading = this.load(key)
+    this.#values.set(key, loading)
+    loading.catch(() => {
+      if (this.#values.get(key) === loading) this.#values.delete(key)
+    })
+    return loading
+  }
+
+  set(key: K, value: V) {
+    this.#values.set(key, Promise.resolve(value))
+  }
+
+  forget(key: K) {
+    this.#values.delete(key)
+  }
+}
