@@ -69,9 +69,11 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion> {
     this.showsHint = false
   }
 
-  private toggleHint(event: Event) {
+  private async toggleHint(event: Event) {
     event.stopPropagation()
     this.showsHint = !this.showsHint
+    await this.updateComplete
+    this.renderRoot.querySelector('app-markup')?.scrollIntoView({ block: 'nearest' })
   }
 
   static override styles = [
@@ -131,6 +133,8 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion> {
       app-markup {
         width: 100%;
         padding: var(--space-3);
+        /* The buttons lie over the end of the page. */
+        scroll-margin-bottom: 96px;
         border-radius: var(--radius-m);
         background: var(--color-sunken);
         color: var(--color-text);

@@ -109,10 +109,17 @@ export class GameView extends View {
       this.renderRoot.querySelector<HTMLElement>('.next')?.focus({ preventScroll: true })
     }
     if (!changed.has('turn') && !changed.has('settings') && !changed.has('state')) return
-    const question = this.renderRoot.querySelector<QuestionElement>('.question > *')
-    if (!question) return
     this.box.scrollTop = 0
-    void fitText(this.box, question, usableFont(this.settings.gameFont))
+    this.fit()
+  }
+
+  protected override firstUpdated() {
+    new ResizeObserver(() => this.fit()).observe(this.box)
+  }
+
+  private fit() {
+    const question = this.renderRoot.querySelector<QuestionElement>('.question > *')
+    if (question) void fitText(this.box, question, usableFont(this.settings.gameFont))
   }
 
   static override styles = [

@@ -1,6 +1,5 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { text } from '../../texts'
 import { pictureAddress } from '../../texts/pictures'
 import { Dialog } from '../../widgets/dialog'
 
@@ -10,6 +9,8 @@ const shownMs = 4000
 @customElement('app-level-popup')
 export class LevelPopup extends Dialog {
   @property({ type: Boolean }) passed = false
+  /** What was reached, in words. */
+  @property() success = ''
 
   protected override hasCloseButton = false
 
@@ -23,7 +24,8 @@ export class LevelPopup extends Dialog {
   protected override content() {
     const picture = this.passed ? 'passed' : 'level-up'
     return html`<button @click=${() => this.hide()}>
-      <img alt=${text(this.passed ? 'exercisePassed' : 'level')} src=${pictureAddress(`images/icon/${picture}.png`)} />
+      <img alt="" src=${pictureAddress(`images/icon/${picture}.png`)} />
+      <strong>${this.success}</strong>
     </button>`
   }
 
@@ -34,7 +36,10 @@ export class LevelPopup extends Dialog {
       .content button {
         display: grid;
         place-items: center;
+        gap: var(--space-4);
         width: 100%;
+        padding-top: var(--space-4);
+        text-align: center;
       }
       img {
         width: min(60vw, 18rem);

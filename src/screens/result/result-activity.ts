@@ -85,9 +85,10 @@ export class ResultActivity extends Activity<'endGame'> {
 
   private async celebrate() {
     if (this.marks.length === questionCount(settings())) await askForRating()
-    if (this.signal.aborted || this.view.standing?.mood !== 'funny') return
-    const passed = this.view.standing.percent === 100
-    await Object.assign(new LevelPopup(), { passed }).show()
+    const { standing } = this.view
+    if (this.signal.aborted || standing?.mood !== 'funny') return
+    const passed = standing.percent === 100
+    await Object.assign(new LevelPopup(), { passed, success: standing.title }).show()
   }
 
   private replay() {
