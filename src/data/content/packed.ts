@@ -1,7 +1,7 @@
 import { currentUser } from '../../core/session'
 import { CardData, type Topic } from '../../model/records'
 import { isAdmin } from '../../model/users'
-import { among } from '../../storage/store'
+import { type Argument, among } from '../../storage/store'
 import { text } from '../../texts'
 import { databases } from '../databases'
 import { loadCardRows, loadTopicRows, type Source, SourceCode } from './source'
@@ -30,8 +30,10 @@ export const packedContent: Source = {
   cards: ids => loadCardRows(databases().content, SourceCode.content, ids),
 }
 
-const load = (where: string, ids: readonly string[]) =>
-  loadTopicRows(databases().content, SourceCode.content, where, [ids])
+export const packedOfType = async (type: number) => open(await load('type = ?', type))
+
+const load = (where: string, value: Argument) =>
+  loadTopicRows(databases().content, SourceCode.content, where, [value])
 
 function open(topics: readonly Topic[]) {
   const shown = isAdmin(currentUser()) ? [live, forAdministrators] : [live]

@@ -11,7 +11,13 @@ import { databases, useDatabases } from '../databases'
 import { learner } from '../learner'
 import { loadCardLists, loadGameCards } from './cards'
 import { downloadTopic } from './download'
-import { forLanguage, loadChildTopics, loadRootTopics, loadTopics } from './topics'
+import {
+  forLanguage,
+  loadChildTopics,
+  loadCourseTopics,
+  loadRootTopics,
+  loadTopics,
+} from './topics'
 
 vi.mock('../ask', () => ({ ask: vi.fn() }))
 
@@ -98,6 +104,7 @@ describe('with a service that has newer content', () => {
     topics = [leaf('2', '1', 450)]
     const answers: Record<string, () => unknown> = {
       getTopics: () => topics,
+      getTopicByIds: () => topics,
       getCardsOfParents: () => new Map([['2', cards]]),
       getCardIdsData: () => [CardData.create({ id: '2', cardIds: cards.map(card => card.id!) })],
     }
@@ -139,6 +146,17 @@ describe('with a service that has newer content', () => {
     await downloadTopic(known!, part => parts.push(part))
     expect(parts).toEqual([0, 200 / 450, 400 / 450, 1])
     expect((await loadCardLists([known!]))[0]?.cardIds).toHaveLength(450)
+  })
+
+  it('gives the topics of a course in order, as many as it can get', async () => {
+    const [near, far] = ['5000000000000002', '5000000000000007']
+    await save({ ...leaf(far, '1', 3), orderIndex: 2 })
+    topics = [{ ...leaf(near, '1', 450), orderIndex: 1 }]
+    failing = true
+    expect(await loadCourseTopics([far, near])).toMatchObject([{ id: far }])
+    await expect(loadCourseTopics([near])).rejects.toThrow('No answer')
+    failing = false
+    expect(await loadCourseTopics([far, near])).toMatchObject([{ id: near }, { id: far }])
   })
 
   it('plays a topic whose cards were never here', async () => {

@@ -5,12 +5,16 @@ import type { Id } from '../../model/fields'
 import type { Topic } from '../../model/records'
 import { english } from '../../model/repairs'
 import { byPriority, isPassed, setChildTopics } from '../../model/topics'
+import { ask } from '../ask'
 import { learner } from '../learner'
 import { ownContent } from './own'
-import { packedContent } from './packed'
-import { refreshTopics } from './refresh'
+import { packedContent, packedOfType } from './packed'
+import { refreshTopics, saveTopics } from './refresh'
 import { type Source, SourceCode } from './source'
 import { vocabulary, vocabularyId } from './vocabulary'
+
+/** In the content; the learner's own topics have the same type in another database. */
+const courseCategory = 4
 
 export const sources: readonly Source[] = [packedContent, ownContent, vocabulary]
 
@@ -56,6 +60,27 @@ export async function loadTopics(ids: readonly Id[]): Promise<Topic[]> {
   await addChildren(topics)
   await addProgress(topics)
   return topics
+}
+
+/** The topics of a course, in its order. Those that the device lacks come from the service. */
+export async function loadCourseTopics(ids: readonly Id[]): Promise<Topic[]> {
+  const known = new Set((await loadTopics(ids)).map(({ id }) => id))
+  const missing = ids.filter(id => !known.has(id))
+  if (missing.length) {
+    try {
+      await saveTopics((await ask('getTopicByIds', [missing])).result)
+    } catch (error) {
+      if (!known.size) throw error
+      console.warn('Some topics are missing:', error)
+    }
+  }
+  return (await loadTopics(ids)).sort((a, b) => a.orderIndex - b.orderIndex)
+}
+
+/** The categories of courses, the latest first. */
+export async function loadCourseCategories(): Promise<Topic[]> {
+  const categories = await packedOfType(courseCategory)
+  return categories.sort((a, b) => (b.lastUpdate ?? 0) - (a.lastUpdate ?? 0))
 }
 
 /** The ids under which the topic's cards are listed, and under which the learner has boxes of them. */

@@ -1,13 +1,13 @@
 import { on } from '../../core/events'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
+import { languagesForDevice } from '../../data/content/languages'
 import { learner } from '../../data/learner'
 import { notifications } from '../../device/notifications'
 import { Activity } from '../../frame/activity'
 import { AppConstants } from '../../model/edition'
 import { UserSetting } from '../../model/records'
 import { text } from '../../texts'
-import { languages } from '../../texts/languages'
 import { showAlert } from '../../widgets/alert'
 import { LanguagePicker } from '../../widgets/language-picker'
 import { SettingsView } from './settings-view'
@@ -54,7 +54,7 @@ export class SettingsActivity extends Activity<'setting'> {
 
   private async chooseLanguage() {
     const picker = new LanguagePicker()
-    picker.question = { languages, current: settings().nativeLangId }
+    picker.question = { languages: languagesForDevice(), current: settings().nativeLangId }
     const chosen = await picker.show()
     if (!chosen || chosen.languageId === settings().nativeLangId) return
     const { languageId } = chosen
