@@ -203,7 +203,6 @@ async function greet() {
   if (isLoggedIn()) ui.toast(text('hello', displayName()))
   data.remind()
   void tellDevice()
-  void loadFriends()
   fire('OnLoginEvent')
 }
 
@@ -223,6 +222,7 @@ async function meetService(): Promise<void> {
   } catch (error) {
     if ((error as CallFailure).code === refusals.needsAccount) ui.toast(text('loginRequired'))
   }
+  void loadFriends()
   await data.synchronise()
   await adoptDeviceSettings(data)
   if (!own.signal.aborted) void offerGuestData(data)
