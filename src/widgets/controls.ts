@@ -29,8 +29,4 @@ export const controls = css`
     outline: var(--focus);
     outline-offset: var(--focus-offset);
   }
-  /* Its box shows the focus already. */
-  app-text-field:focus-visible {
-    outline: 0;
-  }
 `

@@ -138,6 +138,13 @@ export class TextField extends LitElement {
         color: inherit;
         font: inherit;
       }
+      /* The box shows the focus. */
+      :is(input, textarea):focus-visible {
+        outline: 0;
+      }
+      ::-webkit-inner-spin-button {
+        appearance: none;
+      }
       ::placeholder {
         color: var(--color-text-soft);
         opacity: 1;

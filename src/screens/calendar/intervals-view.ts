@@ -36,13 +36,13 @@ export class IntervalsView extends View {
         <strong>${text('reviewBoxAfter', box)}</strong>
         <small>${text(meanings[box]!)}</small>
       </span>
-      <app-text-field
+      <span class="days"><app-text-field
         type="number"
         .value=${days}
         @input=${(event: Event) => this.type(box, (event.target as HTMLInputElement).value)}
         @enter=${() => tell(this, 'save')}
       ></app-text-field>
-      <span class="unit">${text('daysUnit')}</span>
+      ${text('daysUnit')}</span>
     </label>`
   }
 
@@ -68,20 +68,23 @@ export class IntervalsView extends View {
         box-shadow: var(--shadow-1);
       }
       label {
+        position: relative;
         display: flex;
+        flex-wrap: wrap;
         align-items: center;
-        gap: var(--space-3);
-        padding: var(--space-3) var(--space-4) var(--space-3) 0;
+        gap: var(--space-2) var(--space-3);
+        padding: var(--space-3) var(--space-4);
         background: var(--color-surface);
       }
       i {
-        align-self: stretch;
+        position: absolute;
+        inset: var(--space-3) auto var(--space-3) 0;
         width: 5px;
         border-radius: 0 3px 3px 0;
       }
       .texts {
         display: grid;
-        flex: 1;
+        flex: 1 1 10.5rem;
         gap: 2px;
         min-width: 0;
         line-height: var(--line-tight);
@@ -93,13 +96,18 @@ export class IntervalsView extends View {
         color: var(--color-text-soft);
         font-size: var(--text-s);
       }
-      app-text-field {
-        flex: none;
-        width: 5.5rem;
-      }
-      .unit {
+      .days {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        margin-left: auto;
         color: var(--color-text-soft);
         font-size: var(--text-s);
+      }
+      app-text-field {
+        width: 4.75rem;
+        color: var(--color-text);
+        font-size: var(--text-m);
       }
       footer app-button {
         display: block;

@@ -6,6 +6,7 @@ import { AppConstants } from '../../model/edition'
 import type { UserSetting } from '../../model/records'
 import { text } from '../../texts'
 import { languages } from '../../texts/languages'
+import '../../widgets/icons'
 import '../../widgets/list-item'
 import '../../widgets/switch'
 import { tell } from '../../widgets/tell'
@@ -42,8 +43,9 @@ export class SettingsView extends View {
 
   private hours(selected: number) {
     return html`<label>
-      <span class="heading">${text('time')}</span>
+      <app-icon name="clock"></app-icon>
       <select
+        aria-label=${text('time')}
         @change=${(event: Event) => tell(this, 'hour', Number((event.target as HTMLSelectElement).value))}
       >
         ${Array.from({ length: 24 }, (_, hour) => html`<option value=${hour} ?selected=${hour === selected}>${hourLabel(hour)}</option>`)}
@@ -84,6 +86,9 @@ export class SettingsView extends View {
       b {
         color: var(--color-action);
         font-weight: var(--weight-medium);
+      }
+      app-icon {
+        color: var(--color-text-soft);
       }
       select {
         min-height: var(--touch);

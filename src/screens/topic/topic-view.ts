@@ -87,7 +87,7 @@ export class TopicView extends View {
     return html`<div class="ways">
       ${
         this.hasTheory
-          ? html`<app-button look="secondary" icon="book" @click=${() => tell(this, 'theory')}>${text('theory')}</app-button>`
+          ? html`<app-button look="secondary" @click=${() => tell(this, 'theory')}>${text('theory')}</app-button>`
           : nothing
       }
       ${this.ids.length ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('start')}</app-button>` : nothing}
@@ -123,7 +123,7 @@ export class TopicView extends View {
         max-width: var(--page-width);
         margin: 0 auto;
       }
-      .ways app-button {
+      .ways app-button:last-child {
         flex: 1;
       }
     `,
