@@ -9,7 +9,7 @@ import './button'
 import { controls } from './controls'
 import './icons'
 import type { IconName } from './icons'
-import './progress-bar'
+import './progress-ring'
 import './stars'
 import { tell } from './tell'
 import { toast } from './toast'
@@ -38,14 +38,20 @@ export class TopicItem extends LitElement {
     const { topic } = this
     if (!topic) return nothing
     const hasProgress = !isTask(topic) && (EditionConfig.nestsContent || topic.childrentType === 2)
-    const isPassed = hasProgress
-      ? standingIn(topic).percent === 100
-      : topic.progress !== undefined && !this.isRated
-    return html`<button class="main" @click=${() => this.practise(topic)}>
-        <span class="name">${this.path ? html`<small>${this.path}</small>` : nothing}${topic.name}</span>
-        <app-icon class=${isPassed ? 'passed' : 'next'} name=${isPassed ? 'right' : 'next'}></app-icon>
-      </button>
-      ${hasProgress ? this.progress(topic) : this.contents(topic)}
+    return html`<div class="row">
+        ${
+          hasProgress
+            ? html`<app-progress-ring .value=${standingIn(topic).percent}></app-progress-ring>`
+            : nothing
+        }
+        <button class="main" @click=${() => this.practise(topic)}>
+          ${this.path ? html`<small>${this.path}</small>` : nothing}
+          <span class="name">${topic.name}</span>
+          ${hasProgress ? html`<small>${amountOf(topic)}</small>` : nothing}
+        </button>
+        ${this.end(topic, hasProgress)}
+      </div>
+      ${hasProgress ? nothing : this.contents(topic)}
       ${
         topic.startTime > Date.now()
           ? html`<p class="release">${text('releaseDate', formatDate(topic.startTime))}</p>`
@@ -54,25 +60,18 @@ export class TopicItem extends LitElement {
       ${this.actions(topic)}`
   }
 
-  private progress(topic: Topic) {
-    const { levels, reached, percent } = standingIn(topic)
-    const amount = EditionConfig.nestsContent
-      ? `${levels} ${text('levels')}`
-      : `${topic.childrentIds.length} ${text('questionsUnit')}`
-    const label = EditionConfig.nestsContent ? `${reached}/${levels}` : `${percent}%`
-    // The first steps are drawn a little longer, so that they can be seen.
-    const drawn = percent > 0 ? Math.max(percent, 3) : 0
-    return html`<div class="line">
-        <span>${amount}</span>
-        ${
-          this.hasDetail && !isFolder(topic)
-            ? html`<button class="about" @click=${() => this.tellIfReleased('about-topic', topic)}>
-                ${text('seeAll')}
-              </button>`
-            : nothing
-        }
-      </div>
-      <app-progress-bar .value=${drawn} .label=${label}></app-progress-bar>`
+  /** Where else a topic leads; a tap on a folder shows all that it holds already. */
+  private end(topic: Topic, hasProgress: boolean) {
+    if (hasProgress && this.hasDetail && !isFolder(topic)) {
+      return html`<button class="about" @click=${() => this.tellIfReleased('about-topic', topic)}>
+        ${text('seeAll')}
+      </button>`
+    }
+    const isPassed = !hasProgress && topic.progress !== undefined && !this.isRated
+    return html`<app-icon
+      class=${isPassed ? 'passed' : 'next'}
+      name=${isPassed ? 'right' : 'next'}
+    ></app-icon>`
   }
 
   private get isRated() {
@@ -83,7 +82,7 @@ export class TopicItem extends LitElement {
   private contents(topic: Topic) {
     if (this.isRated) {
       const { rating = 0, ratingNum = 0 } = this.rating ?? {}
-      return html`<div class="line facts">
+      return html`<div class="facts">
         <span>${rating.toFixed(1)}</span>
         <app-stars .value=${rating}></app-stars>
         <span>(${ratingNum})</span>
@@ -96,7 +95,7 @@ export class TopicItem extends LitElement {
       [countDriveLinks(topic), 'document', `${countDriveLinks(topic)} ${text('document')}`],
       [topic.videoScenario ? 1 : 0, 'live', text('liveVideo')],
     ]
-    return html`<div class="line facts">
+    return html`<div class="facts">
       ${facts
         .filter(([count]) => count > 0)
         .map(([, icon, label]) => html`<span><app-icon name=${icon}></app-icon>${label}</span>`)}
@@ -143,16 +142,22 @@ export class TopicItem extends LitElement {
       :host {
         position: relative;
         display: block;
-        padding: var(--space-4);
+        padding: var(--space-3) var(--space-4);
         border-radius: var(--radius-m);
         background: var(--color-surface);
         box-shadow: var(--shadow-1);
       }
-      .main {
+      .row {
         display: flex;
-        align-items: flex-start;
-        gap: var(--space-3);
-        width: 100%;
+        align-items: center;
+        gap: var(--space-4);
+        min-height: var(--touch);
+      }
+      .main {
+        display: grid;
+        flex: 1;
+        gap: 2px;
+        min-width: 0;
       }
       .main::after {
         content: '';
@@ -171,18 +176,19 @@ export class TopicItem extends LitElement {
         outline: var(--focus);
       }
       .name {
-        flex: 1;
-        min-width: 0;
-        font-size: var(--text-l);
         font-weight: var(--weight-bold);
         line-height: 1.35;
         overflow-wrap: anywhere;
       }
       small {
-        display: block;
         color: var(--color-text-soft);
         font-size: var(--text-s);
-        font-weight: normal;
+        font-variant-numeric: tabular-nums;
+        line-height: 1.4;
+      }
+      app-progress-ring {
+        color: var(--color-text-soft);
+        font-size: 0.6875rem;
       }
       .next {
         color: var(--color-control);
@@ -190,20 +196,14 @@ export class TopicItem extends LitElement {
       .passed {
         color: var(--color-right);
       }
-      .line {
+      .facts {
         display: flex;
+        flex-wrap: wrap;
         align-items: center;
-        justify-content: space-between;
-        min-height: 36px;
+        gap: var(--space-1) var(--space-3);
+        padding-top: var(--space-2);
         color: var(--color-text-soft);
         font-size: var(--text-s);
-      }
-      .facts {
-        flex-wrap: wrap;
-        justify-content: flex-start;
-        gap: var(--space-1) var(--space-3);
-        min-height: 0;
-        padding-top: var(--space-2);
       }
       .facts span {
         display: inline-flex;
@@ -218,10 +218,13 @@ export class TopicItem extends LitElement {
         position: relative;
         z-index: 1;
         min-height: var(--touch);
-        margin: -6px calc(-1 * var(--space-2));
+        flex: none;
+        max-width: 40%;
+        margin-right: calc(-1 * var(--space-2));
         padding: 0 var(--space-2);
         border-radius: var(--radius-s);
         color: var(--color-action);
+        font-size: var(--text-s);
         font-weight: var(--weight-medium);
       }
       .release {
@@ -243,7 +246,12 @@ export class TopicItem extends LitElement {
   ]
 }
 
-/** A tap on a folder shows all that it holds, so it needs no other way there. */
+function amountOf(topic: Topic) {
+  if (!EditionConfig.nestsContent) return `${topic.childrentIds.length} ${text('questionsUnit')}`
+  const { levels, reached } = standingIn(topic)
+  return `${reached}/${levels} ${text('levels')}`
+}
+
 const isFolder = ({ totalCardNum, childrentTopics }: Topic) =>
   totalCardNum === 0 && childrentTopics.length > 0
 

@@ -17,7 +17,6 @@ export class CategoryActivity extends TopicListActivity<'category'> {
     this.view.shelves = [{ folder: topic }]
     this.view.hasDetail = hasPlace('aboutTopic')
     this.view.hasOptions = !isTask(topic)
-    this.view.admin = this.isAdmin
   }
 
   protected override bindEvents() {

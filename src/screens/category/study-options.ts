@@ -1,4 +1,4 @@
-import { html } from 'lit'
+import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
@@ -43,7 +43,7 @@ export class StudyOptions extends Dialog {
         more
         @click=${this.chooseCount}
       >
-        <b slot="end">${questionCount(setting)}</b>
+        <b>${questionCount(setting)}</b>
       </app-list-item>
       <app-list-item
         heading=${text('questionPriority')}
@@ -51,7 +51,7 @@ export class StudyOptions extends Dialog {
         more
         @click=${this.choosePriority}
       >
-        <b slot="end">${priorities()[setting.studyOrder]}</b>
+        <b>${priorities()[setting.studyOrder]}</b>
       </app-list-item>
       <app-switch
         ?checked=${setting.usingSound === 1}
@@ -84,6 +84,21 @@ export class StudyOptions extends Dialog {
     const next = UserSetting.copy(this.setting, changes)
     if (JSON.stringify(next) !== JSON.stringify(this.setting)) this.setting = next
   }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      .content {
+        padding: 0 var(--space-2) calc(var(--space-4) + var(--safe-bottom));
+      }
+      b {
+        color: var(--color-action);
+      }
+      app-switch {
+        padding: var(--space-2) var(--space-4);
+      }
+    `,
+  ]
 }
 
 const priorities = () => [text('newFirst'), text('incorrectFirst')]

@@ -19,12 +19,10 @@ import { TopicName } from './topic-name'
 
 /** What screens with lists of topics have in common: all that a list tells is done here. */
 export abstract class TopicListActivity<N extends 'home' | 'category'> extends Activity<N> {
-  abstract override readonly view: View & { shelves: readonly Shelf[] }
+  abstract override readonly view: View & { shelves: readonly Shelf[]; admin: boolean }
 
   /** Which of the shelves the learner sees, and so means with a tap. */
   protected selected = 0
-
-  protected readonly isAdmin = isAdmin(currentUser())
 
   protected override bindEvents() {
     super.bindEvents()
@@ -47,6 +45,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
 
   /** Shows what the shelf holds now; what it held before stays until then. */
   protected async fill({ folder, onlyMine, topics: before }: Shelf) {
+    this.view.admin = isAdmin(currentUser())
     const change = (changes: Partial<Shelf>) => this.change(folder, onlyMine, changes)
     try {
       const topics = isTask(folder)

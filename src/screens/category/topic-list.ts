@@ -7,6 +7,7 @@ import { isOwn, isTask, TopicType } from '../../model/topics'
 import { text } from '../../texts'
 import '../../widgets/button'
 import { controls } from '../../widgets/controls'
+import '../../widgets/icons'
 import '../../widgets/message'
 import { tell } from '../../widgets/tell'
 import '../../widgets/topic-item'
@@ -29,7 +30,7 @@ export interface Shelf {
 
 const atFirst = 24
 /** Near enough for the scroll bar; a row that is there has its own height. */
-const rowHeight = 130
+const rowHeight = 85
 
 /**
  * The topics of a folder, with what can be done in it. Tells what its rows tell, and `create`,
@@ -57,14 +58,25 @@ export class TopicList extends LitElement {
     if (failed) return html`<app-failed></app-failed>`
     if (!topics) return waitingRows()
     return html`${this.tools()}
-      ${topics.length ? this.rows(topics) : html`<app-empty icon="folder"></app-empty>`}
+      ${topics.length ? this.rows(topics) : this.empty()}
       ${
         isOwn(folder) || this.isNotebook
-          ? html`<app-button class="create" icon="add" @click=${() => tell(this, 'create', folder)}
-              >${text(createLabel(folder))}</app-button
-            >`
+          ? html`<button
+              class="create"
+              aria-label=${text(createLabel(folder))}
+              title=${text(createLabel(folder))}
+              @click=${() => tell(this, 'create', folder)}
+            >
+              <app-icon name="add"></app-icon>
+            </button>`
           : nothing
       }`
+  }
+
+  private empty() {
+    return this.shelf.paths
+      ? html`<app-empty icon="search" text=${text('noDataFound')}></app-empty>`
+      : html`<app-empty icon="folder"></app-empty>`
   }
 
   /** Texts of learners lie at the end of the tree; what holds folders isn't written to. */
@@ -174,12 +186,20 @@ export class TopicList extends LitElement {
       }
       .create {
         position: sticky;
-        bottom: 0;
-        display: block;
-        width: fit-content;
+        bottom: var(--space-4);
+        z-index: 2;
+        display: grid;
+        place-items: center;
+        width: 56px;
+        height: 56px;
         margin: var(--space-4) 0 0 auto;
-        border-radius: var(--radius-m);
+        border-radius: 50%;
+        background: var(--color-action);
         box-shadow: var(--shadow-2);
+        color: #fff;
+      }
+      .create:active {
+        background: var(--color-action-pressed);
       }
       .rest {
         position: relative;

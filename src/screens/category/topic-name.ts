@@ -13,6 +13,7 @@ export class TopicName extends Dialog<string> {
 
   protected override content() {
     return html`<app-text-field
+      autofocus
       label=${text('topicName')}
       .value=${this.name}
       @input=${(event: Event) => {

@@ -33,7 +33,6 @@ export class HomeActivity extends TopicListActivity<'home'> {
   constructor(place: Place<'home'>) {
     super(place)
     Object.assign(this.view, {
-      admin: this.isAdmin,
       hasDetail: hasPlace('aboutTopic'),
       hasCalendar: hasPlace('calendar'),
       canShare: sharing.isHere,
@@ -89,13 +88,11 @@ export class HomeActivity extends TopicListActivity<'home'> {
   private async select(position: number) {
     this.selected = this.view.selected = position
     const { folder } = this.shelf
-    if (!this.mayOpen(folder) && !(await this.login())) {
-      if (this.selected === position) await this.select(0)
-      return
-    }
+    // Signing in loads the screen anew, which then opens this tab.
     lastRoots.set(this.place, folder.id!)
     void preferences.set('maintopic-practice', folder.id!)
-    await this.fill(this.shelf)
+    if (this.mayOpen(folder)) await this.fill(this.shelf)
+    else if (!(await this.login()) && this.selected === position) await this.select(0)
   }
 
   private async countDue() {

@@ -54,11 +54,15 @@ export class TheoryView extends View {
     View.styles,
     css`
       article {
-        padding: var(--space-5);
+        padding: var(--space-1) var(--space-4) var(--space-5);
         border-radius: var(--radius-m);
         background: var(--color-surface);
         box-shadow: var(--shadow-1);
-        font-size: 0.85rem;
+        font-size: 0.8rem;
+      }
+      app-markup {
+        /* Words stay whole in the cells of a table. */
+        overflow-wrap: break-word;
       }
       footer app-button {
         display: block;

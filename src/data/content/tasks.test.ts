@@ -1,0 +1,66 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { startServer } from '../../../server/server'
+import { network } from '../../device/network'
+import { Topic } from '../../model/records'
+import { connect } from '../../remote'
+import { openMemoryDatabases } from '../../storage/memory'
+import { restoreUser, signUp } from '../account'
+import { useDatabases } from '../databases'
+import { approveTask, loadTasks, sendTask, toMarkup } from './tasks'
+
+const folder = mkdtempSync(join(tmpdir(), 'tasks-'))
+const file = join(folder, 'study.sqlite')
+let server: Awaited<ReturnType<typeof startServer>>
+
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  server = await startServer({ port: 0, file, appFolder: '/nowhere' })
+  connect({ base: `${server.address}/` })
+  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(true)
+  useDatabases(await openMemoryDatabases())
+  await restoreUser()
+  const password = 'geheim12'
+  const account = { account: 'lan_anh', name: 'Lan Anh', email: 'lan@example.org' }
+  await signUp({ ...account, password, confirmation: password })
+})
+afterAll(async () => {
+  await server.close()
+  rmSync(folder, { recursive: true })
+})
+
+it('keeps what the learner wrote for a notebook apart until it is approved', async () => {
+  const notebook = Topic.create({ id: '6000000000000070', type: 14, database: 2 })
+  const other = Topic.copy(notebook, { id: '6000000000000071' })
+  const task = await sendTask(notebook, {
+    title: ' My day ',
+    description: '',
+    content: 'I got up.\nThen I **slept**.',
+  })
+  expect(task).toMatchObject({ name: 'My day', status: 3, totalCardNum: 1 })
+  const names = async (...args: Parameters<typeof loadTasks>) =>
+    (await loadTasks(...args)).map(({ name }) => name)
+  expect(await names(notebook, true)).toEqual(['My day'])
+  expect(await names(other, true)).toEqual([])
+  expect(await names(notebook)).toEqual([])
+
+  // Only administrators may.
+  expect(await approveTask(notebook, task)).toBe(-1)
+  expect(await names(notebook)).toEqual([])
+  const service = new Database(file)
+  service.exec("UPDATE Account SET permissions = '[1]'")
+  service.close()
+  expect(await approveTask(notebook, task)).toBe(1)
+  expect(await names(notebook)).toEqual(['My day'])
+  expect(await names(notebook, true)).toEqual([])
+  expect(await approveTask(notebook, task)).toBe(0)
+})
+
+it.each([
+  ['one\r\n**two**\n*three*', 'one<br><b>two</b><br><i>three</i>'],
+  ['**a** and **b**, 2 * 3', '<b>a</b> and <b>b</b>, 2 * 3'],
+  [' <img src=x> & co ', '&lt;img src=x> &amp; co'],
+])('turns %j into markup', (typed, markup) => expect(toMarkup(typed)).toBe(markup))

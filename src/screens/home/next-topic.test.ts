@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { Topic, TopicProgress } from '../../model/records'
+import { standingIn } from '../../model/topics'
+import { findTopics, nextTopic, pathOf } from './next-topic'
+
+let ids = 0
+const folder = (name: string, ...childrentTopics: Topic[]) =>
+  Topic.create({ id: String(++ids), name, childrentTopics })
+
+function topic(name: string, percent?: number, lastUpdate = 0) {
+  const totalCardNum = 100
+  const progress =
+    percent === undefined
+      ? undefined
+      : TopicProgress.create({
+          progress: percent,
+          passed: percent === 100 ? 1 : 0,
+          lastChildCardNum: totalCardNum,
+          lastUpdate,
+        })
+  return Topic.create({ id: String(++ids), name, totalCardNum, progress })
+}
+
+test.each([
+  ['the first one, for who is new', [topic('Nouns'), topic('Verbs')], 'Nouns'],
+  [
+    'the latest visit',
+    [topic('Nouns', 20, 5), topic('Verbs', 10, 9), topic('Tenses', 90, 7)],
+    'Verbs',
+  ],
+  ['a new one, once the visited are passed', [topic('Nouns', 100, 9), topic('Verbs')], 'Verbs'],
+  ['nothing, when all is learnt', [topic('Nouns', 100, 9)], undefined],
+])('goes on with %s', (_, topics, expected) => {
+  const next = nextTopic([folder('English', folder('Words', ...topics))])
+  expect(next?.topic.name).toBe(expected)
+  if (next) expect(pathOf(next)).toBe('English › Words')
+})
+
+test('finds topics by words of their names and folders, typed with or without accents', () => {
+  const topics = [folder('Đời sống', topic('Gia đình'), topic('Nhà cửa')), topic('Métiers')]
+  const search = (words: string) => findTopics(topics, words).map(found => found.topic.name)
+  expect(search('gia dinh')).toEqual(['Gia đình'])
+  expect(search(' đoi  NHA ')).toEqual(['Nhà cửa'])
+  expect(search('metiers')).toEqual(['Métiers'])
+  expect(search('gia metiers')).toEqual([])
+})
+
+test('a folder stands where its topics stand together, and is done only with the last of them', () => {
+  const standing = (...percents: number[]) =>
+    standingIn(folder('All', ...percents.map(percent => topic('One', percent))))
+  expect(standing(50, 0)).toEqual({ levels: 20, reached: 5, percent: 25 })
+  expect(standing(100, 99).percent).toBe(99)
+  expect(standing(100, 100)).toEqual({ levels: 20, reached: 20, percent: 100 })
+  expect(standingIn(folder('Empty'))).toEqual({ levels: 0, reached: 0, percent: 0 })
+})
