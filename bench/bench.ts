@@ -1,0 +1,40 @@
+import type { Browser } from 'playwright-core'
+
+/** One line of the table: our time against that of a baseline measured in the same run. */
+export interface Row {
+  name: string
+  baseline: number
+  ours: number
+  /** How many times the baseline ours may take. */
+  aim: number
+}
+
+export interface Surroundings {
+  browser: Browser
+  /** Serves the sources of the project, so that a page can import any of them. */
+  address: string
+}
+
+export type Bench = (surroundings: Surroundings) => Promise<Row[]>
+
+/** The median times of several runs in turn, so that a busy moment meets both sides. */
+export async function compare(
+  baseline: () => unknown,
+  ours: () => unknown,
+  runs = 9,
+): Promise<Pick<Row, 'baseline' | 'ours'>> {
+  const times = { baseline: [] as number[], ours: [] as number[] }
+  for (let run = 0; run < runs; run++) {
+    times.baseline.push(await timeOf(baseline))
+    times.ours.push(await timeOf(ours))
+  }
+  return { baseline: median(times.baseline), ours: median(times.ours) }
+}
+
+async function timeOf(run: () => unknown) {
+  const start = performance.now()
+  await run()
+  return performance.now() - start
+}
+
+const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!

@@ -1,0 +1,46 @@
+import { execSync } from 'node:child_process'
+import { chromium } from 'playwright-core'
+import { createServer } from 'vite'
+import type { Bench, Row } from './bench'
+import { data } from './data'
+import { storage } from './storage'
+import { wire } from './wire'
+
+/** `npm run bench -- storage` runs one of them. */
+const benches: Record<string, Bench> = { storage, wire, data }
+
+const wanted = process.argv.slice(2)
+const executablePath = execSync('command -v chromium', { encoding: 'utf8' }).trim()
+const browser = await chromium.launch({ executablePath })
+const server = await createServer({ logLevel: 'error', server: { hmr: false, watch: null } })
+await server.listen()
+try {
+  const address = server.resolvedUrls!.local[0]!
+  const rows: Row[] = []
+  for (const [name, bench] of Object.entries(benches)) {
+    if (wanted.length === 0 || wanted.includes(name))
+      rows.push(...(await bench({ browser, address })))
+  }
+  console.table(Object.fromEntries(rows.map(format)))
+} finally {
+  await browser.close()
+  await server.close()
+}
+
+function format({ name, baseline, ours, aim }: Row) {
+  const ratio = ours / baseline
+  return [
+    name,
+    {
+      'baseline ms': round(baseline),
+      'ours ms': round(ours),
+      ratio: round(ratio),
+      aim: `${aim} × at most`,
+      met: ratio <= aim ? 'yes' : 'NO',
+    },
+  ]
+}
+
+function round(value: number) {
+  return Number(value.toPrecision(3))
+}

@@ -1,0 +1,26 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
+import { Card } from '../src/model/records'
+import { createTable, insertRow, selectRows, type Value } from '../src/model/row'
+
+/** The least that storing takes: bound rows into a prepared statement, and rows out as plain objects. */
+const opened = sqlite3InitModule()
+  .then(sqlite3 => sqlite3.installOpfsSAHPoolVfs({ name: 'bare' }))
+  .then(files => {
+    const database = new files.OpfsSAHPoolDb('/bare.sqlite')
+    database.exec(createTable('Card', Card))
+    return database
+  })
+
+self.onmessage = async ({ data }: MessageEvent<'read' | Value[][]>) => {
+  const database = await opened
+  if (data === 'read') {
+    postMessage(database.selectObjects(selectRows('Card', Card)))
+    return
+  }
+  database.transaction(() => {
+    const statement = database.prepare(insertRow('Card', Card))
+    for (const row of data) statement.bind(row).stepReset()
+    statement.finalize()
+  })
+  postMessage('written')
+}
