@@ -1,7 +1,6 @@
-import type { Id } from '../model/fields'
 import { fromJson, type Json, toJson } from '../model/json'
 import { CardUserStatistic, type Waiting } from '../model/records'
-import { newCardUserStatistic, withStatistic } from '../model/statistics'
+import { withStatistic } from '../model/statistics'
 import { newUuid } from '../model/uuid'
 import type { Owner } from './owner'
 import { SyncedTable } from './synced-table'
@@ -24,11 +23,6 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
   about(what: 'content' | 'skills'): Promise<CardUserStatistic[]> {
     const sign = what === 'content' ? '>' : '<'
     return this.load(`appId = ? AND CAST(topicId AS INTEGER) ${sign} 0`, [this.owner.appId])
-  }
-
-  ofTopics(topicIds: readonly Id[]): Promise<CardUserStatistic[]> {
-    const { userId, appId } = this.owner
-    return this.find(topicIds.map(topicId => newCardUserStatistic(userId, topicId, appId)))
   }
 
   /** Adds what was counted to the totals. Takes place within a turn. */

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../server/server'
+import { newUserSetting } from '../model/settings'
 
 const topicId = '5000000000000001'
 const parentId = '5000000000000002'
@@ -59,6 +60,7 @@ async function openApp() {
     },
   })
 
+  const { settings } = await import('../core/settings')
   const { notifications } = await import('../device/notifications')
   let notices: { time: number; title: string }[] = []
   vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
@@ -111,6 +113,9 @@ async function openApp() {
     loseReplies: (count: number) => {
       repliesLost = count
     },
+    /** Another person takes the device at once, whatever is still on its way. */
+    leave: () => void core.beginAsGuest(),
+    hour: () => settings().hourPush,
     /** What closing and opening the app does: nothing but the databases stays. */
     reload: () => void core.beginSession(core.currentUser()),
     goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
@@ -309,6 +314,24 @@ test('an answer that gets lost on its way counts nothing twice', async () => {
   expect(await tablet.look()).toEqual(asGuest)
 })
 
+test('what arrives after a log-out changes nothing', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'leaving' })
+  await tablet.signIn('leaving', form.password)
+  await tablet.learner().settings.save({ ...newUserSetting('', false), hourPush: 21 })
+  await tablet.play({ 0: 1 })
+  await tablet.learner().synchronise()
+
+  const { owner, synchronise } = phone.learner()
+  const late = synchronise.call(phone.learner())
+  phone.leave()
+  await late
+  expect(owner.signal.aborted).toBe(true)
+  expect(phone.hour()).toBe(7)
+  expect(await phone.databases.learner.query('SELECT * FROM CardProgress')).toEqual([])
+})
+
 test('reminders follow what is due, and whom the app serves', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 11, 8) })
   const phone = await openApp()
@@ -323,7 +346,6 @@ test('reminders follow what is due, and whom the app serves', async () => {
   await see([1, 7, due(3)])
 
   const { settings } = phone.learner()
-  const { newUserSetting } = await import('../model/settings')
   const setting = newUserSetting('', false)
   await settings.save({ ...setting, hourPush: 20 })
   await see([1, 20, due(3)])

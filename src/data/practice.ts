@@ -30,9 +30,7 @@ interface Log {
   readonly answers: readonly {
     readonly cardId: Id
     readonly database: number
-    readonly topicId: Id
     readonly parentId: Id
-    readonly skill: Id
     readonly time: number
   }[]
 }
@@ -81,13 +79,11 @@ export const practice = {
     learner().notes.write(id!, note, { database }),
 
   async loadLearner({ topicIds, answers }: Log) {
-    const { boxes, profiles, progress, statistics } = learner()
+    const { boxes, profiles, progress } = learner()
     const topics = await loadTopics(topicIds)
-    const counted = new Set(answers.flatMap(({ topicId, skill }) => [topicId, skill]))
-    const [sorted, progressOf, totals, profile] = await Promise.all([
+    const [sorted, progressOf, profile] = await Promise.all([
       loadCardLists(topics).then(lists => boxes.sort(withAnswered(lists, answers))),
       progress.ofCards(answers.map(({ cardId }) => cardId)),
-      statistics.ofTopics([...counted]),
       profiles.current(),
     ])
     return {
@@ -96,7 +92,6 @@ export const practice = {
       progress: progressOf,
       topics: topics.map(topic => ({ topic, parentIds: cardParentIds(topic) })),
       boxes: sorted,
-      statistics: totals,
       profile: profile ?? profiles.blank(),
     }
   },

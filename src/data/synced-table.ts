@@ -4,6 +4,7 @@ import type { Id } from '../model/fields'
 import { fromJson, type Json, toJson } from '../model/json'
 import { keyOf, type RecordType } from '../model/record'
 import { KnownMark, Waiting } from '../model/records'
+import { refusals } from '../model/refusals'
 import { withIds } from '../model/replace-ids'
 import { keyColumn, toRow } from '../model/row'
 import type { Change } from '../storage/connection'
@@ -180,12 +181,25 @@ export class SyncedTable<T extends Learners> {
     const notes = await this.loadNotes()
     const mark = notes.length ? await this.knownMark() : -1
     for (let start = 0; start < notes.length; start += largestPush) {
-      const part = notes.slice(start, start + largestPush)
-      const records = await this.recordsOf(part)
-      this.owner.signal.throwIfAborted()
-      if (records.length) await this.subject.push(this.owner, records, mark)
-      await this.database.write(this.settling(part))
+      await this.pushPart(notes.slice(start, start + largestPush), mark)
     }
+  }
+
+  /** One record that the service will never take must not keep back the others. */
+  private async pushPart(notes: readonly Waiting[], mark: number): Promise<void> {
+    const records = await this.recordsOf(notes)
+    this.owner.signal.throwIfAborted()
+    try {
+      if (records.length) await this.subject.push(this.owner, records, mark)
+    } catch (error) {
+      if ((error as { code?: number }).code !== refusals.impossible) throw error
+      if (notes.length > 1) {
+        for (const note of notes) await this.pushPart([note], mark)
+        return
+      }
+      console.error(`${this.kind} ${notes[0]?.recordId} stays on this device: ${error}`)
+    }
+    await this.database.write(this.settling(notes))
   }
 
   protected loadNotes(): Promise<Waiting[]> {

@@ -3,8 +3,7 @@ import {
   cardsInBox,
   newBoxes,
   putInBox,
-  remapCards,
-  savedBoxes,
+  sortIntoBoxes,
   toggleBookmark,
   toggleIgnored,
   withTopicCards,
@@ -67,16 +66,17 @@ test('cards that are in no list are new', () => {
   expect(cardsInBox(withTopicCards(stored, allCardIds), 0)).toEqual(['1', '4', '5'])
 })
 
-test('passed cards come up for review when nothing else is left, and are saved as passed', () => {
+test('passed cards come up for review when nothing else is left, round after round', () => {
   const passed = boxes({ cardBoxn: ['1', '2'], cardBox4: ['3', '4', '5'] })
   const review = withTopicCards(passed, allCardIds)
   expect(review).toMatchObject({ cardBoxm: ['1', '2'], cardBoxn: [] })
   const oneAnswered = putInBox(review, '1', 5)
-  expect(savedBoxes(oneAnswered, 5)).toMatchObject({ cardBoxn: ['1', '2'], lastUpdate: 5 })
-})
-
-test('new ids take the place of those that the device gave', () => {
-  const before = boxes({ cardBox1: ['5', '70', '6'], cardBookmarks: ['70'] })
-  const after = remapCards(before, new Map([['70', '987']]))
-  expect(after).toMatchObject({ cardBox1: ['5', '6', '987'], cardBookmarks: ['987'] })
+  // The round goes on with what is left of it, and the next one begins with all.
+  const boxOf = new Map(allCardIds.map(id => [id, 5]))
+  const rest = sortIntoBoxes(oneAnswered, ['1', '2'], boxOf)
+  expect(rest).toMatchObject({ cardBoxm: ['2'], cardBoxn: ['1'] })
+  expect(sortIntoBoxes(putInBox(rest, '2', 5), ['1', '2'], boxOf)).toMatchObject({
+    cardBoxm: ['1', '2'],
+    cardBoxn: [],
+  })
 })

@@ -59,13 +59,6 @@ export function withTopicCards(boxes: MyCardData, cardIds: readonly Id[]) {
   return next
 }
 
-/** The boxes as they are saved and sent: a card under review is still a passed one. */
-export const savedBoxes = (boxes: MyCardData, lastUpdate = Date.now()) =>
-  MyCardData.copy(boxes, {
-    cardBoxn: [...new Set([...boxes.cardBoxn, ...boxes.cardBoxm])],
-    lastUpdate,
-  })
-
 export const cardsInBox = (boxes: MyCardData, box: number): readonly Id[] => {
   const field = boxFields[box]
   return field ? boxes[field] : []
@@ -114,17 +107,6 @@ export function toggleIgnored(boxes: MyCardData, cardId: Id, box: number) {
   const next = withoutCard(boxes, cardId)
   next.cardBookmarks = without(cardBookmarks, cardId)
   next.cardIgnores.push(cardId)
-  return next
-}
-
-/** Cards made on the device get other ids when the service has taken them. */
-export function remapCards(boxes: MyCardData, newIds: ReadonlyMap<Id, Id>) {
-  const next = MyCardData.copy(boxes)
-  for (const field of [...boxFields, 'cardBookmarks', 'cardIgnores'] as const) {
-    for (const [old, cardId] of newIds) {
-      if (next[field].includes(old)) next[field] = [...without(next[field], old), cardId]
-    }
-  }
   return next
 }
 
