@@ -8,6 +8,10 @@ const chromium = (process.env.PATH ?? '')
   .find(existsSync)
 
 const port = Number(process.env.TEST_PORT ?? 4178)
+const sourcePort = port + 1
+
+/** Tests that reach into the source, which a server of its own gives them. */
+const fromSource = /(games|kit|navigation|storage)\.spec\.ts$/
 
 export default defineConfig({
   testDir: 'tests',
@@ -15,7 +19,6 @@ export default defineConfig({
   workers: 4,
   reporter: 'list',
   use: {
-    baseURL: `http://localhost:${port}`,
     viewport: { width: 390, height: 844 },
     hasTouch: true,
     launchOptions: {
@@ -23,9 +26,17 @@ export default defineConfig({
       args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
     },
   },
-  webServer: {
-    command: `npx vite preview --port ${port} --strictPort`,
+  projects: [
+    { name: 'app', testIgnore: fromSource, use: { baseURL: `http://localhost:${port}` } },
+    { name: 'source', testMatch: fromSource, use: { baseURL: `http://localhost:${sourcePort}` } },
+  ],
+  webServer: [
+    { command: 'npx vite preview', port },
+    { command: 'npx vite --config tests/vite.config.ts', port: sourcePort },
+  ].map(({ command, port }) => ({
+    // Whoever develops may have a server of their own running.
+    command: `${command} --port ${port} --strictPort --bypass-lock`,
     port,
     reuseExistingServer: !process.env.CI,
-  },
+  })),
 })

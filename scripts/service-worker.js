@@ -1,25 +1,27 @@
 // Keeps the files of the app on the device, so that the page starts without a network.
 // The build fills in these two.
 const version = '__VERSION__'
-const files = new Set(__FILES__)
+const files = __FILES__
 
 const cacheName = `app-${version}`
+const all = new Set(Object.values(files).flat())
 
-addEventListener('install', event => event.waitUntil(keepFiles()))
+addEventListener('install', event => event.waitUntil(keepFirst()))
 addEventListener('activate', event => event.waitUntil(dropOldVersions()))
+addEventListener('message', event => event.waitUntil(keepLater()))
 addEventListener('fetch', event => {
   const { method, url } = event.request
   const { origin, pathname } = new URL(url)
-  const isOurs = files.has(pathname) || pathname.startsWith('/assets/')
+  const isOurs = all.has(pathname) || pathname.startsWith('/assets/')
   if (method === 'GET' && origin === location.origin && isOurs) {
     event.respondWith(answer(event.request, pathname))
   }
 })
 
-async function keepFiles() {
+async function keepFirst() {
   const cache = await caches.open(cacheName)
   try {
-    await Promise.all([...files].map(path => keep(cache, path)))
+    await Promise.all(files.first.map(path => keep(cache, path)))
   } catch (error) {
     await caches.delete(cacheName)
     throw error
@@ -28,10 +30,21 @@ async function keepFiles() {
   await skipWaiting()
 }
 
+/** One after the other, behind whatever the learner does. What is missing comes at the next start. */
+async function keepLater() {
+  if (navigator.connection?.saveData) return
+  const cache = await caches.open(cacheName)
+  for (const path of files.later) {
+    if (!(await cache.match(path))) await keep(cache, path, 'low')
+  }
+}
+
 /** A file whose name carries its content is the same in every version. */
-async function keep(cache, path) {
-  const known = path.startsWith('/assets/') ? await caches.match(path) : undefined
-  const response = known ?? (await fetch(path, { cache: 'no-cache' }))
+async function keep(cache, path, priority = 'auto') {
+  const isHashed = path.startsWith('/assets/')
+  const known = isHashed ? await caches.match(path) : undefined
+  const response =
+    known ?? (await fetch(path, { cache: isHashed ? 'default' : 'no-cache', priority }))
   if (!response.ok) throw new Error(`${path} answers ${response.status}`)
   await cache.put(path, response)
 }
@@ -45,5 +58,9 @@ async function dropOldVersions() {
 
 async function answer(request, path) {
   const cache = await caches.open(cacheName)
-  return (await cache.match(path)) ?? (await caches.match(path)) ?? fetch(request)
+  const kept = (await cache.match(path)) ?? (await caches.match(path))
+  if (kept) return kept
+  const response = await fetch(request)
+  if (response.ok && all.has(path)) cache.put(path, response.clone()).catch(console.warn)
+  return response
 }

@@ -70,3 +70,10 @@ test('a start that fails says why, and can be tried again', async ({ page }) => 
   await page.getByRole('button', { name: 'Try Again' }).click()
   await expect(menuButton(page)).toBeVisible()
 })
+
+test('the built app has the files of the typesetter', async ({ request }) => {
+  for (const file of ['startup', 'output/svg', 'font/svg', 'font/svg/dynamic/double-struck']) {
+    const response = await request.get(`/mathjax/${file}.js`)
+    expect(response.headers()['content-type'], file).toContain('javascript')
+  }
+})

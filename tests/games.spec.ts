@@ -1,21 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createServer, type ViteDevServer } from 'vite'
 
-/** The game's screens alone, with a learner who is kept in memory: see `pages/game.ts`. */
-let server: ViteDevServer
-let address = ''
-
-test.beforeAll(async () => {
-  server = await createServer({
-    configFile: false,
-    cacheDir: 'node_modules/.vite-games',
-    logLevel: 'error',
-    server: { port: 0, hmr: false, ws: false },
-  })
-  await server.listen()
-  address = `${server.resolvedUrls!.local[0]}tests/pages/game.html`
-})
-test.afterAll(() => server.close())
+/** The game's screens alone, with a learner who is kept in memory. */
+const address = '/tests/pages/game.html'
 
 const choices = (page: Page) => page.locator('app-choice-question button')
 

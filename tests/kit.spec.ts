@@ -1,28 +1,13 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createServer, type ViteDevServer } from 'vite'
-
-let server: ViteDevServer
-
-/** The kit's page isn't part of what is built, so it has a server of its own. */
-test.beforeAll(async () => {
-  server = await createServer({
-    cacheDir: 'node_modules/.vite-kit',
-    logLevel: 'error',
-    server: { port: 0, hmr: false, ws: false },
-  })
-  await server.listen()
-})
-test.afterAll(() => server.close())
 
 async function openKit(page: Page) {
-  const home = server.resolvedUrls!.local[0]!
   const outside: string[] = []
   await page.route('**', route => {
-    if (route.request().url().startsWith(home)) return route.continue()
+    if (new URL(route.request().url()).hostname === 'localhost') return route.continue()
     outside.push(route.request().url())
     return route.abort()
   })
-  await page.goto(`${home}kit`)
+  await page.goto('/kit')
   await expect(page.locator('#pages')).toBeAttached()
   return outside
 }
@@ -125,7 +110,7 @@ test('markup keeps what reads well and loses what could do harm', async ({ page 
     ['<math><mi>x</mi></math>', '<math><mi>x</mi></math>'],
     ['<form><input>a</form><style>p{}</style>', 'a'],
     ['<iframe src="http://a.org"></iframe><iframe srcdoc="a"></iframe>', ''],
-    [`<iframe src="${server.resolvedUrls!.local[0]}"></iframe>`, ''],
+    [`<iframe src="${page.url()}"></iframe>`, ''],
   ]
   const clean = (markup: string) =>
     page.evaluate(async markup => {
@@ -167,11 +152,4 @@ test('formulas are drawn without a public address', async ({ page }) => {
   await expect(formulas.first().locator('svg').first()).toBeVisible()
   expect(outside).toEqual([])
   expect(refused).toEqual([])
-})
-
-test('the built app has the files of the typesetter', async ({ request }) => {
-  for (const file of ['startup', 'output/svg', 'font/svg', 'font/svg/dynamic/double-struck']) {
-    const response = await request.get(`/mathjax/${file}.js`)
-    expect(response.headers()['content-type'], file).toContain('javascript')
-  }
 })

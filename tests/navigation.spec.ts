@@ -1,24 +1,8 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createServer, type ViteDevServer } from 'vite'
 
 // The page from its source: here a test reaches the modules that the app itself runs.
-let server: ViteDevServer
-let address = ''
-
-test.beforeAll(async () => {
-  server = await createServer({
-    cacheDir: '.cache/tests',
-    logLevel: 'error',
-    server: { port: 0, hmr: false, watch: null },
-  })
-  await server.listen()
-  address = server.resolvedUrls!.local[0]!
-})
-
-test.afterAll(() => server.close())
-
 test.beforeEach(async ({ page }) => {
-  await page.goto(address)
+  await page.goto('/')
   await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
 })
 

@@ -32,17 +32,17 @@ test('a handler that fails keeps nobody else from hearing', () => {
   const heard = vi.fn()
   const failure = new Error('broken')
   on(
-    'OnAnswerEvent',
+    'OnUpdateTopicsEvent',
     () => {
       throw failure
     },
     owner.signal,
   )
-  on('OnAnswerEvent', heard, owner.signal)
-  fire('OnAnswerEvent', { cardId: '7' })
+  on('OnUpdateTopicsEvent', heard, owner.signal)
+  fire('OnUpdateTopicsEvent', { parentId: '7', topics: [] })
   owner.abort()
-  fire('OnAnswerEvent', { cardId: '8' })
-  expect(heard.mock.calls).toEqual([[{ cardId: '7' }]])
+  fire('OnUpdateTopicsEvent', { parentId: '8', topics: [] })
+  expect(heard.mock.calls).toEqual([[{ parentId: '7', topics: [] }]])
   expect(report).toHaveBeenCalledWith(failure)
   vi.unstubAllGlobals()
 })

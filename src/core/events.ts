@@ -1,56 +1,20 @@
 import type { Id } from '../model/fields'
-import type { CardDaily, ChallengeGame, Discussion, Profile, Topic } from '../model/records'
+import type { Topic } from '../model/records'
 
 /**
  * What one part of the app tells all others. What a view tells its own activity is a DOM event instead.
  * An event says that something happened; what it announces is stored before it is fired.
  */
 export interface AppEvents {
-  AddFriendEvent: { profile: Profile; action: 'SHOW_DETAIL' | 'ADD_FRIEND' }
-  ApproveTopicEvent: { topic: Topic }
-  CardNoteEvent: CardNote
-  DictionaryTapEvent: { word: string }
-  DownloadMediaEvent: { topic: Topic }
-  ItemInfoLoadedEvent: undefined
+  /** The network came back. */
   NetworkStatusEvent: undefined
-  OnAnswerEvent: { cardId: Id }
+  /** A guest's records have become an account's. */
   OnLoadTopicEvent: undefined
   OnLoginEvent: undefined
   OnUpdateTopicsEvent: { parentId: Id; topics: Topic[] }
-  PlayChallengeEvent: { opponents: Profile[] }
-  PlaySoundDoneEvent: undefined
   /** The device has a push token, in `parked.pushToken`. */
   PushTokenEvent: undefined
-  ReceiveNotificationEvent: undefined
-  RejectChallengeEvent: undefined
-  ReloadGameEvent: undefined
-  SelectChallengeEvent: { challenge: ChallengeGame }
-  TapToDateCalendarEvent: { day: number; dayData: CardDaily }
-  UpdateDiscussionNumberEvent: { discussion: Discussion }
-  UpdateProgressEvent: ProgressUpdate
 }
-
-export interface CardNote {
-  cardId: Id
-  topicId: Id
-  databaseCode: number
-  status: 'BOOKMARK' | 'IGNORE'
-  /** Where the card lies, 0 when it was never answered. */
-  box: number
-}
-
-export type ProgressUpdate =
-  | {
-      kind: 'answer'
-      cardId: Id
-      correct: boolean
-      gameType: number
-      answerTime: number
-      answerIndex: number
-      statisticKey: string
-    }
-  | { kind: 'finish' }
-  | { kind: 'subAnswer'; passageCardId: Id; cardId: Id; correct: boolean }
 
 type Handler<K extends keyof AppEvents> = (payload: AppEvents[K]) => void
 type Payload<K extends keyof AppEvents> = AppEvents[K] extends undefined ? [] : [AppEvents[K]]

@@ -1,11 +1,12 @@
 import { keyboard } from '../device/keyboard'
 import { dialogStack } from '../widgets/dialog-stack'
+import { isJobRunning } from '../widgets/loading'
 import type { Activity } from './activity'
 import { closeMenu } from './side-menu'
 
 /** The device's back button closes what lies on top; only then does the screen go back. */
 export function pressBack(activity: Activity | undefined) {
-  if (closeMenu()) return
+  if (isJobRunning() || closeMenu()) return
   keyboard.hide()
   if (dialogStack.closeTop()) return
   if (activity?.view.endSearch()) return

@@ -2,6 +2,7 @@ import { appId } from '../core/edition'
 import { panels } from '../core/panels'
 import { currentPlace, goTo, hasPlace } from '../core/places'
 import { isLoggedIn } from '../core/session'
+import { EditionConfig } from '../model/edition'
 import { text } from '../texts'
 import type { IconName } from '../widgets/icons'
 
@@ -26,7 +27,7 @@ export function menuItems(): MenuItem[] {
   add('statistics', text('statistics'), place('statistics'))
   add('comment', text('feedback'), feedback)
   add('settings', text('setting'), place('setting'))
-  add('help', text('tutorial'), place('tutorial'))
+  add('help', text('tutorial'), EditionConfig.nestsContent && place('tutorial'))
   add('logout', text('logout'), isLoggedIn() && logOut)
   return items
 }

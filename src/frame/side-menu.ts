@@ -2,7 +2,7 @@ import { css, html, LitElement } from 'lit'
 import { customElement } from 'lit/decorators.js'
 import { appId } from '../core/edition'
 import { currentPlace, goTo, hasPlace } from '../core/places'
-import { currentUser, displayName } from '../core/session'
+import { currentUser } from '../core/session'
 import { formatDayAndMonth } from '../core/time-ago'
 import { AppConstants } from '../model/edition'
 import { text } from '../texts'
@@ -40,7 +40,7 @@ class SideMenu extends LitElement {
     const user = currentUser()
     const { level = 1, experience = 0 } = user.profiles.get(appId()) ?? {}
     return html`<app-profile
-      .name=${displayName()}
+      .name=${user.name || user.account}
       .picture=${user.avatar || user.facebookId}
       .level=${level}
       .experience=${experience}
@@ -49,6 +49,12 @@ class SideMenu extends LitElement {
 
   protected override firstUpdated() {
     this.renderRoot.querySelector('dialog')?.showModal()
+  }
+
+  /** Gives the focus back to the button that opened the menu. */
+  close() {
+    this.renderRoot.querySelector('dialog')?.close()
+    this.remove()
   }
 
   private openProfile() {
@@ -154,7 +160,7 @@ export function openMenu() {
 export function closeMenu() {
   const open = menu
   menu = undefined
-  open?.remove()
+  open?.close()
   document.documentElement.classList.remove('menu-open')
   return open !== undefined
 }

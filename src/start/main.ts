@@ -17,7 +17,7 @@ import { Stage } from '../frame/stage'
 import { useGameData } from '../games/data'
 import { recordLostGame } from '../games/record'
 import { openDatabases } from '../storage/open'
-import { setLanguage, text } from '../texts'
+import { language, onLanguageChange, setLanguage, text } from '../texts'
 import { speaker } from '../widgets/speaker'
 import { cover } from './cover'
 import { installPanels } from './panels'
@@ -32,11 +32,14 @@ const patienceMs = 20_000
 
 listenToShell()
 speakThrough(speaker)
+onLanguageChange(() => {
+  document.documentElement.lang = language()
+}, forever)
 void start()
 
 async function start() {
   try {
-    await prepare()
+    await withPatience(patienceMs, prepare)
     await openFirstScreen()
   } catch (error) {
     console.error(error)
@@ -45,16 +48,14 @@ async function start() {
 }
 
 /** Everything that a screen may rely on. */
-async function prepare() {
+async function prepare(alive: () => void) {
   // Fetched while the databases open; whoever opens the screen hears of a failure.
   routes.home.load?.().catch(() => {})
   const [opened] = await Promise.all([
-    withPatience(patienceMs, alive =>
-      openDatabases(part => {
-        alive()
-        cover.showProgress(part)
-      }),
-    ),
+    openDatabases(part => {
+      alive()
+      cover.showProgress(part)
+    }),
     greetLearner(),
   ])
   useDatabases(opened)
@@ -64,9 +65,9 @@ async function prepare() {
 }
 
 async function greetLearner() {
-  const [device, language] = await Promise.all([deviceId(), storedNumber('nativeLanguage')])
+  const [device, stored] = await Promise.all([deviceId(), storedNumber('nativeLanguage')])
   beginAsGuest(device)
-  const languageId = Number(language)
+  const languageId = Number(stored)
   if (languageId > 0) {
     Object.assign(settings(), { nativeLangId: languageId, topicId: String(languageId) })
     // Without its messages the app speaks English.
@@ -99,7 +100,9 @@ async function openFirstScreen() {
 /** The phone app has its files already; a browser keeps them once the first screen is there. */
 function keepForOffline() {
   if (!import.meta.env.PROD || isPhoneApp()) return
-  navigator.serviceWorker?.register('/service-worker.js').catch(console.warn)
+  const { serviceWorker } = navigator
+  serviceWorker?.register('/service-worker.js').catch(console.warn)
+  void serviceWorker?.ready.then(({ active }) => active?.postMessage('keep the rest'))
 }
 
 function followDevice(stage: Stage) {

@@ -22,11 +22,12 @@ declare global {
  */
 export function listenToShell() {
   window.onRegisteredNotification = token => {
-    parked.pushToken ||= token
+    if (parked.pushToken || !token) return
+    parked.pushToken = token
     fire('PushTokenEvent')
   }
   window.onNotification = message => {
-    if (cameWhileOpen(message)) setTimeout(countNotice, 3000)
+    if (cameWhileOpen(message)) setTimeout(() => setUnreadCount(unreadCount() + 1), 3000)
   }
   window.onLocalNotification = notice => {
     parked.notificationView = viewOf(notice?.data)
@@ -60,11 +61,6 @@ export function readSharedQuestion(link: string) {
   const cardIds: Id[] = ids?.split('-').filter(Boolean) ?? []
   if (!cardIds.length) return undefined
   return { cardIds, databaseCode: Number(code), gameType: Number(type) }
-}
-
-function countNotice() {
-  setUnreadCount(unreadCount() + 1)
-  fire('ReceiveNotificationEvent')
 }
 
 /** Only a message that arrives while the app is open, and whose text is an object, counts as news. */

@@ -1,6 +1,5 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { text } from '../texts'
 import './button'
 import { Dialog } from './dialog'
 
@@ -19,18 +18,6 @@ export function showAlert({ title = '', text, buttons = [], insist = false }: Al
   const dialog = new AlertDialog()
   Object.assign(dialog, { heading: title, text, buttons, insist })
   return dialog.show()
-}
-
-/** A message that stays until the app is closed. */
-export function showAccountLocked() {
-  const dialog = document.createElement('dialog')
-  dialog.className = 'last-word'
-  dialog.setAttribute('closedby', 'none')
-  dialog.textContent = text('accountLocked')
-  document.body.append(dialog)
-  dialog.addEventListener('cancel', event => event.preventDefault())
-  dialog.addEventListener('close', () => dialog.showModal())
-  dialog.showModal()
 }
 
 @customElement('app-alert')
