@@ -36,7 +36,8 @@ export async function startServer({
 }: Settings) {
   const service = new Service(file, appFolder)
   const server = fastify({ bodyLimit: maxLength, requestTimeout: 60_000 })
-  await server.register(compress, { encodings: ['gzip', 'identity'] })
+  // The content is packed already: sent as compressed, it would reach the app unpacked.
+  await server.register(compress, { encodings: ['gzip', 'identity'], customTypes: /^text\// })
   answerCalls(server, service)
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
