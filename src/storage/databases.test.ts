@@ -34,7 +34,7 @@ function storedPart(type: RecordType, record: object) {
 
 it.each(tables)('%s gives a record back as it was', async (place, type) => {
   const values = type.fields.map(([name, field], index) => [name, sample(field, index + 1)])
-  const full = type.create(Object.fromEntries(values))
+  const full = type.repair(type.create(Object.fromEntries(values)))
   expect(storedPart(type, fromJson(type, toJson(type, full)))).toEqual(storedPart(type, full))
 
   const databases = await openMemoryDatabases()
