@@ -107,7 +107,8 @@ export async function signUp(form: Registration): Promise<boolean> {
     return failed(error, text('registerFailed', '1'))
   }
   const data = learner()
-  if (wasGuest) await data.takeOver(before.id!)
+  // What could not be taken over is offered again at the next start.
+  if (wasGuest) await data.takeOver(before.id!).catch(() => ui.toast(text('errorOccurred')))
   if (!(await data.profiles.current())) {
     await data.profiles.save(data.profiles.blank())
   }
