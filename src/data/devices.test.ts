@@ -24,15 +24,21 @@ function createRandom(seed: number) {
 /** A whole app of its own, as on another device: its modules share nothing with those of the others. */
 async function openApp() {
   vi.resetModules()
-  const [account, core, { useDatabases }, { learner }, { practice }, { recordGame }] =
-    await Promise.all([
-      import('./account'),
-      import('../core/session'),
-      import('./databases'),
-      import('./learner'),
-      import('./practice'),
-      import('../games/record'),
-    ])
+  const [
+    account,
+    core,
+    { useDatabases },
+    { learner },
+    { practice },
+    { recordGame, recordLostGame },
+  ] = await Promise.all([
+    import('./account'),
+    import('../core/session'),
+    import('./databases'),
+    import('./learner'),
+    import('./practice'),
+    import('../games/record'),
+  ])
   const [
     { openMemoryDatabases },
     { connect },
@@ -100,6 +106,20 @@ async function openApp() {
   core.beginAsGuest(await deviceId())
   await account.restoreUser()
 
+  /** A game over some cards, right answers marked with 1. */
+  const logOf = (answers: Record<number, 0 | 1>, time = Date.now()) => ({
+    userId: core.userId(),
+    appId: appId(),
+    topicIds: [topicId],
+    topicId,
+    answers: Object.entries(answers).map(([card, right]) => ({
+      cardId: cardIds[Number(card)]!,
+      ...{ database: 2, topicId, parentId, gameType: 3, skill: '-100', time },
+      right: right === 1,
+      points: right ? 3 : -1,
+    })),
+  })
+
   return {
     ...account,
     databases,
@@ -119,21 +139,12 @@ async function openApp() {
     /** What closing and opening the app does: nothing but the databases stays. */
     reload: () => void core.beginSession(core.currentUser()),
     goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
-    /** A game over some cards, right answers marked with 1. */
-    async play(answers: Record<number, 0 | 1>, time = Date.now()) {
-      await recordGame(practice, {
-        userId: core.userId(),
-        appId: appId(),
-        topicIds: [topicId],
-        topicId,
-        answers: Object.entries(answers).map(([card, right]) => ({
-          cardId: cardIds[Number(card)]!,
-          ...{ database: 2, topicId, parentId, gameType: 3, skill: '-100', time },
-          right: right === 1,
-          points: right ? 3 : -1,
-        })),
-      })
+    async play(answers: Record<number, 0 | 1>, time?: number) {
+      await recordGame(practice, logOf(answers, time))
     },
+    /** A game that doesn't come to its end. */
+    playOn: (answers: Record<number, 0 | 1>) => practice.keepLog(logOf(answers)),
+    recordLostGame: () => recordLostGame(practice),
     async mark(card: number, mark: 'bookmarked' | 'ignored') {
       await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)
     },
@@ -287,6 +298,21 @@ test('what a guest did goes to an unused account only when the learner agrees', 
   await vi.waitFor(async () => expect(await phone.look()).toEqual(asGuest))
   await phone.logOut()
   expect((await phone.look()).answered).toEqual([])
+})
+
+test('a game that the app ended in waits for its learner', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'waiting' })
+  await phone.playOn({ 0: 1, 1: 0 })
+  await phone.logOut()
+  await phone.playOn({ 2: 1 })
+  await phone.recordLostGame()
+  expect((await phone.look()).boxes.slice(1, 3)).toEqual([[], [2]])
+
+  await phone.signIn('waiting', form.password)
+  await phone.recordLostGame()
+  expect((await phone.look()).boxes.slice(1, 3)).toEqual([[1], [0]])
 })
 
 test('an answer that gets lost on its way counts nothing twice', async () => {

@@ -121,17 +121,22 @@ export const practice = {
     for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
   },
 
-  keepLog: (log: Log | undefined) =>
-    preferences.set('running_game', log ? JSON.stringify(log) : ''),
+  keepLog: (log: Log | undefined) => preferences.set(gameKey(), log ? JSON.stringify(log) : ''),
 
-  /** The log of a game that the app ended in; another learner's waits until that one is back. */
+  /** The log of a game that the app ended in, if it wasn't recorded. */
   async keptLog<T extends Log>(): Promise<T | undefined> {
-    const log = parseJson(await preferences.get('running_game')) as T | undefined
-    const { appId, databases, userId } = learner().owner
-    if (log?.userId !== userId || log.appId !== appId) return undefined
+    const log = parseJson(await preferences.get(gameKey())) as T | undefined
+    if (!log) return undefined
+    const { databases } = learner().owner
     const [recorded] = await databases.learner.store(KnownMark).load('id = ?', [recordedId()])
     return recorded?.mark === log.answers.at(-1)?.time ? undefined : log
   },
+}
+
+/** Everybody who plays on the device has a running game of their own. */
+const gameKey = () => {
+  const { appId, userId } = learner().owner
+  return `running_game_${appId}_${userId}` as const
 }
 
 /** Names the time of the last recorded answer, by which a practice isn't recorded twice. */

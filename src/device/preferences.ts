@@ -15,7 +15,7 @@ export type PreferenceKey =
   | 'inviteFacebook'
   | 'sessionId'
   | 'deviceId'
-  | 'running_game'
+  | `running_game_${string}`
   | `update_today_card_${string}`
   | `syn_profile_${string}`
   | `${string}_auto_create_challenge`
