@@ -50,12 +50,36 @@ export function storedValue({ name, field, constant }: StoredField, record: obje
   return field.stored ? field.stored(values[name], values) : values[name]
 }
 
+interface Frame {
+  readonly blank: object
+  /** Fields that nothing stored fills, so each record needs values of its own. */
+  readonly others: RecordType['fields']
+}
+
+const frames = new WeakMap<RecordType, Frame>()
+
+/** A copy of a blank record is far quicker than a new one, and rows come by the thousand. */
+function frameOf(type: RecordType): Frame {
+  let frame = frames.get(type)
+  if (!frame) {
+    const filled = new Set(
+      storedFields(type).flatMap(({ name, constant }) => (constant === undefined ? name : [])),
+    )
+    const others = type.fields.filter(([name]) => !filled.has(name))
+    frame = { blank: type.create(), others }
+    frames.set(type, frame)
+  }
+  return frame
+}
+
 /** A record whose stored fields have the values that `read` gives; the others are as in a new one. */
 export function restore<T extends object>(
   type: RecordType<T>,
   read: (stored: StoredField, index: number) => unknown,
 ): T {
-  const record = type.create() as Record<string, unknown>
+  const { blank, others } = frameOf(type)
+  const record = { ...blank } as Record<string, unknown>
+  for (const [name, field] of others) record[name] = field.initial()
   storedFields(type).forEach((stored, index) => {
     if (stored.constant !== undefined) return
     const value = read(stored, index)

@@ -1,0 +1,112 @@
+import { chromium, expect, type Page, test } from '@playwright/test'
+
+// Pages from the source, so that a test reaches the storage that the app itself uses.
+
+/** A page of the app's own address on which nothing runs. */
+async function blankPage(from: { newPage(): Promise<Page> }, baseURL = '') {
+  const page = await from.newPage()
+  await page.route('**/blank', route =>
+    route.fulfill({ contentType: 'text/html', body: '<title>Blank</title>' }),
+  )
+  await page.goto(`${baseURL}/blank`)
+  return page
+}
+
+/** Opens the databases; answers what is wrong, or what they hold. */
+const look = (page: Page) =>
+  page.evaluate(async () => {
+    const { openDatabases } = await import('../src/storage/open.ts')
+    const { Card, Topic } = await import('../src/model/records')
+    try {
+      const { learner, content } = await openDatabases()
+      const topics = await content.store(Topic).load()
+      const cards = await learner.store(Card).load()
+      return { topics: topics.length, cards: cards.map(card => card.frontText) }
+    } catch (error) {
+      return { problem: (error as { problem?: string }).problem ?? String(error) }
+    }
+  })
+
+/** Opens the databases and saves a card, after its table was made as old as wanted. */
+const save = (page: Page, frontText: string, missingColumns: string[] = []) =>
+  page.evaluate(
+    async ([frontText, columns]) => {
+      const { openDatabases } = await import('../src/storage/open.ts')
+      const { Card } = await import('../src/model/records')
+      const { learner } = await openDatabases()
+      await learner.store(Card).save([Card.create({ id: '1', frontText })])
+      const changes = columns.map(column => ({
+        sql: `ALTER TABLE Card DROP COLUMN ${column}`,
+        values: [],
+      }))
+      await learner.write(changes)
+    },
+    [frontText, missingColumns] as const,
+  )
+
+test('what was saved outlives the browser, also in a table of an earlier version', async ({
+  baseURL,
+  launchOptions,
+}, testInfo) => {
+  const profile = testInfo.outputPath('profile')
+  const start = () => chromium.launchPersistentContext(profile, launchOptions)
+  const first = await start()
+  await save(await blankPage(first, baseURL), 'kept', ['gameTypes', 'childIds', 'code'])
+  await first.close()
+
+  const second = await start()
+  expect(await look(await blankPage(second, baseURL))).toMatchObject({ cards: ['kept'] })
+  await second.close()
+})
+
+test('a second tab says so, loses nothing, and works once the first is closed', async ({
+  context,
+}) => {
+  const first = await blankPage(context)
+  await save(first, 'kept')
+  const second = await blankPage(context)
+  expect(await look(second)).toEqual({ problem: 'in use' })
+
+  const app = await context.newPage()
+  await app.goto('/')
+  await expect(app.getByRole('button', { name: 'Try again' })).toBeVisible({ timeout: 20_000 })
+  await first.close()
+  expect(await look(second)).toMatchObject({ cards: ['kept'] })
+  await second.close()
+  await app.getByRole('button', { name: 'Try again' }).click()
+  await expect(app.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
+})
+
+test('new content replaces the old one and leaves the learner’s own', async ({ context }) => {
+  const manifest = '**/content/manifest.json'
+  await context.route(manifest, route => route.abort())
+  const page = await blankPage(context)
+  expect(await look(page), 'nothing to study yet').toEqual({ problem: 'content' })
+
+  await context.unroute(manifest)
+  await save(page, 'kept')
+  await page.reload()
+  const before = await look(page)
+  expect(before).toMatchObject({ topics: expect.any(Number), cards: ['kept'] })
+  expect(before.topics).toBeGreaterThan(0)
+
+  let fetched = 0
+  await context.route(manifest, async route => {
+    const response = await route.fetch()
+    const { databases } = await response.json()
+    for (const database of databases) database.version += '-next'
+    await route.fulfill({ response, json: { databases } })
+  })
+  await context.route('**/content/*-next', route => {
+    fetched++
+    return route.continue()
+  })
+  await page.reload()
+  expect(await look(page)).toEqual(before)
+  expect(fetched).toBe(1)
+
+  await context.unroute(manifest)
+  await context.route(manifest, route => route.abort())
+  await page.reload()
+  expect(await look(page), 'without a network').toEqual(before)
+})
