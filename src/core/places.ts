@@ -26,7 +26,6 @@ export interface Places {
     results: readonly unknown[]
     cards: Card[]
     source: GameSource
-    questionCount: number
     levelBefore: number
     /** What the learner had before the game. */
     experience: number
@@ -72,9 +71,6 @@ export interface GameOptions {
   topics?: Topic[]
   cards?: Card[]
   cardIds?: CardIds
-  /** Cards that were answered wrong come first; otherwise the learner's setting decides. */
-  wrongFirst?: boolean
-  questionCount?: number
 }
 
 export type PlaceName = keyof Places

@@ -1,4 +1,4 @@
-import { goTo, hasPlace, type Place } from '../core/places'
+import { type GameOptions, goTo, hasPlace, type Place } from '../core/places'
 import { sounds } from '../device/sounds'
 import type { Topic } from '../model/records'
 
@@ -13,8 +13,13 @@ export function openTopic(topic: Topic, previous: Place, parent = topic) {
   }
 }
 
-/** Begins a practice over all cards of the topics. */
-export function practise(topics: Topic[], previous: Place, topic = topics[0]) {
+/** Begins a game over all cards of the topics. */
+export function practise(
+  topics: Topic[],
+  previous: Place,
+  topic = topics[0],
+  mode: GameOptions['mode'] = 'practice',
+) {
   sounds.play('SFX_Play.mp3')
-  goTo({ name: 'game', mode: 'practice', source: 'TOPIC', topic, topics, previous })
+  goTo({ name: 'game', mode, source: 'TOPIC', topic, topics, previous })
 }

@@ -8,7 +8,7 @@ import '../widgets/icon-button'
 import '../widgets/icons'
 import '../widgets/markup'
 import '../widgets/progress-bar'
-import { explain, type Question, vocabularyDatabase } from './engine/questions'
+import { explain, isWord, type Question } from './engine/questions'
 
 /** What the learner is told after an answer. Buttons stand inside the element. */
 @customElement('app-answer-panel')
@@ -24,34 +24,42 @@ export class AnswerPanel extends LitElement {
   @state() private isOpen = true
 
   protected override render() {
+    const details = this.details()
     return html`<div class="head" role="status">
         <app-icon name=${this.right ? 'right' : 'wrong'}></app-icon>
         <strong>${this.verdict}</strong>
         ${this.points ? html`<span>${this.points > 0 ? '+' : ''}${this.points}</span>` : nothing}
-        <app-icon-button
-          icon=${this.isOpen ? 'open' : 'shut'}
-          label=${text(this.isOpen ? 'hide' : 'showMore')}
-          @click=${this.toggle}
-        ></app-icon-button>
+        ${
+          details.length
+            ? html`<app-icon-button
+                icon=${this.isOpen ? 'open' : 'shut'}
+                label=${text(this.isOpen ? 'hide' : 'showMore')}
+                @click=${this.toggle}
+              ></app-icon-button>`
+            : nothing
+        }
       </div>
-      ${this.isOpen ? html`<div class="more">${this.explanation()}${this.peers()}</div>` : nothing}
+      ${this.isOpen && details.length ? html`<div class="more">${details}</div>` : nothing}
       <slot></slot>`
   }
 
-  private explanation() {
+  private details() {
     const { question } = this
     const { answer, why } = explain(question)
-    const words = question.card.database === vocabularyDatabase ? [answer, question.front.text] : []
+    const words = isWord(question.card) ? [answer, question.front.text] : []
     const part = (label: string, content: string) =>
       content &&
       html`<section><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`
-    return html`${this.right ? nothing : part(text('answer'), answer)}
-      ${part(text('explanation'), why)}
-      ${this.note && html`<section><b>${text('note')}</b><p>${this.note}</p></section>`}`
+    return [
+      !this.right && part(text('answer'), answer),
+      part(text('explanation'), why),
+      this.note && html`<section><b>${text('note')}</b><p>${this.note}</p></section>`,
+      this.peers(),
+    ].filter(Boolean)
   }
 
   private peers() {
-    if (!this.statistic) return nothing
+    if (!this.statistic) return undefined
     const { corrects, incorrects } = this.statistic
     const answers = corrects + incorrects
     const percent = answers ? Math.trunc((corrects * 100) / answers) : this.right ? 100 : 0

@@ -30,11 +30,8 @@ export async function prepareGame(
   const isStudy = game.mode === 'study'
   const loaded = await data.loadCards(game, count * choiceOfCards)
   const usable = loaded.filter(isStudy ? isComplete : isPlayable)
-  const wrongFirst = game.wrongFirst ?? settings.studyOrder === 1
-  const cards = orderForGame(isStudy ? usable : shuffled(usable, random), wrongFirst, random).slice(
-    0,
-    count,
-  )
+  const shown = isStudy ? usable : shuffled(usable, random)
+  const cards = orderForGame(shown, settings.studyOrder === 1, random).slice(0, count)
   if (isStudy) return cards.map(studyQuestion)
 
   const lenders = await data.loadLenders(cards.filter(borrowsAnswers))

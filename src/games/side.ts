@@ -17,13 +17,15 @@ export class SideView extends LitElement {
   @property({ attribute: false }) side!: Side
   /** The question itself, not one of its answers: a tap enlarges the picture, another reads the text aloud. */
   @property({ type: Boolean }) zoom = false
+  /** Names the picture to those who can't see it; what it shows may be the answer. */
+  @property() picture = text('picture')
 
   protected override render() {
     const { side } = this
     const heard = this.zoom && this.heard()
-    const picture = html`<app-picture .src=${mediaAddress(side.image)}></app-picture>`
+    const picture = html`<app-picture .src=${mediaAddress(side.image)} .alt=${this.picture}></app-picture>`
     return html`
-      ${side.image && this.zoom ? html`<button aria-label=${text('showMore')} @click=${this.enlarge}>${picture}</button>` : nothing}
+      ${side.image && this.zoom ? html`<button @click=${this.enlarge}>${picture}</button>` : nothing}
       ${side.image && !this.zoom ? picture : nothing}
       ${side.text ? html`<app-markup .text=${withPictures(side.text)}></app-markup>` : nothing}
       ${heard ? html`<app-sound .heard=${heard}></app-sound>` : nothing}
@@ -47,7 +49,7 @@ export class SideView extends LitElement {
     const { image } = this.side
     void showAlert({
       title: text('content'),
-      text: html`<img alt="" src=${mediaAddress(image)} style="display: block; width: 100%; max-height: 70dvh; object-fit: contain" />`,
+      text: html`<img alt=${this.picture} src=${mediaAddress(image)} style="display: block; width: 100%; max-height: 70dvh; object-fit: contain" />`,
     })
   }
 

@@ -224,6 +224,7 @@ export const en = {
   correctOnceMore: 'Correct answer, do this one more time to pass!',
   wrongSeeAgain: "Wrong answer, you'll see it again soon!",
   nextQuestion: 'Next',
+  picture: 'Picture',
   previousQuestion: 'Previous',
   studyFinished: 'Finished Study',
 

@@ -227,6 +227,7 @@ export const fr: Messages = {
   correctOnceMore: 'Réponse correcte, vous allez biêntôt la revoir',
   wrongSeeAgain: 'Réponse incorrecte, vous allez biêntôt la revoir',
   nextQuestion: 'Suivante',
+  picture: 'Image',
   previousQuestion: 'Précédente',
   studyFinished: 'Étude terminée',
 

@@ -226,6 +226,7 @@ export const vi: Messages = {
   correctOnceMore: 'Trả lời đúng 1 lần! Bạn sẽ cần trả lời đúng lần nữa!',
   wrongSeeAgain: 'Trả lời sai! Bạn sẽ sớm gặp lại câu hỏi này!',
   nextQuestion: 'Câu sau',
+  picture: 'Hình ảnh',
   previousQuestion: 'Câu trước',
   studyFinished: 'Đã học xong',
 

@@ -11,7 +11,7 @@ import { chooseCards } from './choose'
 import { downloadCards } from './download'
 import { saveCards } from './refresh'
 import { type Source, SourceCode } from './source'
-import { cardParentIds, sourceWith } from './topics'
+import { cardParentIds, loadTopics, sourceWith } from './topics'
 
 /**
  * Cards by the code of their database and id, in the order of the ids. Passages have their questions
@@ -63,13 +63,15 @@ export async function loadCardLists(topics: readonly Topic[]): Promise<CardList[
 export async function loadGameCards(game: GameOptions, limit: number): Promise<Card[]> {
   const { cards, cardIds, topic, topics = topic ? [topic] : [] } = game
   if (cards) return withProgress(cards.map(card => ({ ...card })))
-  if (cardIds) return withProgress(inTopics(await loadGroups(cardIds), topics))
+  if (cardIds) {
+    const found = await withProgress(await loadGroups(cardIds))
+    return topics.length ? inTopics(found, topics) : inLastTopics(found)
+  }
   const lists = await listsToPlay(topics)
   const boxes = await learner().boxes.sort(lists)
-  const wrongFirst = game.wrongFirst ?? settings().studyOrder === 1
   const databaseOf = new Map(lists.flatMap(list => list.cardIds.map(id => [id, list.database])))
   const chosen = new Map<number, Id[]>()
-  for (const id of chooseCards(boxes, limit, wrongFirst)) {
+  for (const id of chooseCards(boxes, limit, settings().studyOrder === 1)) {
     const database = databaseOf.get(id)!
     chosen.set(database, [...(chosen.get(database) ?? []), id])
   }
@@ -96,6 +98,15 @@ function inTopics(cards: Card[], topics: readonly Topic[]): Card[] {
     card.topicId = topic?.id ?? card.parentId
     card.topicName = topic?.name ?? ''
   }
+  return cards
+}
+
+/** Cards alone belong to the topic with which they were practised last. */
+async function inLastTopics(cards: Card[]): Promise<Card[]> {
+  for (const card of cards) card.topicId = card.progress?.parentId ?? card.parentId
+  const topics = await loadTopics(cards.map(({ topicId }) => topicId!))
+  const nameOf = new Map(topics.map(({ id, name }) => [id, name]))
+  for (const card of cards) card.topicName = nameOf.get(card.topicId) ?? ''
   return cards
 }
 

@@ -34,7 +34,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion> {
       <span class="sign"
         >${mark && html`<app-icon name=${mark}></app-icon><span class="said">${text(mark === 'right' ? 'correct' : 'incorrect')}</span>`}</span
       >
-      <app-side .side=${choice}></app-side>
+      <app-side .side=${choice} .picture=${`${text('picture')} ${index + 1}`}></app-side>
     </button>`
   }
 

@@ -9,7 +9,7 @@ export interface Side {
   image: string
   sound: string
   hint: string
-  /** In which the text can be spoken; 0 where it stays silent. */
+  /** In which the text is spoken to whoever asks for it; 0 where it stays silent. */
   language: number
 }
 
@@ -41,7 +41,10 @@ export type Question = ChoiceQuestion | FlipQuestion
 export const studyType = 1
 export const choiceType = 3
 
-export const vocabularyDatabase = 1
+const vocabularyDatabase = 1
+
+/** Words are learnt by ear too, and their sides are translations of each other. */
+export const isWord = ({ database }: Card) => database === vocabularyDatabase
 
 /** Tasks that only their own views can show. */
 const taskTypes = [13, 14]
@@ -79,7 +82,7 @@ export function practiceQuestion(
     kind: 'choice',
     card,
     gameType: choiceType,
-    front: frontOf(card),
+    front: isWord(card) ? frontOf(card) : { ...frontOf(card), language: 0 },
     choices: shuffled([...right, ...wrong], random),
   }
 }
@@ -89,18 +92,17 @@ export const studyQuestion = (card: Card): FlipQuestion => ({
   gameType: studyType,
 })
 
-/** A word shows what both sides say about it beside the word, since its other side is a translation. */
+/** What both sides say about a word stands beside the word. */
 function flipQuestion(card: Card): FlipQuestion {
   const front = frontOf(card)
   const back = backOf(card)
-  const isWord = card.database === vocabularyDatabase
   const hint = [front.hint, back.hint].filter(Boolean).join('<br>')
   return {
     kind: 'flip',
     card,
     gameType: studyType,
-    front: isWord ? { ...front, hint } : front,
-    back: isWord ? { ...back, hint: '' } : back,
+    front: isWord(card) ? { ...front, hint } : front,
+    back: isWord(card) ? { ...back, hint: '' } : back,
   }
 }
 
@@ -115,9 +117,13 @@ export function explain(question: Question) {
   const right = question.kind === 'flip' ? [question.back] : question.choices.filter(isRight)
   const answer = right.map(side => side.text).filter(Boolean)
   const hints = [question.front.hint, right[0]?.hint ?? '']
+  const why = hints
+    .filter(hint => hint && !answer.some(text => isSameText(text, hint)))
+    .join('<br>')
+  const typeOfWord = faceText(question.card.typeOfWord ?? '')
   return {
     answer: answer.join('<br>'),
-    why: hints.filter(hint => hint && !answer.some(text => isSameText(text, hint))).join('<br>'),
+    why: why && typeOfWord ? `(${typeOfWord}) ${why}` : why,
   }
 }
 

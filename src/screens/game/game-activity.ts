@@ -1,8 +1,9 @@
 import { appId } from '../../core/edition'
-import { type GameOptions, goTo, type Place, previousOf } from '../../core/places'
+import { type GameOptions, goTo, hasPlace, type Place, previousOf } from '../../core/places'
 import { userId } from '../../core/session'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
+import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { ignoreCard, toggleBookmark, writeNote } from '../../games/card-tools'
@@ -27,8 +28,8 @@ import { GameView } from './game-view'
 const levelOf = ({ totalCardNum, progress }: Topic) =>
   reachedLevels(totalCardNum, progress?.progress ?? 0)
 
-/** Taps this close together are one: the second was meant for the card before. */
-const doubleTapMs = 300
+/** Nobody reads a card that fast: a tap so soon after another was meant for the card before. */
+const shortestLookMs = 1000
 
 /** Saving is usually done before this; a sign that it runs would only flash. */
 const patienceMs = 300
@@ -59,6 +60,7 @@ export class GameActivity extends Activity<'game'> {
 
   protected override bindEvents() {
     super.bindEvents()
+    keepAwake(this.signal)
     this.when('pick', (index: number) => this.pick(index))
     this.when('known', (isKnown: boolean) => this.judgeOwn(isKnown))
     this.when('next', () => this.next())
@@ -75,11 +77,24 @@ export class GameActivity extends Activity<'game'> {
     this.startTime = Date.now()
     if (questions.length === 0) {
       this.view.round = undefined
+      this.showTopic()
       return
     }
     sounds.play('SFX_StartGame.wav')
     this.show(beginRound(questions))
     void this.loadStatistics(questions)
+  }
+
+  /** There the cards that no game asks can be read, and a topic without any gets its first. */
+  private showTopic() {
+    const { cards, cardIds, topic, topics = [] } = this.game
+    const shown = topics.length === 1 ? topics[0] : topic
+    const previous = previousOf(this.place)
+    if (cards || cardIds || !shown || previous.name === 'aboutTopic' || !hasPlace('aboutTopic')) {
+      return
+    }
+    ui.toast(text('noData'))
+    goTo({ name: 'aboutTopic', topic: shown, parent: topic, previous })
   }
 
   /** How others answered comes when it comes. */
@@ -102,7 +117,10 @@ export class GameActivity extends Activity<'game'> {
 
   private show(round: Round) {
     const { view } = this
+    const { question, state } = round.marks[round.index]!
     Object.assign(view, { round, picked: [], answered: false, turn: view.turn + 1, note: '' })
+    view.again = state === 1
+    view.heading = question.card.topicName || view.heading
     view.statistic = this.statistics.get(this.card.id!)
     void this.loadWhatIsKept()
   }
@@ -145,7 +163,7 @@ export class GameActivity extends Activity<'game'> {
 
   private judgeOwn(isKnown: boolean) {
     const now = Date.now()
-    if (now - this.lastJudged < doubleTapMs) return
+    if (now - this.lastJudged < shortestLookMs) return
     this.lastJudged = now
     this.record(isKnown)
     this.next()
@@ -158,12 +176,13 @@ export class GameActivity extends Activity<'game'> {
 
   private log(): GameLog {
     const { topic, topics = [] } = this.place
+    const { answers } = this.round
     return {
       userId: userId(),
       appId: appId(),
       topicId: topic?.id,
-      topicIds: topics.map(({ id }) => id!),
-      answers: this.round.answers,
+      topicIds: [...new Set([...topics.map(({ id }) => id!), ...answers.map(one => one.topicId)])],
+      answers,
     }
   }
 
@@ -223,22 +242,21 @@ export class GameActivity extends Activity<'game'> {
   }
 
   private showResult({ before, changes }: Recorded, seconds: number) {
-    const { topic, topics, source } = this.place
-    const marks = this.round.marks.filter(mark => mark.state > 0)
-    const played = topics?.map(one => {
-      const progress = changes.topics.find(({ topicId }) => topicId === one.id)
-      return progress ? Topic.copy(one, { progress }) : one
-    })
+    const { topic, source } = this.place
+    const [first, ...others] = before.topics
     goTo({
       name: 'endGame',
       previous: previousOf(this.place),
       topic,
-      topics: played,
-      results: marks,
+      topics: before.topics.map(played =>
+        Topic.copy(played.topic, {
+          progress: changes.topics.find(({ topicId }) => topicId === played.topic.id),
+        }),
+      ),
+      results: this.round.marks.filter(mark => mark.state > 0),
       cards: this.round.marks.map(({ question }) => question.card),
       source,
-      questionCount: questionCount(settings()),
-      levelBefore: topics?.length === 1 ? levelOf(before.topics[0]!.topic) : 0,
+      levelBefore: first && !others.length ? levelOf(first.topic) : 0,
       experience: before.profile.experience,
       seconds,
     })

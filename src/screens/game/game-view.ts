@@ -29,6 +29,8 @@ export class GameView extends View {
   @property({ attribute: false }) picked: readonly number[] = []
   /** The question on the screen was answered; the next one waits for a tap. */
   @property({ type: Boolean }) answered = false
+  /** The question comes again because its last answer was wrong. */
+  @property({ type: Boolean }) again = false
   /** Grows with every question that is shown, so that each gets an element of its own. */
   @property({ type: Number }) turn = 0
   @property({ attribute: false }) settings!: UserSetting
@@ -52,6 +54,7 @@ export class GameView extends View {
     const { question } = round.marks[round.index]!
     const shown = { picked: this.picked, answered: this.answered }
     return html`${this.bar(round)}
+      ${this.again ? html`<p class="again">${text('wrongLastTime')}</p>` : nothing}
       ${keyed(this.turn, html`<div class="question">${showQuestion(question, shown)}</div>`)}
       ${this.answered ? this.panel(round) : nothing}`
   }
@@ -114,6 +117,7 @@ export class GameView extends View {
   }
 
   protected override firstUpdated() {
+    super.firstUpdated()
     new ResizeObserver(() => this.fit()).observe(this.box)
   }
 
@@ -174,6 +178,13 @@ export class GameView extends View {
         border-color: var(--color-wrong-text);
         border-radius: 1px;
         transform: rotate(45deg) scale(0.85);
+      }
+      .again {
+        flex: none;
+        margin-block: 0;
+        color: var(--color-wrong-text);
+        font-size: var(--text-s);
+        text-align: center;
       }
       .question {
         display: flex;

@@ -65,7 +65,8 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.when('cards-wanted', (ids: readonly Id[]) => this.loadCards(ids).catch(console.error))
     this.when('question', (card: Card) => this.show(card))
     this.when('question-menu', (card: Card) => this.openMenu(card))
-    this.when('start', () => this.practise())
+    this.when('start', () => this.play('practice'))
+    this.when('study', () => this.play('study'))
     this.when('theory', () => this.read())
     this.when('options', changeStudyOptions)
     this.when('rename', () => this.rename())
@@ -126,11 +127,12 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     Object.assign(this.place, { tab: bucket })
   }
 
-  private practise() {
+  private play(mode: GameOptions['mode']) {
     const { place, topic, view } = this
-    if (view.bucket === 'all') return practise([topic], place, place.parent ?? topic)
+    if (view.bucket === 'all') return practise([topic], place, place.parent ?? topic, mode)
     sounds.play('SFX_Play.mp3')
-    goTo({ name: 'game', previous: place, ...this.practiceOf(view.ids.slice(0, mostCards)) })
+    const game = this.practiceOf(view.ids.slice(0, mostCards))
+    goTo({ name: 'game', previous: place, ...game, mode })
   }
 
   private read() {

@@ -23,7 +23,7 @@ const titles = {
 
 /**
  * A topic with its boxes and the questions in one of them. Tells `bucket` as the boxes do, what the
- * list tells, and `start`, `theory`, `options`, `rename` and `upload`.
+ * list tells, and `start`, `study`, `theory`, `options`, `rename` and `upload`.
  */
 @customElement('app-topic')
 export class TopicView extends View {
@@ -90,7 +90,12 @@ export class TopicView extends View {
           ? html`<app-button look="secondary" @click=${() => tell(this, 'theory')}>${text('theory')}</app-button>`
           : nothing
       }
-      ${this.ids.length ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('start')}</app-button>` : nothing}
+      ${
+        this.ids.length
+          ? html`<app-button look="secondary" icon="cards" @click=${() => tell(this, 'study')}>${text('study')}</app-button>
+            <app-button icon="play" @click=${() => tell(this, 'start')}>${text('start')}</app-button>`
+          : nothing
+      }
     </div>`
   }
 
