@@ -36,8 +36,7 @@ export async function startServer({
 }: Settings) {
   const service = new Service(file, appFolder)
   const server = fastify({ bodyLimit: maxLength, requestTimeout: 60_000 })
-  // The content is packed already: sent as compressed, it would reach the app unpacked.
-  await server.register(compress, { encodings: ['gzip', 'identity'], customTypes: /^text\// })
+  await server.register(compress, { encodings: ['gzip', 'identity'] })
   answerCalls(server, service)
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
@@ -111,6 +110,10 @@ function serveApp(server: FastifyInstance, appFolder: string) {
   const page = readFileSync(join(root, 'index.html'), 'utf8')
   const policy = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/.exec(page)?.[1]
   const hashedFiles = join(root, 'assets') + sep
+  // The browser would unpack the content if it were announced as a compressed answer; the app does.
+  server.addHook('onSend', async ({ url }, reply) => {
+    if (/\.packed(\?|$)/.test(url)) reply.type('application/gzip')
+  })
   server.register(files, {
     root,
     cacheControl: false,
