@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import type { Field } from '../model/fields'
 import { fromJson, storedFields, toJson } from '../model/json'
 import type { RecordType } from '../model/record'
-import { Card } from '../model/records'
+import { Card, CardProgress } from '../model/records'
 import { databasePlans } from './databases'
 import { createEngine } from './engine'
 import { openMemoryDatabases } from './memory'
@@ -65,4 +65,33 @@ it('gives an old table its missing columns, and reads around what is damaged', a
   expect(whole).toMatchObject({ orderIndex: 7, parentId: '5', frontText: '', backTexts: ['a'] })
   await cards.save([Card.copy(whole!, { gameTypes: [1, 3] })])
   expect(await cards.load('gameTypes = ?', ['[1,3]'])).toHaveLength(1)
+})
+
+it('finds all boxes that an earlier version stored', async () => {
+  const { oo1 } = await sqlite3InitModule()
+  const file = new oo1.DB(':memory:')
+  file.exec(`CREATE TABLE CardProgress(id text PRIMARY KEY NOT NULL UNIQUE, userId text, parentId text,
+      cardId text, boxNum integer, lastUpdate text, appId text);
+    CREATE TABLE CardIdData(id text PRIMARY KEY NOT NULL UNIQUE, userId text, parentId text, appId text,
+      cardBox1 text, cardBox2 text, cardBoxn text, lastUpdate text, database integer);
+    INSERT INTO CardProgress VALUES
+      ('7_11_me', 'me', '5', '11', 1, '100', '7'), ('11_me', 'me', '5', '11', 4, '200', '7'),
+      ('7_12_me', 'me', '5', '12', 3, '100', '7');
+    INSERT INTO CardIdData VALUES
+      ('me_5_7', 'me', '5', '7', '[12]', '[6000000000000001,"14"]', '[15]', '100', 2),
+      ('me_6_7', 'me', '6', '7', '[16', NULL, '', '100', 2)`)
+  const boxes = async () => {
+    const { learner } = new Databases(createEngine(async () => file))
+    const progress = await learner.store(CardProgress).load('true ORDER BY cardId')
+    return progress.map(({ id, boxNum }) => [id, boxNum])
+  }
+  const kept = [
+    ['7_11_me', 4],
+    ['7_12_me', 3],
+    ['7_14_me', 2],
+    ['7_15_me', 5],
+    ['7_6000000000000001_me', 2],
+  ]
+  expect(await boxes()).toEqual(kept)
+  expect(await boxes()).toEqual(kept)
 })

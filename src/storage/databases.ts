@@ -23,6 +23,7 @@ import {
   UserSocial,
   Waiting,
 } from '../model/records'
+import { learnerUpgrades } from './upgrades'
 
 export interface DatabasePlan {
   readonly file: string
@@ -31,6 +32,8 @@ export interface DatabasePlan {
   readonly tables: Readonly<Record<string, RecordType>>
   /** Columns that rows are found by, besides their key. */
   readonly indexes?: Readonly<Record<string, string>>
+  /** Statements that each run once, on what earlier versions left. */
+  readonly upgrades?: readonly string[]
 }
 
 /** What the device keeps. The names of files and tables never change: learners have them already. */
@@ -62,6 +65,7 @@ export const databasePlans = {
       CardProgressReview: 'CardProgress(userId, appId, reviewDate)',
       CardParent: 'Card(parentId)',
     },
+    upgrades: learnerUpgrades,
   },
   /** The edition's topics and cards, and what the service adds to them. */
   content: {

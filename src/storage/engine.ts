@@ -43,8 +43,8 @@ function attempt<T>(sql: string, run: () => T): T {
   }
 }
 
-/** Makes missing tables, and gives tables of earlier versions the columns that came later. */
-function updateTables(database: Database, { tables, indexes = {} }: DatabasePlan) {
+/** Makes missing tables, and brings those of earlier versions up to date. */
+function updateTables(database: Database, { tables, indexes = {}, upgrades }: DatabasePlan) {
   database.transaction(() => {
     for (const [table, type] of Object.entries(tables)) {
       database.exec(createTable(table, type))
@@ -54,7 +54,15 @@ function updateTables(database: Database, { tables, indexes = {} }: DatabasePlan
     for (const [name, columns] of Object.entries(indexes)) {
       database.exec(`CREATE INDEX IF NOT EXISTS ${name} ON ${columns}`)
     }
+    if (upgrades) runOnce(database, upgrades)
   })
+}
+
+function runOnce(database: Database, upgrades: readonly string[]) {
+  const done = Number(database.selectValue('PRAGMA user_version'))
+  if (done >= upgrades.length) return
+  for (const sql of upgrades.slice(done)) database.exec(sql)
+  database.exec(`PRAGMA user_version = ${upgrades.length}`)
 }
 
 function read(database: Database, sql: string, args: readonly Value[]): Rows {
