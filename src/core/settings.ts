@@ -6,7 +6,7 @@ import { userId } from './session'
 
 let current: UserSetting | undefined
 
-/** The learner's study settings; the defaults until the stored ones are loaded. They outlive a log-out. */
+/** The learner's study settings; the defaults until the stored ones are loaded. */
 export function settings(): UserSetting {
   const isListening = isListeningEdition(appId())
   current ??= newUserSetting(userId(), isListening)

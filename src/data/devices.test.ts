@@ -358,6 +358,20 @@ test('what arrives after a log-out changes nothing', async () => {
   expect(await phone.databases.learner.query('SELECT * FROM CardProgress')).toEqual([])
 })
 
+test('nobody goes on with the settings of another', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'early_bird' })
+  await phone.learner().settings.save({ ...newUserSetting('', false), hourPush: 5 })
+  await phone.logOut()
+  expect(phone.hour()).toBe(7)
+  await phone.signUp({ ...form, account: 'sleeper' })
+  expect(phone.hour()).toBe(7)
+  await phone.logOut()
+  await phone.signIn('early_bird', form.password)
+  expect(phone.hour()).toBe(5)
+})
+
 test('reminders follow what is due, and whom the app serves', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 11, 8) })
   const phone = await openApp()

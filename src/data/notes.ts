@@ -13,7 +13,7 @@ export class NoteTable extends SyncedTable<Note> {
   constructor(owner: Owner) {
     super(owner, {
       type: Note,
-      push: ({ ask }, notes) => Promise.all(notes.map(note => ask('saveNote', [note]))),
+      push: ({ ask }, notes) => ask('updateObjects', [notes]),
       staysHere: ({ cardId }) => isValidDate(cardId),
     })
   }

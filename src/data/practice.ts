@@ -140,7 +140,10 @@ const gameKey = () => {
 }
 
 /** Names the time of the last recorded answer, by which a practice isn't recorded twice. */
-const recordedId = () => `practice ${learner().owner.userId}`
+const recordedId = () => {
+  const { appId, userId } = learner().owner
+  return `practice ${appId} ${userId}`
+}
 
 /** The lists with the answered cards in them, also where the topic is gone or its list isn't here. */
 function withAnswered(lists: readonly CardList[], answers: Log['answers']): CardList[] {

@@ -50,7 +50,8 @@ export class ProfileTable extends SyncedTable<Profile> {
   /** The changes that add points. Takes place within a turn. */
   async gaining(points: number) {
     const before = (await this.current()) ?? this.blank()
-    return this.adding(withExperience(before, points), points)
+    const { privacy } = currentUser()
+    return this.adding(withExperience(Profile.copy(before, { privacy }), points), points)
   }
 
   /** The profile of a learner who has none yet. */

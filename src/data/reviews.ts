@@ -2,6 +2,7 @@ import type { CardIds } from '../core/places'
 import { network } from '../device/network'
 import { Day } from '../model/day'
 import type { Id } from '../model/fields'
+import { laterThan } from '../model/merge'
 import { CardProgress } from '../model/records'
 import { ask } from './ask'
 import { loadCards } from './content/cards'
@@ -38,11 +39,12 @@ async function findCards(due: readonly CardProgress[]): Promise<CardIds> {
 async function forget(database: number, missing: readonly CardProgress[]) {
   const ids = missing.map(({ cardId }) => cardId!)
   const gone = await goneAmong(database, ids).catch((): Id[] => [])
-  const changes = { reviewDate: 0, lastUpdate: Date.now() }
   await learner().progress.save(
     ...missing
       .filter(({ cardId }) => gone.includes(cardId!))
-      .map(record => CardProgress.copy(record, changes)),
+      .map(record =>
+        CardProgress.copy(record, { reviewDate: 0, lastUpdate: laterThan(record.lastUpdate) }),
+      ),
   )
 }
 

@@ -32,7 +32,19 @@ export class SettingTable extends SyncedTable<UserSetting> {
   /** Makes the stored settings those of the app. */
   async apply(): Promise<void> {
     const setting = await this.current()
-    if (setting && !this.owner.signal.aborted) await use(setting)
+    if (this.owner.signal.aborted) return
+    if (setting) await use(setting)
+    else useSettings(this.blank())
+  }
+
+  /** Nobody goes on with the settings of who used the app before, but the device keeps its language. */
+  private blank(): UserSetting {
+    const { userId, appId } = this.owner
+    const { nativeLangId, topicId } = settings()
+    return Object.assign(newUserSetting(userId, isListeningEdition(appId)), {
+      nativeLangId,
+      topicId,
+    })
   }
 
   override async save(setting: UserSetting) {

@@ -50,12 +50,13 @@ export async function storedNumber(key: PreferenceKey) {
   return /^[+-]?\d{1,19}$/.test(value) ? value.replace('+', '') : undefined
 }
 
-/** The id of this device, by which a guest is known. */
+/** The id by which a guest is known. It stays, also where the phone's own id changes, as after moving to a new phone. */
 export async function deviceId() {
-  if (isPhoneApp()) return (await (await import('@capacitor/device')).Device.getId()).identifier
   const known = await preferences.get('deviceId')
   if (known) return known
-  const made = newUuid()
+  const made = isPhoneApp()
+    ? (await (await import('@capacitor/device')).Device.getId()).identifier
+    : newUuid()
   await preferences.set('deviceId', made)
   return made
 }

@@ -1,26 +1,6 @@
 import { expect, test } from 'vitest'
 import { Card, Course, CursorResults, Profile, UserCourse, UserInfo, UserSocial } from './records'
-import { allFriendIds, isLoggedIn, profileForTopic, withExperience, withoutSecrets } from './users'
-
-test('nobody is signed in as the guest of the device, or without a name', () => {
-  const user = (more: Partial<UserInfo>) =>
-    UserInfo.create({ id: 'u1', name: 'Ann', loggedIn: true, ...more })
-  const signedIn = (more: Partial<UserInfo>) => isLoggedIn(user(more), 'DEVICE')
-  expect(signedIn({})).toBe(true)
-  expect(signedIn({ id: 'device' })).toBe(false)
-  expect(signedIn({ id: undefined })).toBe(false)
-  expect(signedIn({ name: '' })).toBe(false)
-  expect(signedIn({ loggedIn: false })).toBe(false)
-})
-
-test('a topic has one profile, which follows the privacy of the user', () => {
-  const user = UserInfo.create({ id: 'u1', account: 'ann' })
-  const profile = profileForTopic(user, '5')
-  expect(profile).toMatchObject({ id: 'u1_5', userName: 'ann', topicId: '5', privacy: 1 })
-  user.privacy = 0
-  expect(profileForTopic(user, '5')).toBe(profile)
-  expect(profile.privacy).toBe(0)
-})
+import { allFriendIds, withExperience, withoutSecrets } from './users'
 
 test('experience never falls below 1 and gives the level', () => {
   const profile = Profile.create({ experience: 5 })

@@ -1,5 +1,4 @@
 import { levelForExperience } from './edition'
-import type { Id } from './fields'
 import { laterThan } from './merge'
 import { recordTypeOf } from './record'
 import {
@@ -13,31 +12,7 @@ import {
   UserSocial,
 } from './records'
 
-export const displayName = ({ name, account }: UserInfo) => name || account
-
-/** A guest has the id of the device, and nobody is signed in without a name. */
-export const isLoggedIn = (user: UserInfo, deviceId: string) =>
-  Boolean(user.id) && !isGuest(user, deviceId) && user.loggedIn && displayName(user) !== ''
-
-export const isGuest = (user: UserInfo, deviceId: string) =>
-  user.id?.toLowerCase() === deviceId.toLowerCase()
-
-export const hasPermission = ({ permission }: UserInfo, code: number) =>
-  permission?.codes.includes(code) ?? false
-
-export const isAdmin = (user: UserInfo) => hasPermission(user, 1)
-
-/** The user's profile in a topic, made when there is none yet. */
-export function profileForTopic(user: UserInfo, topicId: Id) {
-  let profile = user.profiles.get(topicId)
-  if (!profile) {
-    const id = [user.id, topicId].join('_')
-    profile = Profile.create({ id, userId: user.id, userName: displayName(user), topicId })
-    user.profiles.set(topicId, profile)
-  }
-  profile.privacy = user.privacy
-  return profile
-}
+export const isAdmin = ({ permission }: UserInfo) => permission?.codes.includes(1) ?? false
 
 export function withExperience(profile: Profile, points: number, now = Date.now()) {
   const experience = Math.max(profile.experience + points, 1)
