@@ -1,3 +1,4 @@
+import { isValidDate } from '../model/day'
 import { fromJson, type Json, toJson } from '../model/json'
 import { CardUserStatistic, type Waiting } from '../model/records'
 import { withStatistic } from '../model/statistics'
@@ -16,6 +17,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
       fetch: ({ ask, userId, appId }, since) =>
         ask('getCardUserStatistics', [userId, undefined, appId, since]),
       push: ({ ask }, records) => ask('updateCardUserStatistics', [records]),
+      staysHere: ({ topicId }) => isValidDate(topicId),
     })
   }
 
@@ -34,12 +36,10 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
       const next = total ? withStatistic(total, count) : count
       totals.set(count.id, CardUserStatistic.copy(next, { lastUpdate }))
     }
-    const notes = counted.map(count =>
-      this.note(count, {
-        id: this.noteId(newUuid()),
-        content: JSON.stringify(toJson(CardUserStatistic, count)),
-      }),
-    )
+    const notes = counted.map(count => {
+      const note = this.note(count, { content: JSON.stringify(toJson(CardUserStatistic, count)) })
+      return { ...note, id: note.id && this.noteId(newUuid()) }
+    })
     return [...this.store.saving([...totals.values()]), ...this.noting(notes)]
   }
 
@@ -65,21 +65,27 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     )
   }
 
-  /** An unanswered request goes again as it was, and what was counted since makes the next one. */
   protected override async push() {
-    const notes = await this.loadNotes()
-    const sent = new Set(notes.flatMap(({ request }) => request || []))
-    for (const request of sent) {
+    const notes = await this.name()
+    for (const request of new Set(notes.map(note => note.request))) {
       await this.sendCounts(
         request,
         notes.filter(note => note.request === request),
       )
     }
-    const fresh = notes.filter(({ request }) => !request)
-    if (!fresh.length) return
-    const request = newUuid()
-    await this.database.write(this.noting(fresh.map(note => ({ ...note, request }))))
-    await this.sendCounts(request, fresh)
+  }
+
+  /** An unanswered request goes again as it was, and what was counted since makes the next one. */
+  private name(): Promise<Waiting[]> {
+    const next = newUuid()
+    return this.owner.turns.take(async () => {
+      const notes = (await this.loadNotes()).map(note => ({
+        ...note,
+        request: note.request || next,
+      }))
+      await this.database.write(this.noting(notes))
+      return notes
+    })
   }
 
   private async sendCounts(request: string, notes: readonly Waiting[]) {

@@ -4,20 +4,24 @@ import { CardDaily } from '../model/records'
 import { newCardDaily } from '../model/statistics'
 import type { CardProgressTable } from './card-progress'
 import type { Owner } from './owner'
-import { SyncedTable } from './synced-table'
+import { SummedTable } from './summed-table'
 
 /**
  * The days of the review calendar. How many cards are due is counted from their progress; only what
  * that can't tell is stored: how many were practised, and whether the day's review was opened.
  */
-export class DayTable extends SyncedTable<CardDaily> {
+export class DayTable extends SummedTable<CardDaily> {
   private readonly asked = new Set<string>()
 
   constructor(
     owner: Owner,
     private readonly progress: CardProgressTable,
   ) {
-    super(owner, { type: CardDaily, push: ({ ask }, records) => ask('updateObjects', [records]) })
+    super(owner, {
+      type: CardDaily,
+      push: ({ ask }, records) => ask('updateObjects', [records]),
+      addsUp: true,
+    })
   }
 
   /** Each day from one midnight up to another that has something to tell. */
@@ -53,13 +57,45 @@ export class DayTable extends SyncedTable<CardDaily> {
     return this.save(CardDaily.copy(day, { status: 1, lastUpdate: laterThan(day.lastUpdate) }))
   }
 
+  /** The changes that follow from a practice: only days on which cards were practised are stored. Takes place within a turn. */
+  async practised(days: readonly CardDaily[]) {
+    const known = await this.known(days)
+    return days.flatMap(day => {
+      const before = known.get(day.id)
+      const count = this.sumOf(day) - (before ? this.sumOf(before) : 0)
+      return count > 0 ? this.adding(this.plus(day, 0), count) : []
+    })
+  }
+
   /** Asks once what other devices know of these days, and answers whether that was news. */
   async refresh(first: number, last: number): Promise<boolean> {
-    const { ask, appId, hasAccount, userId } = this.owner
     const range = `${first} ${last}`
-    if (!hasAccount || this.asked.has(range)) return false
-    const { result } = await ask('getCardDailies', [userId, appId, first, last])
+    if (!this.owner.hasAccount || this.asked.has(range)) return false
+    const hasNews = await this.fetch(first, last)
     this.asked.add(range)
+    return hasNews
+  }
+
+  /** Days that changed here have to be known before they go up; others are asked for when they show. */
+  protected override async pull() {
+    const dates = (await this.stored(await this.loadNotes())).map(({ date }) => date)
+    return dates.length > 0 && this.fetch(Math.min(...dates), Math.max(...dates))
+  }
+
+  private async fetch(first: number, last: number) {
+    const { ask, appId, userId } = this.owner
+    const { result } = await ask('getCardDailies', [userId, appId, first, last])
     return this.take(result)
+  }
+
+  protected sumOf({ cardNumsStudied }: CardDaily) {
+    return cardNumsStudied
+  }
+
+  protected plus(day: CardDaily, count: number) {
+    return CardDaily.copy(day, {
+      cardNumsStudied: day.cardNumsStudied + count,
+      lastUpdate: laterThan(day.lastUpdate),
+    })
   }
 }

@@ -315,6 +315,32 @@ test('a game that the app ended in waits for its learner', async () => {
   expect((await phone.look()).boxes.slice(1, 3)).toEqual([[1], [0]])
 })
 
+test('a day counts the reviews of all devices', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 24, 9) })
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'reviewing' })
+  await phone.play({ 0: 0, 1: 0, 2: 0 })
+  await phone.learner().synchronise()
+  await tablet.signIn('reviewing', form.password)
+
+  // Midnight of the next day is 25 hours before the one that follows where clocks change.
+  vi.setSystemTime(new Date(2026, 9, 25, 9))
+  for (const device of [phone, tablet]) device.goOnline(false)
+  await phone.play({ 0: 1, 1: 1 })
+  await tablet.play({ 2: 0 })
+  for (const device of [phone, tablet, phone]) {
+    device.goOnline(true)
+    await device.learner().synchronise()
+  }
+  const today = new Date(2026, 9, 25).getTime()
+  for (const { learner } of [phone, tablet]) {
+    await learner().days.refresh(today, today)
+    expect(await learner().days.today()).toMatchObject({ cardNumsStudied: 3, cardNums: 0 })
+  }
+  vi.useRealTimers()
+})
+
 test('an answer that gets lost on its way counts nothing twice', async () => {
   const phone = await openApp()
   await phone.play({ 0: 1, 1: 0 })

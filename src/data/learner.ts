@@ -112,6 +112,8 @@ export class LearnerData {
 }
 
 const known = perSession(() => new Map<Id, LearnerData>())
+/** Editions share some tables. */
+const turns = perSession(() => new Turns())
 
 /** The data of who uses the app now, in the edition that is open now. */
 export function learner(): LearnerData {
@@ -126,7 +128,7 @@ export function learner(): LearnerData {
       hasAccount: isLoggedIn(),
       databases: databases(),
       ask,
-      turns: new Turns(),
+      turns: turns(),
       changed: () => made.remind(),
       signal,
     })

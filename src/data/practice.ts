@@ -3,10 +3,9 @@ import { settings } from '../core/settings'
 import { preferences } from '../device/preferences'
 import type { Id } from '../model/fields'
 import { parseJson } from '../model/json'
-import { laterThan } from '../model/merge'
 import {
   type Card,
-  CardDaily,
+  type CardDaily,
   type CardProgress,
   type CardUserStatistic,
   KnownMark,
@@ -105,11 +104,10 @@ export const practice = {
     const { boxes, days, histories, profiles, progress, statistics, topics } = data
     await data.owner.turns.take(async () =>
       data.owner.databases.learner.write(
-        progress.saving(changes.progress),
-        days.saving(
-          changes.days.map(day => CardDaily.copy(day, { lastUpdate: laterThan(day.lastUpdate) })),
-        ),
-        topics.saving(changes.topics),
+        // What came from another device since they were loaded may be later than these answers.
+        await progress.receiving(changes.progress),
+        await topics.receiving(changes.topics),
+        await days.practised(changes.days),
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
         recorded.saving([KnownMark.create({ id: recordedId(), mark: changes.time })]),

@@ -26,7 +26,8 @@ export interface Subject<T extends object> {
   staysHere?(record: T): boolean
 }
 
-interface Learners {
+/** What records of a learner have in common. */
+export interface Learners {
   appId?: Id
   id?: Id
   userId?: string
