@@ -24,15 +24,16 @@ export class IntervalsActivity extends Activity<'calendarSetting'> {
     if (problem) return ui.toast(text(problem))
     const [box1Review, box2Review, box3Review, box4Review, boxnReview] = days
     const changes = { box1Review, box2Review, box3Review, box4Review, boxnReview }
-    view.saving = 'busy'
+    view.isSaving = true
     try {
       await learner().settings.save(UserSetting.copy(settings(), changes))
-      view.saving = 'done'
       view.isChanged = false
+      ui.toast(text('successfullyDone'))
     } catch (error) {
       console.error(error)
-      view.saving = 'failed'
       ui.toast(text('errorOccurred'))
+    } finally {
+      view.isSaving = false
     }
   }
 }

@@ -3,7 +3,6 @@ import { customElement, property } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import { text } from '../../texts'
 import '../../widgets/button'
-import type { ButtonState } from '../../widgets/button'
 import { tell } from '../../widgets/tell'
 import '../../widgets/text-field'
 
@@ -21,7 +20,7 @@ export class IntervalsView extends View {
   /** Days as they were typed, from the box of wrong answers on. */
   @property({ attribute: false }) intervals: readonly string[] = []
   @property({ type: Boolean }) isChanged = false
-  @property() saving: ButtonState = 'idle'
+  @property({ type: Boolean }) isSaving = false
 
   override heading = text('calendarSetting')
 
@@ -52,8 +51,8 @@ export class IntervalsView extends View {
   }
 
   protected override footer() {
-    if (!this.isChanged && this.saving === 'idle') return nothing
-    return html`<app-button icon="save" .state=${this.saving} @click=${() => tell(this, 'save')}>${text('save')}</app-button>`
+    if (!this.isChanged) return nothing
+    return html`<app-button icon="save" .state=${this.isSaving ? 'busy' : 'idle'} @click=${() => tell(this, 'save')}>${text('save')}</app-button>`
   }
 
   static override styles = [

@@ -40,7 +40,7 @@ export class QuestionRow extends LitElement {
         }
         <button
           class="menu"
-          aria-label=${text('menu')}
+          aria-label=${text('showMore')}
           @click=${() => tell(this, 'question-menu', this.card)}
         >
           <app-icon name="more"></app-icon>

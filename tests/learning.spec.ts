@@ -1,0 +1,163 @@
+import { expect, type Page, test } from '@playwright/test'
+import { startServer } from '../server/server'
+
+/** The built app together with its service, as people use it. */
+let server: Awaited<ReturnType<typeof startServer>>
+
+test.beforeAll(async () => {
+  server = await startServer({ port: 0, file: ':memory:' })
+})
+test.afterAll(() => server.close())
+
+test.beforeEach(({ page }) => open(page))
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' })
+
+async function open(page: Page) {
+  await page.goto(server.address)
+  await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
+}
+
+async function openTopic(page: Page) {
+  await button(page, 'See all').first().tap()
+  await expect(page.locator('app-question-row').first()).toBeVisible()
+}
+
+async function answerRight(page: Page) {
+  const question = page.locator('app-choice-question')
+  const positions = await question.evaluate(element =>
+    (
+      element as unknown as { question: { choices: { right: boolean }[] } }
+    ).question.choices.flatMap(({ right }, index) => (right ? [index] : [])),
+  )
+  for (const position of positions) await question.locator('.choices button').nth(position).tap()
+}
+
+/** Ends the running game; what was answered is saved. */
+async function leaveGame(page: Page) {
+  await button(page, 'Back').tap()
+  await button(page, 'Ok').tap()
+  await expect(page.getByRole('heading', { name: 'Practice result' })).toBeVisible()
+}
+
+test('a box of a topic is practised, and its questions move on', async ({ page }) => {
+  await openTopic(page)
+  const rows = page.locator('app-question-row')
+  await rows.first().getByRole('button', { name: 'Show more' }).tap()
+  await button(page, 'Bookmark').tap()
+  await button(page, /^1\s*Bookmarks/).tap()
+  await expect(rows).toHaveCount(1)
+
+  await button(page, 'Start').tap()
+  await expect(page.getByText('1/1')).toBeVisible()
+  await answerRight(page)
+  await leaveGame(page)
+  await button(page, 'Back').tap()
+
+  // The same box as before, and the card in the next one.
+  await expect(rows).toHaveCount(1)
+  await expect(button(page, /^1\s*1 correct/)).toBeVisible()
+  await rows.first().getByRole('button', { name: 'Show more' }).tap()
+  await button(page, 'Un-bookmark').tap()
+  await expect(rows).toHaveCount(0)
+  await button(page, 'All questions').tap()
+  await expect(rows.first()).toBeVisible()
+})
+
+test('a question comes up for review when its days are over', async ({ page }) => {
+  await button(page, 'Review calendar').tap()
+  await button(page, 'Setting calendar').tap()
+  const days = page.getByRole('spinbutton')
+  await days.nth(1).fill('1')
+  await button(page, 'Save').tap()
+  await expect(page.getByText('should be in increasing order')).toBeVisible()
+  await days.nth(1).fill('2')
+  await button(page, 'Save').tap()
+  await expect(button(page, 'Save')).toBeHidden()
+
+  await open(page)
+  await openTopic(page)
+  await button(page, 'Start').tap()
+  await answerRight(page)
+  await leaveGame(page)
+
+  await page.clock.setFixedTime(Date.now() + 2 * 24 * 3_600_000)
+  await open(page)
+  await button(page, 'Review calendar').tap()
+  await expect(
+    page.locator('app-review-calendar').getByText('1 questions need your review today'),
+  ).toBeVisible()
+  await button(page, 'Start now').tap()
+  await expect(page.getByText('1/1')).toBeVisible()
+  await answerRight(page)
+  await leaveGame(page)
+  await button(page, 'Back').tap()
+  await expect(
+    page.locator('app-review-calendar').getByText('You practiced 1 questions'),
+  ).toBeVisible()
+  await expect(button(page, 'Start now')).toBeHidden()
+})
+
+test('settings hold after a restart, the language for the whole app', async ({ page }) => {
+  const openSettings = async (name: string) => {
+    await button(page, 'Menu').tap()
+    await button(page, name).tap()
+  }
+  const reminder = page.getByRole('switch').nth(1)
+  await openSettings('Setting')
+  await page.getByRole('combobox').selectOption('13:00 PM')
+  await reminder.uncheck()
+  await expect(page.getByRole('combobox')).toBeHidden()
+  await button(page, /Native language/).tap()
+  await page.getByRole('radio', { name: 'Français' }).tap()
+  await button(page, 'Start now').tap()
+  await page.locator('app-alert').getByRole('button').tap()
+
+  await expect(page.getByText('Réglage')).toBeHidden()
+  await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
+  await openSettings('Réglage')
+  await expect(reminder).not.toBeChecked()
+  await reminder.check()
+  await expect(page.getByRole('combobox')).toHaveValue('13')
+})
+
+test('a guest makes an account, leaves it and comes back to it', async ({ page }) => {
+  const fill = (label: string, value: string) => page.getByLabel(label, { exact: true }).fill(value)
+  const openLogin = async () => {
+    await button(page, 'Menu').tap()
+    await button(page, 'Login').tap()
+  }
+  await openTopic(page)
+  await page.locator('app-question-row').first().getByRole('button', { name: 'Show more' }).tap()
+  await button(page, 'Bookmark').tap()
+  await button(page, 'Back').tap()
+
+  await openLogin()
+  await button(page, 'Register').tap()
+  await fill('Account', 'minh-anh')
+  await fill('Display name', 'Minh Anh')
+  await fill('Password', 'secret1')
+  await fill('Confirm password', 'secret1')
+  await button(page, 'Register').tap()
+  await expect(page.getByText('Email is invalid')).toBeVisible()
+  await fill('Email (*)', 'minh@example.org')
+  await button(page, 'Register').tap()
+  await expect(page.getByText('Hello Minh Anh')).toBeVisible()
+
+  await button(page, 'Menu').tap()
+  await button(page, 'Logout').tap()
+  await expect(page.getByText('You have successfully been logged out!')).toBeVisible()
+
+  await openLogin()
+  await fill('Account', 'Minh-Anh')
+  await fill('Password', 'secret2')
+  await button(page, 'Login').tap()
+  await expect(page.getByText('Wrong password')).toBeVisible()
+  await fill('Password', 'secret1')
+  await button(page, 'Login').tap()
+  await expect(page.getByText('Hello Minh Anh')).toBeVisible()
+  await expect(page.locator('app-login')).toHaveCount(0)
+  await openTopic(page)
+  await expect(button(page, /^1\s*Bookmarks/)).toBeVisible()
+})
