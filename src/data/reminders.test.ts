@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { beginAsGuest } from '../core/session'
 import { settings } from '../core/settings'
 import { notifications } from '../device/notifications'
+import { preferences } from '../device/preferences'
 import { Day } from '../model/day'
 import { AppConstants } from '../model/edition'
 import { Card, CardProgress, UserSetting } from '../model/records'
@@ -13,6 +14,7 @@ import { learner } from './learner'
 afterEach(() => vi.restoreAllMocks())
 
 test('reminders follow what is due, and stop when they are switched off', async () => {
+  vi.spyOn(preferences, 'set').mockResolvedValue()
   vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
   const replaced = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
   useDatabases(await openMemoryDatabases())
