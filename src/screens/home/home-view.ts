@@ -94,6 +94,11 @@ export class HomeView extends View {
     </app-tabs>`
   }
 
+  /** The tabs are there before their topics; a sign that they load would only flash. */
+  protected override waiting() {
+    return this.shelves.length ? this.content() : nothing
+  }
+
   private searched(results: Shelf) {
     return html`<div class="page" data-shown>
       <app-topic-list class="column" .shelf=${results} .hasDetail=${this.hasDetail}></app-topic-list>

@@ -1,0 +1,84 @@
+import { expect, type Page } from '@playwright/test'
+import { button, open, test } from './app'
+
+const tab = (page: Page, name: string) => page.getByRole('tab', { name })
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
+
+test('one tap begins to practise, and the next day goes on with the same topic', async ({
+  page,
+}) => {
+  await tab(page, 'Cards').tap()
+  await button(page, /^Start now Flags of Europe/).tap()
+  await expect(page.locator('app-choice-question')).toBeVisible()
+  await page.locator('.choices button').first().tap()
+  await button(page, 'Back').tap()
+  await button(page, 'Ok').tap()
+  await expect(heading(page, 'Practice result')).toBeVisible()
+
+  await open(page)
+  await expect(tab(page, 'Cards')).toHaveAttribute('aria-selected', 'true')
+  await expect(button(page, /^Continue Flags of Europe/)).toBeVisible()
+})
+
+test('the way back through the tree leads to where each list was', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 568 })
+  const history = button(page, /^History/)
+  await history.scrollIntoViewIfNeeded()
+  await history.tap()
+  await expect(heading(page, 'History')).toBeVisible()
+  await button(page, 'Back').tap()
+  await expect(history).toBeInViewport()
+
+  await button(page, /^Geography/).tap()
+  await button(page, /^Capitals/).tap()
+  await expect(heading(page, 'Capitals')).toBeVisible()
+  await page.goBack()
+  await expect(heading(page, 'Geography')).toBeVisible()
+  await page.goBack()
+  await expect(tab(page, 'Practice')).toBeVisible()
+})
+
+test('the search finds topics of all tabs, and back ends it', async ({ page }) => {
+  await button(page, 'Search').tap()
+  const words = page.getByRole('searchbox')
+  await words.fill('flags asia')
+  await expect(button(page, /Cards › Flags Flags of Asia/)).toBeVisible()
+  await expect(page.locator('app-topic-item')).toHaveCount(1)
+  await words.fill('nothing like it')
+  await expect(page.getByText('No data found')).toBeVisible()
+  await page.goBack()
+  await expect(words).toBeHidden()
+  await expect(tab(page, 'Practice')).toBeVisible()
+})
+
+test('own topics need an account, and are there again after a restart', async ({ page }) => {
+  await tab(page, 'My Data').tap()
+  await expect(page.getByText('You must login to use this feature')).toBeVisible()
+  await page.goBack()
+  await expect(tab(page, 'Practice')).toHaveAttribute('aria-selected', 'true')
+  await expect(button(page, 'Register')).toHaveCount(0)
+
+  await tab(page, 'My Data').tap()
+  await button(page, 'Register').tap()
+  const form = {
+    Account: 'thu-ha',
+    'Display name': 'Thu Ha',
+    'Email (*)': 'ha@example.org',
+    Password: 'secret1',
+    'Confirm password': 'secret1',
+  }
+  for (const [label, value] of Object.entries(form)) {
+    await page.getByLabel(label, { exact: true }).fill(value)
+  }
+  await button(page, 'Register').tap()
+  await expect(tab(page, 'My Data')).toHaveAttribute('aria-selected', 'true')
+  await button(page, 'Creating new topic').tap()
+  await expect(button(page, 'Save')).toBeDisabled()
+  await page.getByLabel("Topic's name").fill('Trip to Lisbon')
+  await button(page, 'Save').tap()
+  await expect(heading(page, 'Trip to Lisbon')).toBeVisible()
+
+  await open(page)
+  await expect(tab(page, 'My Data')).toHaveAttribute('aria-selected', 'true')
+  await expect(button(page, /^Trip to Lisbon/)).toBeVisible()
+})
