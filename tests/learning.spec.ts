@@ -1,23 +1,5 @@
-import { expect, type Page, test } from '@playwright/test'
-import { startServer } from '../server/server'
-
-/** The built app together with its service, as people use it. */
-let server: Awaited<ReturnType<typeof startServer>>
-
-test.beforeAll(async () => {
-  server = await startServer({ port: 0, file: ':memory:' })
-})
-test.afterAll(() => server.close())
-
-test.beforeEach(({ page }) => open(page))
-
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' })
-
-async function open(page: Page) {
-  await page.goto(server.address)
-  await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
-}
+import { expect, type Page } from '@playwright/test'
+import { button, open, test } from './app'
 
 async function openTopic(page: Page) {
   await button(page, 'See all').first().tap()
