@@ -11,6 +11,9 @@ import '../widgets/picture'
 import '../widgets/sound'
 import type { Side } from './engine/questions'
 
+/** Whole paragraphs are hard to read when they are centred. */
+const isLong = (text: string) => text.split(/\s+/).length > 14
+
 /** The text and the picture of one side of a card. */
 @customElement('app-side')
 export class SideView extends LitElement {
@@ -27,7 +30,7 @@ export class SideView extends LitElement {
     return html`
       ${side.image && this.zoom ? html`<button @click=${this.enlarge}>${picture}</button>` : nothing}
       ${side.image && !this.zoom ? picture : nothing}
-      ${side.text ? html`<app-markup .text=${withPictures(side.text)}></app-markup>` : nothing}
+      ${side.text ? html`<app-markup class=${isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
       ${heard ? html`<app-sound .heard=${heard}></app-sound>` : nothing}
     `
   }
@@ -64,6 +67,9 @@ export class SideView extends LitElement {
       button {
         display: grid;
         border-radius: var(--radius-m);
+      }
+      .long {
+        text-align: start;
       }
       app-sound {
         justify-self: center;

@@ -8,16 +8,13 @@ import type { Choice, ChoiceQuestion } from '../engine/questions'
 import { QuestionElement } from '../question-element'
 import '../side'
 
-/** Whole paragraphs are hard to read when they are centred. */
-const isLong = (text: string) => text.split(/\s+/).length > 14
-
 /** A question over its answers. Tells `pick` with the position of a tapped one. */
 @customElement('app-choice-question')
 export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion> {
   protected override render() {
     const { front, choices } = this.question
     const rightCount = choices.filter(choice => choice.right).length
-    return html`<app-side class="front ${isLong(front.text) ? 'long' : ''}" zoom .side=${front}></app-side>
+    return html`<app-side class="front" zoom .side=${front}></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
       <div class="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
   }
@@ -56,9 +53,6 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion> {
         line-height: 1.3;
         text-align: center;
         text-wrap: pretty;
-      }
-      .long {
-        text-align: start;
       }
       p {
         margin: 0;

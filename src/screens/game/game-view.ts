@@ -55,7 +55,7 @@ export class GameView extends View {
     const shown = { picked: this.picked, answered: this.answered }
     return html`${this.bar(round)}
       ${this.again ? html`<p class="again">${text('wrongLastTime')}</p>` : nothing}
-      ${keyed(this.turn, html`<div class="question">${showQuestion(question, shown)}</div>`)}
+      ${keyed(this.turn, html`<div class="question" tabindex="-1">${showQuestion(question, shown)}</div>`)}
       ${this.answered ? this.panel(round) : nothing}`
   }
 
@@ -108,12 +108,18 @@ export class GameView extends View {
   }
 
   protected override updated(changed: PropertyValues<this>) {
-    if (changed.has('answered') && this.answered) {
-      this.renderRoot.querySelector<HTMLElement>('.next')?.focus({ preventScroll: true })
-    }
+    if (changed.has('answered') && this.answered) void this.focusOn('.next')
+    else if (changed.has('turn') || changed.has('state')) void this.focusOn('.question')
     if (!changed.has('turn') && !changed.has('settings') && !changed.has('state')) return
     this.box.scrollTop = 0
     this.fit()
+  }
+
+  /** Whoever plays with keys, or listens, goes on where the game does. */
+  private async focusOn(place: string) {
+    const element = this.renderRoot.querySelector<HTMLElement & { updateComplete?: unknown }>(place)
+    await element?.updateComplete
+    element?.focus({ preventScroll: true })
   }
 
   protected override firstUpdated() {
@@ -181,7 +187,7 @@ export class GameView extends View {
       }
       .again {
         flex: none;
-        margin-block: 0;
+        margin-block: 0 var(--space-2);
         color: var(--color-wrong-text);
         font-size: var(--text-s);
         text-align: center;
@@ -191,6 +197,7 @@ export class GameView extends View {
         flex: 1 0 auto;
         flex-direction: column;
         padding-bottom: var(--space-4);
+        outline: none;
         animation: enter var(--fast) var(--ease);
       }
       app-answer-panel {

@@ -63,8 +63,10 @@ export class ResultView extends View {
         ${this.row('wrong', text('incorrectsLabel'), total - corrects)}
         ${this.row('time', text('totalTime'), `${seconds}s`)}
       </dl>
-      <app-button look="secondary" icon="list" @click=${() => tell(this, 'review')}>${text('review')}</app-button>
-      <app-button look=${this.standing ? 'secondary' : 'primary'} icon="replay" @click=${() => tell(this, 'replay')}>${text('replay')}</app-button>
+      <div class="again">
+        <app-button look="secondary" icon="list" @click=${() => tell(this, 'review')}>${text('review')}</app-button>
+        <app-button look=${this.standing ? 'secondary' : 'primary'} icon="replay" @click=${() => tell(this, 'replay')}>${text('replay')}</app-button>
+      </div>
     </section>`
   }
 
@@ -103,8 +105,8 @@ export class ResultView extends View {
         font-size: 2rem;
       }
       h2 {
-        display: flex;
-        align-items: center;
+        display: grid;
+        justify-items: center;
         gap: var(--space-2);
         margin: 0;
         font-size: var(--text-l);
@@ -161,6 +163,15 @@ export class ResultView extends View {
       }
       .wrong dd {
         color: var(--color-wrong-text);
+      }
+      .again {
+        display: flex;
+        flex-wrap: wrap;
+        grid-column: 1 / -1;
+        gap: var(--space-3);
+      }
+      .again app-button {
+        flex: 1 0 auto;
       }
       .ways {
         display: flex;
