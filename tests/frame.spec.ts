@@ -32,6 +32,9 @@ test('a later visit starts without a network, and nothing comes from elsewhere',
       )
     }
   })
+  const hasFormulas = () =>
+    page.evaluate(async () => (await caches.match('/mathjax/ui/safe.js')) !== undefined)
+  await expect.poll(hasFormulas, { message: 'formulas are kept later', timeout: 20_000 }).toBe(true)
   await context.setOffline(true)
   await openApp(page)
   await expect(page.getByText('You are in off-line mode')).toBeVisible()
@@ -48,6 +51,7 @@ test('back closes the menu first, and leaves the app only when pressed twice', a
 
   await page.goBack()
   await expect(menu).toBeHidden()
+  await expect(menuButton(page)).toBeFocused()
   await page.goBack()
   await expect(page.getByText('Tap back again to exit')).toBeVisible()
   await expect(menuButton(page)).toBeVisible()

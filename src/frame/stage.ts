@@ -59,9 +59,14 @@ export class Stage implements Navigator {
     this.activity = activity
     this.host.replaceChildren(activity.view)
     this.track(typeof route.track === 'string' ? route.track : route.track(place))
-    await activity.start()
-    const position = this.#scrollPositions.get(place)
-    if (position && !activity.signal.aborted) await activity.view.scrollBackTo(position)
+    const started = activity.start()
+    const position = this.#scrollPositions.get(place) ?? 0
+    // Some screens show at once what they still know; others need their data to be as long as before.
+    if (position) await activity.view.scrollBackTo(position)
+    await started
+    if (!activity.signal.aborted && activity.view.scrollPosition < position) {
+      await activity.view.scrollBackTo(position)
+    }
   }
 
   #leave() {

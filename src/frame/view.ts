@@ -60,11 +60,16 @@ export abstract class View extends LitElement {
         ${this.actions()}
         <app-bell></app-bell>
       </app-header>
-      <main>
+      <main tabindex="-1" aria-label=${this.heading}>
         ${state === 'ready' ? this.content() : state === 'failed' ? this.failed() : this.waiting()}
       </main>
       <footer>${state === 'ready' ? this.footer() : nothing}</footer>
     `
+  }
+
+  /** Says where the learner is now, and lets keys scroll the screen at once. */
+  protected override firstUpdated() {
+    this.scroller.focus({ preventScroll: true })
   }
 
   /** Answers whether there was a search to end. */
@@ -112,6 +117,9 @@ export abstract class View extends LitElement {
         overflow: hidden auto;
         overscroll-behavior: contain;
         padding: var(--space-4);
+      }
+      main:focus-visible {
+        outline: 0;
       }
       main > * {
         max-width: var(--page-width);

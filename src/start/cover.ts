@@ -6,6 +6,9 @@ import '../widgets/button'
 const element = document.querySelector<HTMLElement>('#cover')!
 const progress = element.querySelector('progress')!
 
+// The way out for a page whose script never came.
+element.querySelector('a')!.remove()
+
 /** Lies over the page from its first moment until the first screen shows. */
 export const cover = {
   greet() {

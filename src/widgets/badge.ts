@@ -16,6 +16,7 @@ export class Badge extends LitElement {
   static override styles = css`
     :host {
       display: inline-flex;
+      font-size: var(--text-xs);
       pointer-events: none;
     }
     span {
@@ -29,13 +30,12 @@ export class Badge extends LitElement {
       height: 10px;
     }
     .count {
-      min-width: 1.25rem;
-      padding: 0 0.35rem;
+      min-width: 1.7em;
+      padding: 0 0.45em;
       color: #fff;
-      font-size: var(--text-xs);
       font-weight: var(--weight-bold);
       font-variant-numeric: tabular-nums;
-      line-height: 1.25rem;
+      line-height: 1.7;
       text-align: center;
     }
   `

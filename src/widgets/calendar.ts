@@ -170,7 +170,7 @@ export class Calendar extends LitElement {
         background: var(--color-sunken);
       }
       .outside {
-        opacity: 0.45;
+        opacity: 0.65;
       }
       [aria-current] {
         border-color: var(--color-theme);

@@ -75,10 +75,17 @@ export class IconButton extends LitElement {
         text-align: center;
         overflow-wrap: anywhere;
       }
+      app-icon {
+        max-width: 32px;
+        max-height: 32px;
+      }
       app-badge {
         position: absolute;
         top: 3px;
         left: 50%;
+        font-size: min(var(--text-xs), 14px);
+        /* A long number grows to the left, away from the next button. */
+        translate: min(0px, var(--touch) / 2 - 100%);
       }
     `,
   ]

@@ -28,15 +28,17 @@ export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends D
     const isListed = choices.some(language => language.languageName === chosen?.languageName)
     const rows = isListed || !chosen ? choices : [chosen, ...choices]
     return html`<p>${text('selectNativeLanguageTitle')}</p>
-      <div class="list" role="radiogroup">
+      <div class="list" role="radiogroup" aria-label=${this.heading}>
         ${rows.map(
-          language => html`<button
-            role="radio"
-            aria-checked=${language.languageName === chosen?.languageName}
-            @click=${() => {
-              this.chosen = language
-            }}
-          >
+          language => html`<label>
+            <input
+              type="radio"
+              name="language"
+              .checked=${language.languageName === chosen?.languageName}
+              @change=${() => {
+                this.chosen = language
+              }}
+            />
             ${
               language.image
                 ? html`<img src=${pictureAddress(language.image)} alt="" loading="lazy" />`
@@ -48,7 +50,7 @@ export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends D
                 ? html`<app-icon name="check"></app-icon>`
                 : nothing
             }
-          </button>`,
+          </label>`,
         )}
       </div>`
   }
@@ -72,7 +74,8 @@ export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends D
         background: var(--color-surface);
         box-shadow: var(--shadow-1);
       }
-      .list button {
+      label {
+        position: relative;
         display: flex;
         align-items: center;
         gap: var(--space-3);
@@ -80,11 +83,20 @@ export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends D
         min-height: 52px;
         padding: var(--space-2) var(--space-4);
         border-bottom: 1px solid var(--color-line);
+        cursor: pointer;
       }
-      .list button:last-child {
+      label:last-child {
         border: 0;
       }
-      .list button:focus-visible {
+      /* The whole row is the control. */
+      input {
+        position: absolute;
+        inset: 0;
+        appearance: none;
+        margin: 0;
+        cursor: inherit;
+      }
+      input:focus-visible {
         outline-offset: -3px;
       }
       img,
@@ -97,7 +109,7 @@ export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends D
       span {
         flex: 1;
       }
-      [aria-checked='true'] {
+      label:has(:checked) {
         background: var(--color-theme-soft);
         font-weight: var(--weight-bold);
       }

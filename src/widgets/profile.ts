@@ -53,12 +53,13 @@ export class Profile extends LitElement {
     }
     .level {
       display: flex;
+      flex-wrap: wrap;
       align-items: center;
-      gap: var(--space-2);
+      gap: 0 var(--space-2);
       font-size: var(--text-s);
     }
     app-progress-bar {
-      flex: 1;
+      flex: 1 1 4rem;
     }
     small {
       color: var(--color-on-dark-soft);

@@ -38,8 +38,8 @@ export class ScorePanel extends LitElement {
 
   static override styles = css`
     :host {
-      display: grid;
-      grid-template-columns: minmax(0, 1fr) minmax(0, 2fr) auto;
+      display: flex;
+      flex-wrap: wrap;
       align-items: center;
       gap: var(--space-3);
       padding: var(--space-4);
@@ -76,6 +76,7 @@ export class ScorePanel extends LitElement {
     }
     .parts {
       display: grid;
+      flex: 1 1 8rem;
       gap: var(--space-3);
     }
     .label {

@@ -75,7 +75,7 @@ export class Stars extends LitElement {
         place-items: center;
         width: var(--touch);
         height: var(--touch);
-        font-size: var(--text-2xl);
+        font-size: min(var(--text-2xl), 36px);
       }
       .word {
         min-height: 1.5em;

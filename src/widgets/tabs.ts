@@ -31,7 +31,7 @@ export class Tabs extends LitElement {
         @pointerdown=${this.arrive}
         @touchstart=${{ handleEvent: () => this.arrive(), passive: true }}
       >
-        <slot @slotchange=${() => this.scrollToPage('instant')}></slot>
+        <slot @slotchange=${this.pagesChanged}></slot>
       </div>
       ${this.tabs.length > 1 ? this.strip() : nothing}`
   }
@@ -52,10 +52,24 @@ export class Tabs extends LitElement {
 
   protected override updated(changed: PropertyValues<this>) {
     if (!changed.has('selected')) return
-    if (this.shownPage !== this.selected) this.scrollToPage('smooth')
+    this.hideOthers()
+    // A way that is still being scrolled ends at the new page too.
+    if (this.heading !== undefined || this.shownPage !== this.selected) this.scrollToPage('smooth')
     this.renderRoot
       .querySelector('[aria-selected="true"]')
       ?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' })
+  }
+
+  private pagesChanged() {
+    this.hideOthers()
+    this.scrollToPage('instant')
+  }
+
+  /** Neither the focus nor a screen reader gets to pages that lie beside the shown one. */
+  private hideOthers() {
+    for (const [position, page] of [...this.children].entries()) {
+      page.toggleAttribute('inert', position !== this.selected)
+    }
   }
 
   private get shownPage() {

@@ -31,7 +31,7 @@ export class TextField extends LitElement {
     return html`<label>
       ${this.label ? html`<span class="label">${this.label}</span>` : nothing}
       <span class="box" ?data-wrong=${!!this.error}>${this.rows ? this.area() : this.line()}</span>
-      ${this.error ? html`<span class="error" role="alert">${this.error}</span>` : nothing}
+      ${this.error ? html`<span class="error" id="error" role="alert">${this.error}</span>` : nothing}
     </label>`
   }
 
@@ -43,6 +43,7 @@ export class TextField extends LitElement {
         placeholder=${this.placeholder}
         aria-label=${this.label || this.placeholder}
         aria-invalid=${!!this.error}
+        aria-describedby="error"
         autocomplete=${this.fillIn ?? 'off'}
         maxlength=${this.longest ?? nothing}
         ?disabled=${this.disabled}
@@ -69,6 +70,7 @@ export class TextField extends LitElement {
         placeholder=${this.placeholder}
         aria-label=${this.label || this.placeholder}
         aria-invalid=${!!this.error}
+        aria-describedby="error"
         maxlength=${this.longest ?? nothing}
         ?disabled=${this.disabled}
         @input=${this.typed}

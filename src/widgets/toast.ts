@@ -1,4 +1,4 @@
-import { css, html, LitElement } from 'lit'
+import { css, html, LitElement, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 
 export interface ToastOptions {
@@ -14,11 +14,18 @@ interface Message {
   position: (typeof positions)[number]
 }
 
+/**
+ * Reads a text aloud where a screen reader runs. Older browsers lack it; they watch the messages
+ * themselves, but not while a dialog is open.
+ */
+const page = globalThis.document as (Document & { ariaNotify?(text: string): void }) | undefined
+
 /** Says something in a line that goes by itself and lies above everything, dialogs too. */
 export function toast(text: string, { long = false, position = 'top' }: ToastOptions = {}) {
   const message = { text, position }
   toasts ??= document.body.appendChild(document.createElement('app-toasts'))
   toasts.add(message)
+  page?.ariaNotify?.(text)
   setTimeout(() => toasts?.drop(message), long ? 5000 : 2500)
 }
 
@@ -48,7 +55,7 @@ export class Toasts extends LitElement {
 
   protected override render() {
     return positions.map(
-      position => html`<div class=${position} role="status">
+      position => html`<div class=${position} role=${page?.ariaNotify ? nothing : 'status'}>
         ${this.messages
           .filter(message => message.position === position)
           .map(message => html`<p>${message.text}</p>`)}
@@ -83,6 +90,7 @@ export class Toasts extends LitElement {
       max-width: 26rem;
       margin: 0;
       padding: var(--space-3) var(--space-4);
+      border: 1px solid var(--color-dark-raised);
       border-radius: var(--radius-m);
       background: var(--color-dark);
       box-shadow: var(--shadow-2);
