@@ -14,7 +14,11 @@ export class CategoryActivity extends TopicListActivity<'category'> {
     super(place)
     const { topic } = place
     this.view.heading = topic.name
-    this.view.shelves = [{ folder: topic }]
+    // The list that led here knew them already.
+    const { childrentTopics } = topic
+    this.view.shelves = [
+      { folder: topic, topics: childrentTopics.length ? childrentTopics : undefined },
+    ]
     this.view.hasDetail = hasPlace('aboutTopic')
     this.view.hasOptions = !isTask(topic)
   }

@@ -1,7 +1,7 @@
 import { on } from '../../core/events'
 import { panels } from '../../core/panels'
 import { goTo, hasPlace, type Place } from '../../core/places'
-import { isLoggedIn } from '../../core/session'
+import { isLoggedIn, perSession } from '../../core/session'
 import { ui } from '../../core/ui'
 import { ownRootOf } from '../../data/content/own'
 import { loadRootTopics } from '../../data/content/topics'
@@ -20,6 +20,12 @@ import { TopicListActivity } from '../category/topic-list-activity'
 import { HomeView } from './home-view'
 import { type Found, findTopics, pathOf } from './next-topic'
 
+/** What the last visit showed; it stands there again until fresher data come. */
+const lastShelves = perSession((): { shelves: readonly Shelf[]; selected: number } => ({
+  shelves: [],
+  selected: 0,
+}))
+
 /** The tab that each visit ended on, for those who come back to it. */
 const lastRoots = new WeakMap<Place, Id>()
 
@@ -27,6 +33,8 @@ const lastRoots = new WeakMap<Place, Id>()
 export class HomeActivity extends TopicListActivity<'home'> {
   readonly view = new HomeView()
 
+  /** Of who came here: another learner must not see it. */
+  private readonly last = lastShelves()
   private words = ''
   private found: readonly Found[] = []
 
@@ -36,7 +44,15 @@ export class HomeActivity extends TopicListActivity<'home'> {
       hasDetail: hasPlace('aboutTopic'),
       hasCalendar: hasPlace('calendar'),
       canShare: sharing.isHere,
+      ...this.last,
     })
+    this.selected = this.view.selected
+  }
+
+  override stop() {
+    const { shelves, selected } = this.view
+    Object.assign(this.last, { shelves, selected })
+    super.stop()
   }
 
   protected override bindEvents() {
