@@ -13,8 +13,8 @@ const affinity = ({ kind, isId }: Field) =>
 /** The table of one kind of record, each row with the mark of its last change. */
 export class Rows<T extends object> {
   readonly table: string
-  private readonly selection: string
-  private readonly insertion: string
+  readonly selection: string
+  readonly insertion: string
   private readonly timeAt: number
 
   constructor(

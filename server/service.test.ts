@@ -1,8 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { addTable, buildDatabase } from '../content/database'
 import type { ArgumentsOf, MethodName } from '../src/model/methods'
 import {
   Card,
@@ -24,6 +26,7 @@ import {
   type WireFailure,
   writeRequest,
 } from '../src/model/wire'
+import { databasePlans } from '../src/storage/databases'
 import { startServer } from './server'
 import { appId, Device } from './testing/device'
 
@@ -32,12 +35,28 @@ const file = join(folder, 'study.sqlite')
 let server: Awaited<ReturnType<typeof startServer>>
 
 beforeAll(async () => {
+  packContent(join(folder, 'content'))
   server = await startServer({ port: 0, file, appFolder: folder })
 })
 afterAll(async () => {
   await server.close()
   rmSync(folder, { recursive: true })
 })
+
+const contentTopic = { id: '4600000000000001', parentId: appId, name: 'Rivers', lastUpdate: 1000 }
+const contentCard = { id: '4600000000000002', parentId: contentTopic.id, lastUpdate: 1000 }
+
+function packContent(to: string) {
+  const bytes = buildDatabase(database => {
+    addTable(database, 'Topic', Topic, [Topic.create(contentTopic)])
+    addTable(database, 'Card', Card, [Card.create(contentCard)])
+    addTable(database, 'CardData', CardData, [])
+  })
+  const manifest = { databases: [{ file: databasePlans.content.file, url: 'packed' }] }
+  mkdirSync(to)
+  writeFileSync(join(to, 'packed'), gzipSync(bytes))
+  writeFileSync(join(to, 'manifest.json'), JSON.stringify(manifest))
+}
 
 let accounts = 0
 const newAccount = () => `learner-${++accounts}`
@@ -258,6 +277,15 @@ test('messages come page by page, newer ones with them, and none twice', async (
   const { id } = second!.results[0] as MessageInfo
   await receiver.call('setMessageStatus', [id!], 2)
   expect((await page(undefined, -1))?.results[0]).toMatchObject({ id, status: 2 })
+})
+
+test('everybody gets the content that is newer than theirs', async () => {
+  const guest = new Device(server.address)
+  expect(await guest.call('getTopics', undefined, appId, -1)).toMatchObject([contentTopic])
+  expect(await guest.call('getTopics', undefined, appId, 1000)).toEqual([])
+  expect(await guest.call('getCards', contentTopic.id, 999, 0)).toMatchObject([contentCard])
+  const cards = await guest.call('getSpecificCardsById', [contentCard.id], [contentCard.id], 1000)
+  expect(cards.get(contentCard.id)).toMatchObject(contentCard)
 })
 
 test('a learner writes a topic, and everybody reads it once an administrator has approved', async () => {

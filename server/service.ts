@@ -7,6 +7,7 @@ import {
   writeException,
   writeRefusal,
   writeReply,
+  writeRequest,
 } from '../src/model/wire'
 import { accounts } from './accounts'
 import { Caller, type Letterhead } from './caller'
@@ -66,14 +67,15 @@ export class Service {
       if (caller.account?.status === -1 && !openToLocked.has(request.name)) {
         throw new Refused('locked', 'Your account has been locked')
       }
-      return { text: await this.carryOut(request, caller, text), mark: caller.mark }
+      return { text: await this.carryOut(request, caller), mark: caller.mark }
     } catch (error) {
       return { text: refusal(error) }
     }
   }
 
-  private async carryOut({ name, args }: Request, caller: Caller, text: string) {
+  private async carryOut(request: Request, caller: Caller) {
     const { store } = this
+    const { name, args } = request
     const method = this.methods[name]
     const given = args as unknown as never[]
     const reply = (result: unknown) => writeReply(name, result as never)
@@ -83,42 +85,39 @@ export class Service {
       case 'write':
         return reply(store.write(() => method.run(caller, ...given)))
       case 'once':
-        return this.doOnce(caller, text, () => reply(method.run(caller, ...given)))
+        return this.doOnce(caller, request, () => reply(method.run(caller, ...given)))
       case 'slow': {
-        const earlier = this.earlierReply(caller, text)
+        const earlier = this.earlierReply(caller, request)
         if (earlier !== undefined) return earlier
         const finish = await method.run(caller, ...given)
-        return this.doOnce(caller, text, () => reply(finish()))
+        return this.doOnce(caller, request, () => reply(finish()))
       }
     }
   }
 
   /** Keeps the reply together with what was done, so that neither is there alone. */
-  private doOnce(caller: Caller, text: string, act: () => string) {
+  private doOnce(caller: Caller, request: Request, act: () => string) {
     const { store } = this
-    const { request } = caller.letterhead
+    const id = caller.letterhead.request
     return store.write(() => {
-      const earlier = this.earlierReply(caller, text)
+      const earlier = this.earlierReply(caller, request)
       if (earlier !== undefined) return earlier
       const reply = act()
-      if (request) {
-        const values = [caller.session, request, caller.fingerprint(text), reply, Date.now()]
+      if (id) {
+        const content = caller.fingerprint(contentOf(request))
+        const values = [caller.session, id, content, reply, Date.now()]
         store.run('INSERT INTO Answer VALUES(?, ?, ?, ?, ?)', ...values)
       }
       return reply
     })
   }
 
-  private earlierReply(caller: Caller, text: string) {
-    const { request } = caller.letterhead
-    if (!request) return undefined
+  private earlierReply(caller: Caller, request: Request) {
+    const id = caller.letterhead.request
+    if (!id) return undefined
     const sql = 'SELECT content, reply FROM Answer WHERE session = ? AND request = ?'
-    const earlier = this.store.first<{ content: string; reply: string }>(
-      sql,
-      caller.session,
-      request,
-    )
-    if (earlier && earlier.content !== caller.fingerprint(text)) {
+    const earlier = this.store.first<{ content: string; reply: string }>(sql, caller.session, id)
+    if (earlier && earlier.content !== caller.fingerprint(contentOf(request))) {
       throw new Refused('impossible', 'The id of this request belongs to another one')
     }
     return earlier?.reply
@@ -142,3 +141,6 @@ function refusal(error: unknown) {
   if (error.problem === 'version') return writeRefusal(error.message)
   return writeException(refusals.impossible, error.message)
 }
+
+/** What a request says, whatever address and browser it was written for. */
+const contentOf = ({ name, args }: Request) => writeRequest('', name, args as never)

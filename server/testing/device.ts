@@ -29,7 +29,7 @@ export class Device {
   /** As the last reply named it. */
   mark = -1
 
-  constructor(readonly address: string) {}
+  constructor(public address: string) {}
 
   async signUp(account: string) {
     const user = UserInfo.create({ account, password: `of ${account}`, email: 'a@example.org' })

@@ -1,0 +1,118 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { Service } from '../server/service'
+import { Card, CardProgress, Note, Topic, UserInfo } from '../src/model/records'
+import { readReply, writeRequest } from '../src/model/wire'
+import type { Bench } from './bench'
+
+const requests = 100_000
+const appId = '4782475343560704'
+const secret = 'only the victim may read this'
+
+/** Damages good requests in every way and throws when the service fails, or tells what it shouldn't. */
+export const fuzz: Bench = async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'fuzz-'))
+  const service = new Service(join(folder, 'study.sqlite'), folder)
+  const random = seededRandom(Date.now())
+  const session = (name: string) => ({ session: `session of the ${name}`, address: name })
+  const enter = async (name: string) => {
+    const account = UserInfo.create({ account: name, password: 'p', email: 'a@example.org' })
+    const request = writeRequest('/', 'signUp', ['', account, false, appId])
+    const reply = readReply('signUp', (await service.answer(request, session(name))).text)
+    if ('exception' in reply) throw new Error(reply.exception.message)
+    return reply.result!.id!
+  }
+  try {
+    const victim = await enter('victim')
+    const attacker = await enter('attacker')
+    const note = { id: '1', userId: victim, appId, cardId: '1', noteContent: secret }
+    await service.answer(writeRequest('/', 'saveNote', [Note.create(note)]), session('victim'))
+
+    const seeds = makeSeeds(victim, attacker)
+    const outcomes = { done: 0, refused: 0 }
+    for (let count = 0; count < requests; count++) {
+      const request = damage(seeds[count % seeds.length]!, random)
+      const { text } = await service.answer(request, session('attacker'))
+      if (text.includes(secret)) throw new Error(`The secret came for ${request}`)
+      outcomes[text.startsWith('//OK') ? 'done' : 'refused']++
+    }
+    const get = writeRequest('/', 'getNoteFromServer', ['1', appId, victim])
+    const { text } = await service.answer(get, session('victim'))
+    if (!text.includes(secret)) throw new Error('The note of the victim has changed')
+    console.log(`${requests} damaged requests: ${outcomes.done} done, ${outcomes.refused} refused`)
+    return []
+  } finally {
+    service.close()
+    rmSync(folder, { recursive: true })
+  }
+}
+
+function makeSeeds(victim: string, attacker: string) {
+  const progress = (userId: string) =>
+    CardProgress.create({ id: `1_${userId}`, userId, appId, cardId: '1', history: [1, 0] })
+  const topic = Topic.create({ name: 'Mine', parentId: '-100', appId })
+  return [
+    writeRequest('/', 'getNoteFromServer', ['1', appId, victim]),
+    writeRequest('/', 'getCardsProgress', ['1', attacker, appId, -1]),
+    writeRequest('/', 'updateCardProgress', [[progress(attacker), progress(victim)]]),
+    writeRequest('/', 'updateObjects', [[progress(attacker), topic]]),
+    writeRequest('/', 'saveNote', [Note.create({ id: '1', userId: attacker, noteContent: 'x' })]),
+    writeRequest('/', 'updateTopic', [topic, Card.create({ frontText: 'x' })]),
+    writeRequest('/', 'onloadNewUserDatas', [attacker, appId, new Map([[2, -1]])]),
+    writeRequest('/', 'findProfiles', [attacker, 'victim']),
+    writeRequest('/', 'getMessageByUser', [attacker, undefined, -1, appId]),
+  ]
+}
+
+const odd = [
+  '',
+  '0',
+  '-1',
+  '-2',
+  '1e999',
+  'NaN',
+  '99999999999',
+  "' OR 1=1 --",
+  '\\',
+  '\\u12',
+  '\0',
+  '\ud800',
+]
+
+/** Half of the requests keep their form and carry an odd text; the others are changed anywhere. */
+function damage(request: string, random: () => number) {
+  const below = (count: number) => Math.floor(random() * count)
+  const tokens = request.split('|')
+  if (below(2)) {
+    const texts = 3 + Number(tokens[2])
+    tokens[texts - 1 - below(3)] = odd[below(odd.length)]!
+    return tokens.join('|')
+  }
+  for (let times = 1 + below(2); times > 0; times--) {
+    const at = below(tokens.length)
+    const other = tokens[below(tokens.length)]!
+    const changes = [
+      () => tokens.splice(at, 1, odd[below(odd.length)]!),
+      () => tokens.splice(at, 1, other),
+      () => tokens.splice(at, 1, String(below(40) - 8)),
+      () => tokens.splice(at, 1),
+      () => tokens.splice(at, 0, other),
+      () => tokens.splice(at + 1),
+    ]
+    changes[below(changes.length)]!()
+  }
+  return tokens.join('|')
+}
+
+/** Mulberry32; its seed is printed, so that a failure can be met again. */
+function seededRandom(seed: number) {
+  console.log(`Fuzzing with the seed ${seed}`)
+  let state = seed | 0
+  return () => {
+    state = (state + 0x6d2b79f5) | 0
+    let bits = Math.imul(state ^ (state >>> 15), 1 | state)
+    bits = (bits + Math.imul(bits ^ (bits >>> 7), 61 | bits)) ^ bits
+    return ((bits ^ (bits >>> 14)) >>> 0) / 2 ** 32
+  }
+}

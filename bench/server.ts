@@ -1,0 +1,167 @@
+import { createHash } from 'node:crypto'
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
+import { connect } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { Store } from '../server/store'
+import { createTables } from '../server/tables'
+import { CardProgress } from '../src/model/records'
+import { toRow } from '../src/model/row'
+import { writeRequest } from '../src/model/wire'
+import { type Bench, compare } from './bench'
+import { startService } from './start-service'
+
+const appId = '4782475343560704'
+const learners = 1000
+const cardsEach = 100
+const requests = 2000
+const connections = 8
+const runs = 5
+
+const sessionOf = (learner: number) => `session of learner ${learner}`
+const nameOf = (session: string) => createHash('sha256').update(session).digest('base64url')
+
+const cardsOf = (learner: number, count: number, from = 0, lastUpdate = 1) =>
+  Array.from({ length: count }, (_, index) =>
+    CardProgress.create({
+      id: `${from + index}_${learner}`,
+      userId: String(learner),
+      appId,
+      cardId: String(from + index),
+      parentId: '4782475343560705',
+      boxNum: 2,
+      history: [0, 1, 1],
+      gamesPlayed: [3, 6],
+      reviewDate: 1_700_000_000_000,
+      lastUpdate,
+    }),
+  )
+
+/** The file of a service with 100,000 rows; the last ten of each learner are newer than mark 1. */
+function fill(file: string) {
+  const store = new Store(file)
+  const { cardProgress } = createTables(store)
+  store.write(() => {
+    for (let learner = 0; learner < learners; learner++) {
+      const id = String(learner)
+      store.run(
+        'INSERT INTO Account(id, account, name, email, password) VALUES(?, ?, ?, ?, ?)',
+        ...[id, id, id, id, id],
+      )
+      store.run('INSERT INTO Session VALUES(?, ?)', nameOf(sessionOf(learner)), id)
+      cardProgress.save(cardsOf(learner, cardsEach - 10), 1)
+      cardProgress.save(cardsOf(learner, 10, cardsEach), 2)
+    }
+  })
+  store.close()
+}
+
+type ToRequest = (learner: number, time: number) => string
+
+interface Message {
+  path: string
+  session: string
+  type: string
+  body: string
+}
+
+const toBytes = ({ path, session, type, body }: Message) =>
+  `POST ${path} HTTP/1.1\r\nHost: x\r\nX-Session: ${session}\r\nContent-Type: ${type}\r\nContent-Length: ${Buffer.byteLength(body)}\r\n\r\n${body}`
+
+/** Sends requests over a few plain connections, since a full client would cost more than the servers. */
+async function sendAll(address: string, messages: readonly string[]) {
+  const waiting = messages.values()
+  const port = Number(new URL(address).port)
+  await Promise.all(
+    Array.from({ length: connections }, async () => {
+      const socket = connect(port, '127.0.0.1').setEncoding('latin1')
+      const replies = socket[Symbol.asyncIterator]()
+      for (const message of waiting) {
+        socket.write(message)
+        let reply = ''
+        while (!isWhole(reply)) reply += (await replies.next()).value
+        if (!/^HTTP\/1.1 200/.test(reply) || reply.includes('//EX')) throw new Error(reply)
+      }
+      socket.destroy()
+    }),
+  )
+}
+
+function isWhole(reply: string) {
+  const end = reply.indexOf('\r\n\r\n')
+  if (end < 0) return false
+  const length = /content-length: (\d+)/i.exec(reply)?.[1]
+  return reply.length >= end + 4 + Number(length)
+}
+
+/** Requests to the service against routes of the same framework that run the same statements. */
+export const service: Bench = async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+  const files = { ours: join(folder, 'ours.sqlite'), bare: join(folder, 'bare.sqlite') }
+  fill(files.ours)
+  copyFileSync(files.ours, files.bare)
+  const [ours, bare] = await Promise.all([
+    startService('ours', files.ours),
+    startService('bare', files.bare),
+  ])
+
+  const call = (body: string, learner: number) =>
+    toBytes({
+      path: '/tavrin/dataservice',
+      session: sessionOf(learner),
+      type: 'text/x-gwt-rpc',
+      body,
+    })
+  const route = (path: string, body: unknown, learner: number) =>
+    toBytes({
+      path,
+      session: nameOf(sessionOf(learner)),
+      type: 'application/json',
+      body: JSON.stringify(body),
+    })
+  /** The requests of every run are made beforehand; each run saves newer answers than the one before. */
+  const measure = (toOurs: ToRequest, toBare: ToRequest) => {
+    const start = Date.now() - runs * 1000
+    const make = (toRequest: ToRequest) =>
+      Array.from({ length: runs }, (_, run) =>
+        Array.from({ length: requests }, (_, index) =>
+          toRequest(index % learners, start + run * 1000 + index),
+        ),
+      ).values()
+    const [toSend, toSendBare] = [make(toOurs), make(toBare)]
+    return compare(
+      () => sendAll(bare.address, toSendBare.next().value!),
+      () => sendAll(ours.address, toSend.next().value!),
+      runs,
+    )
+  }
+  try {
+    const saving = await measure(
+      (learner, time) =>
+        call(writeRequest('/', 'updateCardProgress', [cardsOf(learner, 10, 0, time)]), learner),
+      (learner, time) => {
+        const rows = cardsOf(learner, 10, 0, time).map(card => toRow(CardProgress, card))
+        return route('/save', rows, learner)
+      },
+    )
+    const changes = await measure(
+      learner =>
+        call(
+          writeRequest('/', 'getCardsProgress', [undefined, String(learner), appId, 1]),
+          learner,
+        ),
+      learner => route('/changes', [String(learner), 1, appId], learner),
+    )
+    for (const [name, { ours }] of Object.entries({ saving, changes })) {
+      console.log(`${name}: ${Math.round((requests / ours) * 1000)} requests a second`)
+    }
+    return [
+      { name: `${requests} × save 10 card progresses`, ...saving, aim: 1.5 },
+      { name: `${requests} × changes since`, ...changes, aim: 1.5 },
+    ]
+  } finally {
+    ours.child.kill()
+    bare.child.kill()
+    rmSync(folder, { recursive: true })
+  }
+}
