@@ -37,6 +37,9 @@ test('a practice asks until all is right, saves, and leads on', async ({ page })
   expect(await kept(page)).toEqual({ histories: [], noted: 1 })
   await next(page)
   for (let question = 0; question < 3; question++) {
+    await expect(page.getByText('You did this wrong last time')).toBeVisible({
+      visible: question === 2,
+    })
     await answer(page, true)
     await next(page)
   }
@@ -68,19 +71,25 @@ test('a failed save says so and loses nothing', async ({ page }) => {
 })
 
 test('studying changes no box', async ({ page }) => {
+  await page.clock.install()
   await page.goto(`${address}?cards=capitals&mode=study`)
   const card = page.locator('app-flip-question')
   await expect(card.getByText('Capital of', { exact: false })).toBeVisible()
-  for (const name of ['Missed', 'Got it', 'Got it', 'Got it']) {
-    await page.getByRole('button', { name }).tap()
-    await page.waitForTimeout(350)
+  await page.getByRole('button', { name: 'Missed' }).tap()
+  await page.clock.runFor(600)
+  await page.getByRole('button', { name: 'Missed' }).tap()
+  await expect(page.getByText('2/3')).toBeVisible()
+  for (let card = 0; card < 3; card++) {
+    await page.clock.runFor(600)
+    await page.getByRole('button', { name: 'Got it' }).tap()
+    await page.clock.runFor(600)
   }
   await expect(page.getByText('Finished Study')).toBeVisible()
   expect((await kept(page)).histories).toEqual([])
 })
 
-test('a game without questions leads back', async ({ page }) => {
+test('a topic without questions is shown, with a way back', async ({ page }) => {
   await page.goto(`${address}?cards=none`)
-  await expect(page.getByText('No data')).toBeVisible()
+  await expect(page.getByRole('main').getByText('No data')).toBeVisible()
   await expect(page.locator('app-empty').getByRole('button', { name: 'Back' })).toBeVisible()
 })

@@ -2,12 +2,15 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { packAll } from '../../../content/build'
 import { readFiles, sourceFolder } from '../../../content/files'
-import { beginAsGuest } from '../../core/session'
+import { appId } from '../../core/edition'
+import { beginAsGuest, userId } from '../../core/session'
 import { settings } from '../../core/settings'
 import type { Card, Topic } from '../../model/records'
+import { newCardProgress } from '../../model/review'
 import { createEngine } from '../../storage/engine'
 import { Databases } from '../../storage/store'
 import { useDatabases } from '../databases'
+import { learner } from '../learner'
 import { loadCardLists, loadCards, loadGameCards, loadLenders } from './cards'
 import { loadChildTopics, loadRootTopics, loadTopics } from './topics'
 
@@ -69,6 +72,19 @@ describe('the content that comes with the app', () => {
       expect(lent).toHaveLength(20)
       expect(lent[0]).toMatchObject({ parentId })
     }
+  })
+
+  it('reviews cards for the topic with which they were practised', async () => {
+    const [practice] = await loadRootTopics()
+    const [folder] = await loadTopics([(await loadChildTopics(practice!))[0]!.id!])
+    const [known, other] = await loadGameCards({ ...game, topics: [folder!] }, 2)
+    await learner().progress.save(newCardProgress(known!, userId(), appId()))
+    const cardIds = new Map([[known!.database, [known!.id!, other!.id!]]])
+    const cards = await loadGameCards({ ...game, source: 'CALENDAR', cardIds }, 10)
+    expect(cards.map(({ topicId, topicName }) => [topicId, topicName])).toEqual([
+      [folder!.id, folder!.name],
+      [other!.parentId, expect.stringMatching(/./)],
+    ])
   })
 
   it.each<[number, string, Partial<Card>]>([
