@@ -107,6 +107,8 @@ export abstract class Dialog<Result = void> extends LitElement {
     // Only a dialog that opens anew comes to the front of the browser's layers.
     if (this.dialog.open) this.dialog.close()
     this.dialog.showModal()
+    // The browser doesn't look for it inside of our own elements.
+    this.renderRoot.querySelector<HTMLElement>('[autofocus]')?.focus()
   }
 
   private async lower() {

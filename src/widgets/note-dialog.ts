@@ -19,6 +19,7 @@ export class NoteDialog extends Dialog<string> {
 
   protected override content() {
     return html`<app-text-field
+      autofocus
       rows="4"
       placeholder=${text('notePlaceholder')}
       .value=${this.typed ?? this.saved}
