@@ -64,6 +64,7 @@ test('the app speaks the language that the learner chose', async ({ page }) => {
   await page.goto('/')
   await page.getByRole('button', { name: 'Trình đơn' }).click()
   await expect(page.getByText('Phiên bản 1.1.6')).toBeVisible()
+  await expect(page.locator('html')).toHaveAttribute('lang', 'vi')
 })
 
 test('a start that fails says why, and can be tried again', async ({ page }) => {

@@ -1,8 +1,8 @@
 import { on } from '../core/events'
 import { goTo, type Place, type PlaceName, previousOf } from '../core/places'
-import { ui } from '../core/ui'
 import { app } from '../device/app'
 import { text } from '../texts'
+import { toast } from '../widgets/toast'
 import { openMenu } from './side-menu'
 import type { View } from './view'
 
@@ -41,7 +41,7 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
   protected isSecondPress(warning: string) {
     const isSecond = Date.now() - this.#lastPress < 3000
     this.#lastPress = isSecond ? 0 : Date.now()
-    if (!isSecond) ui.toast(warning)
+    if (!isSecond) toast(warning, { position: 'bottom' })
     return isSecond
   }
 

@@ -1,11 +1,14 @@
 import { type GameOptions, goTo, hasPlace, type Place } from '../core/places'
 import { sounds } from '../device/sounds'
 import type { Topic } from '../model/records'
+import { hasPractice } from '../model/topics'
 
-/** Opens what a topic is: a lesson to read, a list of topics, or a practice of its cards. */
+/** Opens what a topic is: a practice of its cards, the cards themselves, a lesson, or a list of topics. */
 export function openTopic(topic: Topic, previous: Place, parent = topic) {
-  if (topic.totalCardNum > 0) {
+  if (hasPractice(topic)) {
     practise([topic], previous, parent)
+  } else if (topic.totalCardNum > 0 && hasPlace('aboutTopic')) {
+    goTo({ name: 'aboutTopic', topic, parent, previous })
   } else if (hasPlace('lesson') && (topic.description.trim() || topic.videoScenario)) {
     goTo({ name: 'lesson', topic, previous })
   } else {

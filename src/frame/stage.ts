@@ -43,6 +43,11 @@ export class Stage implements Navigator {
     const visit = ++this.#visits
     const route = this.routes[place.name] as Route
     let activity: Activity
+    let endLoading = () => {}
+    // Over a slow network the learner sees that the tap was heard.
+    const timer = setTimeout(() => {
+      endLoading = ui.loading()
+    }, 300)
     try {
       const Screen = await route.load?.()
       if (visit !== this.#visits) return
@@ -53,6 +58,9 @@ export class Stage implements Navigator {
       console.error(error)
       if (visit === this.#visits) ui.toast(text('errorOccurred'))
       return
+    } finally {
+      clearTimeout(timer)
+      endLoading()
     }
     this.#leave()
     this.current = place
