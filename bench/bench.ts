@@ -31,10 +31,11 @@ export async function compare(
   return { baseline: median(times.baseline), ours: median(times.ours) }
 }
 
-async function timeOf(run: () => unknown) {
+export async function timeOf(run: () => unknown) {
   const start = performance.now()
   await run()
   return performance.now() - start
 }
 
-const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!
+export const median = (times: number[]) =>
+  times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!

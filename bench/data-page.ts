@@ -2,59 +2,38 @@ import { appId } from '../src/core/edition'
 import { beginAsGuest, userId } from '../src/core/session'
 import { restoreUser } from '../src/data/account'
 import { loadCards } from '../src/data/content/cards'
-import { useDatabases } from '../src/data/databases'
 import { learner } from '../src/data/learner'
 import { practice } from '../src/data/practice'
 import { outcomeOf, progressAfter, reviewDaysOf } from '../src/games/engine/outcome'
 import { Day } from '../src/model/day'
-import type { RecordType } from '../src/model/record'
 import {
-  Card,
   CardDaily,
-  CardData,
   CardProgress,
   CardUserStatistic,
   Profile,
-  Topic,
   TopicHistory,
   TopicProgress,
 } from '../src/model/records'
 import { newCardProgress } from '../src/model/review'
-import { insertRow, toRow, type Value } from '../src/model/row'
-import { openDatabases } from '../src/storage/open'
+import type { Value } from '../src/model/row'
 import { compare } from './bench'
 import { makeCards } from './cards'
-import type { Job } from './data-worker'
-
-const parentId = '1600000000000000'
-const topicId = '1600000000000001'
+import { inserting, openTopic, parentId, topicId } from './topic'
 
 export async function measure() {
-  const databases = await openDatabases()
-  useDatabases(databases)
-  beginAsGuest('bench')
-  const bare = openBare()
-
-  const topicCards = makeCards(5000).map(card => ({ ...card, parentId }))
-  const cardIds = topicCards.map(({ id }) => id!)
-  const topic = Topic.create({ id: topicId, childrentIds: [parentId], totalCardNum: 5000 })
-  await databases.content.write(
-    databases.content.store(Card).saving(topicCards),
-    databases.content
-      .store(CardData)
-      .saving([CardData.create({ id: parentId, parentId, cardIds })]),
-    databases.content.store(Topic).saving([topic]),
-  )
+  const { bare, cards, databases } = await openTopic()
+  const cardIds = cards.map(({ id }) => id!)
 
   const today = Day.start(Date.now())
   const progress = makeCards(50_000).map((card, index) =>
-    CardProgress.copy(
-      newCardProgress(index < 5000 ? topicCards[index]! : card, userId(), appId()),
-      { boxNum: 1 + (index % 5), reviewDate: Day.add(today, index % 100), history: [0, 1, 1] },
-    ),
+    CardProgress.copy(newCardProgress(index < 5000 ? cards[index]! : card, userId(), appId()), {
+      boxNum: 1 + (index % 5),
+      reviewDate: Day.add(today, index % 100),
+      history: [0, 1, 1],
+    }),
   )
   await databases.learner.store(CardProgress).save(progress)
-  await bare({ write: [inserting(Card, topicCards), inserting(CardProgress, progress)] })
+  await bare({ write: [inserting(CardProgress, progress)] })
 
   const idsOfProgress = progress.slice(0, 5000).map(({ id }) => id!)
   const oneOf = (ids: string[]): [string, Value[]] => [
@@ -124,20 +103,4 @@ async function playedGame(cardIds: readonly string[]) {
   const before = await practice.loadLearner(log)
   const progress = progressAfter(log, before)
   return outcomeOf(log, before, progress, await practice.loadDays(reviewDaysOf(progress, before)))
-}
-
-const inserting = (
-  type: RecordType,
-  records: readonly object[],
-  table = type.name.slice(type.name.lastIndexOf('.') + 1),
-): [string, Value[][]] => [insertRow(table, type), records.map(record => toRow(type, record))]
-
-function openBare() {
-  const worker = new Worker(new URL('./data-worker.ts', import.meta.url), { type: 'module' })
-  return (job: Job) =>
-    new Promise((resolve, reject) => {
-      worker.onmessage = event => resolve(event.data)
-      worker.onerror = event => reject(new Error(event.message))
-      worker.postMessage(job)
-    })
 }

@@ -4,13 +4,14 @@ import { createServer } from 'vite'
 import type { Bench, Row } from './bench'
 import { data } from './data'
 import { fuzz } from './fuzz'
+import { games } from './games'
 import { kills } from './kills'
 import { service } from './server'
 import { storage } from './storage'
 import { wire } from './wire'
 
 /** `npm run bench -- storage` runs one of them. */
-const benches: Record<string, Bench> = { storage, wire, data, service, fuzz, kills }
+const benches: Record<string, Bench> = { storage, wire, data, games, service, fuzz, kills }
 
 const wanted = process.argv.slice(2)
 const executablePath = execSync('command -v chromium', { encoding: 'utf8' }).trim()

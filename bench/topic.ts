@@ -1,0 +1,47 @@
+import { beginAsGuest } from '../src/core/session'
+import { useDatabases } from '../src/data/databases'
+import type { RecordType } from '../src/model/record'
+import { Card, CardData, Topic } from '../src/model/records'
+import { insertRow, toRow, type Value } from '../src/model/row'
+import { openDatabases } from '../src/storage/open'
+import { makeCards } from './cards'
+import type { Job } from './data-worker'
+
+export const parentId = '1600000000000000'
+export const topicId = '1600000000000001'
+
+/** A guest with a topic of 5,000 cards, and a bare database that holds the same cards. */
+export async function openTopic() {
+  const databases = await openDatabases()
+  useDatabases(databases)
+  beginAsGuest('bench')
+  const bare = openBare()
+  const cards = makeCards(5000).map(card => ({ ...card, parentId }))
+  const cardIds = cards.map(({ id }) => id!)
+  const topic = Topic.create({ id: topicId, childrentIds: [parentId], totalCardNum: 5000 })
+  await databases.content.write(
+    databases.content.store(Card).saving(cards),
+    databases.content
+      .store(CardData)
+      .saving([CardData.create({ id: parentId, parentId, cardIds })]),
+    databases.content.store(Topic).saving([topic]),
+  )
+  await bare({ write: [inserting(Card, cards)] })
+  return { bare, cards, databases, topic }
+}
+
+export const inserting = (
+  type: RecordType,
+  records: readonly object[],
+  table = type.name.slice(type.name.lastIndexOf('.') + 1),
+): [string, Value[][]] => [insertRow(table, type), records.map(record => toRow(type, record))]
+
+function openBare() {
+  const worker = new Worker(new URL('./data-worker.ts', import.meta.url), { type: 'module' })
+  return (job: Job) =>
+    new Promise((resolve, reject) => {
+      worker.onmessage = event => resolve(event.data)
+      worker.onerror = event => reject(new Error(event.message))
+      worker.postMessage(job)
+    })
+}
