@@ -16,6 +16,9 @@ import { orderForGame } from './engine/select'
 /** So many times more cards than questions are looked through, so that the boxes have a choice. */
 const choiceOfCards = 3
 
+/** Learners choose one of these. */
+export const questionCounts = [5, 10, 15, 20, 25]
+
 export const questionCount = ({ numberQuestion }: UserSetting) =>
   numberQuestion > 0 ? numberQuestion : 10
 

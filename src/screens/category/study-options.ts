@@ -3,15 +3,13 @@ import { customElement, property } from 'lit/decorators.js'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
 import { learner } from '../../data/learner'
-import { questionCount } from '../../games/prepare'
+import { questionCount, questionCounts } from '../../games/prepare'
 import { UserSetting } from '../../model/records'
 import { text } from '../../texts'
 import { Dialog } from '../../widgets/dialog'
 import '../../widgets/list-item'
 import { chooseOption } from '../../widgets/option-sheet'
 import '../../widgets/switch'
-
-const counts = [5, 10, 15, 20, 25]
 
 /** How the learner practises from now on. Saved once, when the dialog closes. */
 export async function changeStudyOptions() {
@@ -62,13 +60,13 @@ export class StudyOptions extends Dialog {
   }
 
   private async chooseCount() {
-    const selected = counts.indexOf(questionCount(this.setting))
+    const selected = questionCounts.indexOf(questionCount(this.setting))
     const chosen = await chooseOption({
       title: text('numberOfQuestions'),
-      options: counts.map(String),
+      options: questionCounts.map(String),
       selected,
     })
-    if (chosen !== undefined) this.change({ numberQuestion: counts[chosen] })
+    if (chosen !== undefined) this.change({ numberQuestion: questionCounts[chosen] })
   }
 
   private async choosePriority() {

@@ -115,11 +115,16 @@ export class GameActivity extends Activity<'game'> {
     return this.round.marks[this.round.index]!.question.card
   }
 
+  /** Those that can be played again. */
+  private get cards() {
+    return this.round.marks.filter(mark => !mark.dropped).map(({ question }) => question.card)
+  }
+
   private show(round: Round) {
     const { view } = this
     const { question, state } = round.marks[round.index]!
     Object.assign(view, { round, picked: [], answered: false, turn: view.turn + 1, note: '' })
-    view.again = state === 1
+    view.again = !this.isStudy && state === 1
     view.heading = question.card.topicName || view.heading
     view.statistic = this.statistics.get(this.card.id!)
     void this.loadWhatIsKept()
@@ -254,7 +259,7 @@ export class GameActivity extends Activity<'game'> {
         }),
       ),
       results: this.round.marks.filter(mark => mark.state > 0),
-      cards: this.round.marks.map(({ question }) => question.card),
+      cards: this.cards,
       source,
       levelBefore: first && !others.length ? levelOf(first.topic) : 0,
       experience: before.profile.experience,
@@ -271,8 +276,7 @@ export class GameActivity extends Activity<'game'> {
     const previous = previousOf(place)
     if (answer === 0) goTo({ ...place, previous })
     else if (answer === 1 && buttons.length > 2) {
-      const cards = this.round.marks.map(({ question }) => question.card)
-      goTo({ ...place, previous, mode: 'practice', cards })
+      goTo({ ...place, previous, mode: 'practice', cards: this.cards })
     } else goTo(previous)
   }
 

@@ -1,6 +1,6 @@
 import { css, html } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { questionCount } from '../../games/prepare'
+import { questionCount, questionCounts } from '../../games/prepare'
 import { UserSetting } from '../../model/records'
 import { usableFont } from '../../model/repairs'
 import { text } from '../../texts'
@@ -8,7 +8,6 @@ import '../../widgets/button'
 import { Dialog } from '../../widgets/dialog'
 import { tell } from '../../widgets/tell'
 
-const counts = [5, 10, 15, 20, 25]
 const usualColors = { cardColor: '#333333', cardBackground: '#ffffff' }
 
 /** How games look and how long they are. Tells `setting` with each change; closing ends them. */
@@ -35,8 +34,8 @@ export class GameSettings extends Dialog {
     return html`
       ${this.select(
         html`${text('numberOfQuestions')}<small>${text('forEachPractice')}</small>`,
-        counts.map(count => [count, String(count)] as const),
-        questionCount(setting),
+        questionCounts.map(count => [count, String(count)] as const),
+        questionCounts.findLast(count => count <= questionCount(setting)),
         numberQuestion => this.change({ numberQuestion }),
       )}
       ${this.select(html`${text('fontSize')}`, fonts, usableFont(setting.gameFont), gameFont =>
@@ -70,7 +69,7 @@ export class GameSettings extends Dialog {
   private select(
     label: unknown,
     options: readonly (readonly [value: number, label: string])[],
-    selected: number,
+    selected: number | undefined,
     choose: (value: number) => void,
   ) {
     return html`<label>
