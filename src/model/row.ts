@@ -39,15 +39,18 @@ export function addColumns(table: string, type: RecordType, existing: readonly s
     .map(([name, sqlType]) => `ALTER TABLE ${table} ADD COLUMN ${name} ${sqlType}`)
 }
 
-export function insertRow(table: string, type: RecordType) {
+/** The statement that writes one row, unless a condition on other rows holds at that moment. */
+export function insertRow(table: string, type: RecordType, unless?: string) {
   const names = columnNames(type)
-  return `INSERT OR REPLACE INTO ${table}(${names}) VALUES(${names.map(() => '?')})`
+  const places = names.map(() => '?')
+  const row = unless ? `SELECT ${places} WHERE NOT (${unless})` : `VALUES(${places})`
+  return `INSERT OR REPLACE INTO ${table}(${names}) ${row}`
 }
 
 export const selectRows = (table: string, type: RecordType) =>
   `SELECT ${columnNames(type)} FROM ${table}`
 
-/** The values that `insertRow` binds. */
+/** The values that `insertRow` binds, before those of its condition. */
 export const toRow = (type: RecordType, record: object): Value[] =>
   storedFields(type).map(stored => toColumn(stored.field, storedValue(stored, record)))
 

@@ -97,16 +97,24 @@ class ScriptArray {
     return values
   }
 
+  /** An array with all that are joined to it. */
   private array(depth: number): unknown[] {
+    const values = this.bracketed(depth)
+    while (this.accept('.concat(')) {
+      do {
+        for (const value of this.bracketed(depth)) values.push(value)
+      } while (this.accept(','))
+      this.expect(')')
+    }
+    return values
+  }
+
+  private bracketed(depth: number) {
     this.expect('[')
     const values: unknown[] = []
     while (!this.accept(']')) {
       if (values.length > 0) this.expect(',')
       values.push(this.value(depth))
-    }
-    while (this.accept('.concat(')) {
-      for (const value of this.array(depth)) values.push(value)
-      this.expect(')')
     }
     return values
   }

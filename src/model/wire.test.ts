@@ -143,7 +143,7 @@ test('replies of other services of the protocol are understood', () => {
     // Script syntax: either quote, escapes, joined texts and joined arrays.
     [
       'like',
-      `//OK[3,2,3,2,2,1].concat([['${list}',"${text}",'\\x41\\u0042'+'\\'C'],0,7])`,
+      `//OK[3,2,3,2,2,1].concat([['${list}',"${text}",'\\x41\\u0042'+'\\'C'],0],[7])`,
       ["AB'C", "AB'C"],
     ],
     // Boxed values are objects too, so later ones may point back at them.
@@ -182,6 +182,7 @@ test('broken replies fail with a reason', () => {
     ['', 'foreign'],
     [whole.slice(0, -20), 'foreign'],
     [`//OK${deep}`, 'foreign'],
+    [`//OK${'[].concat('.repeat(100_000)}`, 'foreign'],
     ['//OK{"a":1}', 'foreign'],
     ["//OK['a'].concat(alert(1))", 'foreign'],
     ['//OK[[],0,6]', 'version'],

@@ -115,9 +115,8 @@ export class Store<T extends object> {
     argumentsOf: (record: T) => readonly Value[],
   ): Change[] {
     if (!records.length) return []
-    const sql = insertRow(this.table, this.type).replace(/VALUES\((.*)\)$/, 'SELECT $1')
     const values = records.flatMap(record => [...toRow(this.type, record), ...argumentsOf(record)])
-    return [{ sql: `${sql} WHERE NOT (${condition})`, values }]
+    return [{ sql: insertRow(this.table, this.type, condition), values }]
   }
 
   removing(where: string, args: readonly Argument[] = []): Change[] {
