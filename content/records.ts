@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto'
+import { isPlayable } from '../src/games/engine/questions'
+import { toMarkup } from '../src/model/card-texts'
 import { EditionConfig } from '../src/model/edition'
 import type { Id } from '../src/model/fields'
 import { Card, CardData, Topic } from '../src/model/records'
@@ -65,6 +67,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
     const theory = content.theory.get(source)
     topic.contents = theory ? [theory] : []
     topic.totalCardNum = cardIds.length
+    if (!found.some(([card]) => isPlayable(card!))) topic.questionPracticeNum = 0
     // The topic is itself the parent of its cards.
     topic.childrentIds = [id]
     lists.push(CardData.create({ id, parentId: id, cardIds, lastUpdate: published }))
@@ -111,8 +114,3 @@ function toCards(
   })
   return [card, ...children]
 }
-
-const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\n': '<br>' }
-
-/** Cards hold markup, the source plain text. */
-const toMarkup = (text: string) => text.replace(/[&<>\n]/g, char => entities[char]!)

@@ -8,7 +8,11 @@ export const test = base.extend<object, { service: undefined }>({
   service: [
     // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that stand here.
     async ({}, use) => {
-      const server = await startServer({ port: 0, file: ':memory:' })
+      const server = await startServer({
+        port: 0,
+        file: ':memory:',
+        appFolder: process.env.APP_FOLDER,
+      })
       address = server.address
       await use(undefined)
       await server.close()

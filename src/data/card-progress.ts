@@ -65,6 +65,16 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return counts
   }
 
+  /** How many cards the learner answered since then. */
+  async countSince(time: number): Promise<number> {
+    const { appId, userId } = this.owner
+    const { values } = await this.database.read(
+      'SELECT count(*) FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ?',
+      [userId, appId, String(time)],
+    )
+    return Number(values[0])
+  }
+
   /** Times are stored as texts of equal length, so the index finds them; 0 and -1 are no days. */
   private dueBetween(from: number, until: number): [where: string, args: string[]] {
     const today = Day.start(Date.now())

@@ -28,6 +28,12 @@ const withTexts = (card: Card, change: (text: string) => string): Card => ({
   childCards: card.childCards.map(child => withTexts(child, change)),
 })
 
+const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\n': '<br>' }
+
+/** Cards hold markup; what people type is plain text, whose lines stay lines. */
+export const toMarkup = (text: string) =>
+  text.replace(/\r\n?/g, '\n').replace(/[&<>\n]/g, char => entities[char]!)
+
 /** Older texts hold a picture as markup of their own, where later ones have marks. */
 const markPictures = (text: string) =>
   text.replace(/<p align ="center"><img src="(.*?)"><\/p>/gs, '@PS@$1@PE@')

@@ -27,26 +27,29 @@ export interface Standing {
   percent: number
 }
 
-/** How far the learner is in a topic, or in everything that lies in a folder. */
+/** Whether a practice can ask its cards; some can only be read. */
+export const hasPractice = ({ questionPracticeNum, totalCardNum }: Topic) =>
+  totalCardNum > 0 && questionPracticeNum > 0
+
+/** The topic itself, or all in a folder, as far as they can be practised. */
+function practised(topic: Topic): Topic[] {
+  if (hasPractice(topic)) return [topic]
+  return topic.totalCardNum > 0 ? [] : topic.childrentTopics.flatMap(practised)
+}
+
+/** How far the learner is in a topic, or in everything that can be practised in a folder. */
 export function standingIn(topic: Topic): Standing {
-  const { totalCardNum, childrentTopics } = topic
-  if (totalCardNum > 0 || childrentTopics.length === 0) {
-    const percent = Math.min(topic.progress?.progress ?? 0, 100)
-    return {
-      levels: levelCount(totalCardNum),
-      reached: reachedLevels(totalCardNum, percent),
-      percent,
-    }
-  }
-  const sum = { levels: 0, reached: 0, percent: 0 }
+  const sum = { levels: 0, reached: 0 }
+  let cards = 0
   let learnt = 0
-  for (const child of childrentTopics) {
-    const { levels, reached, percent } = standingIn(child)
-    sum.levels += levels
-    sum.reached += reached
-    learnt += percent * countCards(child)
+  for (const { totalCardNum, progress } of practised(topic)) {
+    const percent = Math.min(progress?.progress ?? 0, 100)
+    sum.levels += levelCount(totalCardNum)
+    sum.reached += reachedLevels(totalCardNum, percent)
+    cards += totalCardNum
+    learnt += percent * totalCardNum
   }
-  return { ...sum, percent: Math.floor(learnt / (countCards(topic) || 1)) }
+  return { ...sum, percent: Math.floor(learnt / (cards || 1)) }
 }
 
 export const byPriority = (a: Topic, b: Topic) => a.priority - b.priority

@@ -3,7 +3,14 @@ import { customElement, property } from 'lit/decorators.js'
 import { formatDate } from '../model/day'
 import { EditionConfig } from '../model/edition'
 import type { ItemInfo, Topic } from '../model/records'
-import { countDriveLinks, countVideoLinks, isTask, standingIn } from '../model/topics'
+import {
+  countCards,
+  countDriveLinks,
+  countVideoLinks,
+  hasPractice,
+  isTask,
+  standingIn,
+} from '../model/topics'
 import { text } from '../texts'
 import './button'
 import { controls } from './controls'
@@ -39,11 +46,7 @@ export class TopicItem extends LitElement {
     if (!topic) return nothing
     const hasProgress = !isTask(topic) && (EditionConfig.nestsContent || topic.childrentType === 2)
     return html`<div class="row">
-        ${
-          hasProgress
-            ? html`<app-progress-ring .value=${standingIn(topic).percent}></app-progress-ring>`
-            : nothing
-        }
+        ${hasProgress ? progressOf(topic) : nothing}
         <button class="main" @click=${() => this.practise(topic)}>
           ${this.path ? html`<small>${this.path}</small>` : nothing}
           <span class="name">${topic.name}</span>
@@ -60,9 +63,9 @@ export class TopicItem extends LitElement {
       ${this.actions(topic)}`
   }
 
-  /** Where else a topic leads; a tap on a folder shows all that it holds already. */
+  /** Where else a topic leads, if a tap on it doesn't already show all that it holds. */
   private end(topic: Topic, hasProgress: boolean) {
-    if (hasProgress && this.hasDetail && !isFolder(topic)) {
+    if (hasProgress && this.hasDetail && hasPractice(topic)) {
       return html`<button class="about" @click=${() => this.tellIfReleased('about-topic', topic)}>
         ${text('seeAll')}
       </button>`
@@ -190,6 +193,13 @@ export class TopicItem extends LitElement {
         color: var(--color-text-soft);
         font-size: 0.6875rem;
       }
+      .unplayed {
+        box-sizing: content-box;
+        padding: 10px;
+        border-radius: 50%;
+        background: var(--color-sunken);
+        color: var(--color-text-soft);
+      }
       .next {
         color: var(--color-control);
       }
@@ -246,14 +256,20 @@ export class TopicItem extends LitElement {
   ]
 }
 
-function amountOf(topic: Topic) {
-  if (!EditionConfig.nestsContent) return `${topic.childrentIds.length} ${text('questionsUnit')}`
-  const { levels, reached } = standingIn(topic)
-  return `${reached}/${levels} ${text('levels')}`
+/** What can't be practised has no progress to show. */
+function progressOf(topic: Topic) {
+  const { levels, percent } = standingIn(topic)
+  return levels
+    ? html`<app-progress-ring .value=${percent}></app-progress-ring>`
+    : html`<app-icon class="unplayed" name="book"></app-icon>`
 }
 
-const isFolder = ({ totalCardNum, childrentTopics }: Topic) =>
-  totalCardNum === 0 && childrentTopics.length > 0
+function amountOf(topic: Topic) {
+  const { levels, reached } = standingIn(topic)
+  return EditionConfig.nestsContent && levels
+    ? `${reached}/${levels} ${text('levels')}`
+    : `${countCards(topic)} ${text('questionsUnit')}`
+}
 
 declare global {
   interface HTMLElementTagNameMap {

@@ -10,7 +10,7 @@ import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { restoreUser, signUp } from '../account'
 import { useDatabases } from '../databases'
-import { approveTask, loadTasks, sendTask, toMarkup } from './tasks'
+import { approveTask, loadTasks, sendTask, withEmphasis } from './tasks'
 
 const folder = mkdtempSync(join(tmpdir(), 'tasks-'))
 const file = join(folder, 'study.sqlite')
@@ -62,5 +62,5 @@ it('keeps what the learner wrote for a notebook apart until it is approved', asy
 it.each([
   ['one\r\n**two**\n*three*', 'one<br><b>two</b><br><i>three</i>'],
   ['**a** and **b**, 2 * 3', '<b>a</b> and <b>b</b>, 2 * 3'],
-  [' <img src=x> & co ', '&lt;img src=x> &amp; co'],
-])('turns %j into markup', (typed, markup) => expect(toMarkup(typed)).toBe(markup))
+  [' <img src=x> & co ', '&lt;img src=x&gt; &amp; co'],
+])('turns %j into markup', (typed, markup) => expect(withEmphasis(typed)).toBe(markup))

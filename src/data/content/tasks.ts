@@ -1,6 +1,7 @@
 import { appId } from '../../core/edition'
 import { currentUser, displayName, userId } from '../../core/session'
 import { network } from '../../device/network'
+import { toMarkup } from '../../model/card-texts'
 import type { Id } from '../../model/fields'
 import { Card, CardData, type ItemInfo, Topic } from '../../model/records'
 import { isAdmin } from '../../model/users'
@@ -56,7 +57,7 @@ export async function sendTask(notebook: Topic, task: Task): Promise<Topic> {
   const topic = Topic.create({
     ...more,
     name: task.title.trim(),
-    description: toMarkup(task.description),
+    description: withEmphasis(task.description),
     parentId: ownRootOf(type)!.id,
     importedId: id,
     status: waiting,
@@ -64,7 +65,7 @@ export async function sendTask(notebook: Topic, task: Task): Promise<Topic> {
   const card = Card.create({
     type,
     userId: userId(),
-    frontText: toMarkup(task.content),
+    frontText: withEmphasis(task.content),
     hasChild: 1,
   })
   const stored = await call.updateTopic(topic, card)
@@ -90,12 +91,8 @@ export async function approveTask(notebook: Topic, task: Topic): Promise<number>
   return answer
 }
 
-/** Lines stay lines; **bold** and *italic* are marked as in a message. Nothing else becomes markup. */
-export const toMarkup = (text: string) =>
-  text
-    .trim()
-    .replace(/&/g, '&amp;')
-    .replace(/</g, '&lt;')
-    .replace(/\r\n|\r|\n/g, '<br>')
+/** Besides its lines, a text has **bold** and *italic* words, marked as in a message. */
+export const withEmphasis = (text: string) =>
+  toMarkup(text.trim())
     .replace(/\*\*(.+?)\*\*/g, '<b>$1</b>')
     .replace(/\*(.+?)\*/g, '<i>$1</i>')

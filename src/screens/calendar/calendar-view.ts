@@ -53,10 +53,9 @@ export class ReviewCalendarView extends View {
   private summary() {
     const { cardNums = 0, cardNumsStudied = 0 } = this.today ?? {}
     const isDone = cardNums === 0 && cardNumsStudied > 0
-    const practised = `${text('today')}: ${text('youPracticed')} ${cardNumsStudied} ${text('questionsUnit').toLowerCase()}`
     return html`<section class=${cardNums > 0 ? 'open' : ''}>
       <app-icon name=${isDone ? 'right' : 'calendar'}></app-icon>
-      <strong>${isDone ? practised : text('questionsDueToday', cardNums)}</strong>
+      <strong>${text(isDone ? 'youPracticed' : 'questionsDueToday', isDone ? cardNumsStudied : cardNums)}</strong>
       ${
         cardNums > 0
           ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('startNow')}</app-button>`

@@ -13,7 +13,7 @@ import { isOwn, isTask, TopicType } from '../../model/topics'
 import { isAdmin } from '../../model/users'
 import { text } from '../../texts'
 import { tipsPage } from '../../texts/tips'
-import { TaskEditor } from './task-editor'
+import { TextForm } from './text-form'
 import type { Shelf } from './topic-list'
 import { TopicName } from './topic-name'
 
@@ -108,9 +108,16 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   private async create(folder: Topic) {
     if (folder.type !== TopicType.writing && !(await this.login())) return
     if (isOwn(folder)) return this.createTopic(folder)
-    const save = (task: Task) => this.saveTask(folder, task)
-    const heading = text(folder.type === TopicType.speaking ? 'createSpeaking' : 'createWriting')
-    await Object.assign(new TaskEditor(), { heading, save }).show()
+    await Object.assign(new TextForm(), {
+      heading: text(folder.type === TopicType.speaking ? 'createSpeaking' : 'createWriting'),
+      fields: [
+        { label: text('title'), missing: text('noTopicTitle') },
+        { label: text('description'), rows: 3 },
+        { label: text('content'), rows: 10, missing: text('noContent') },
+      ],
+      save: (title = '', description = '', content = '') =>
+        this.saveTask(folder, { title, description, content }),
+    }).show()
   }
 
   /** Answers whether the learner has an account to go on with. */

@@ -10,6 +10,7 @@ import { learner } from '../../data/learner'
 import { preferences, storedNumber } from '../../device/preferences'
 import { sharing } from '../../device/share'
 import { practise } from '../../frame/open-topic'
+import { Day } from '../../model/day'
 import { EditionConfig } from '../../model/edition'
 import type { Id } from '../../model/fields'
 import { Topic } from '../../model/records'
@@ -70,7 +71,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   protected override async loadData() {
     const { place, view } = this
-    void this.countDue()
+    this.countToday().catch(console.warn)
     const [roots, stored] = await Promise.all([
       loadRootTopics(),
       storedNumber('maintopic-practice'),
@@ -111,9 +112,11 @@ export class HomeActivity extends TopicListActivity<'home'> {
     else if (!(await this.login()) && this.selected === position) await this.select(0)
   }
 
-  private async countDue() {
-    const today = await learner().days.today().catch(console.warn)
-    this.view.due = today?.cardNums ?? 0
+  private async countToday() {
+    const { days, progress } = learner()
+    const counts = await Promise.all([days.today(), progress.countSince(Day.start(Date.now()))])
+    const [today, practised] = counts
+    Object.assign(this.view, { due: today?.cardNums ?? 0, practised })
   }
 
   private async search(words: string) {

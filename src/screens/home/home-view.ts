@@ -36,7 +36,9 @@ export class HomeView extends View {
   @property({ type: Number }) selected = 0
   /** What the search found; nothing while nobody searches. */
   @property({ attribute: false }) results?: Shelf
+  /** Questions that are up for review today, and those that were answered today. */
   @property({ type: Number }) due = 0
+  @property({ type: Number }) practised = 0
   @property({ type: Boolean }) admin = false
   @property({ attribute: false }) hasDetail = true
   @property({ type: Boolean }) hasCalendar = false
@@ -82,6 +84,7 @@ export class HomeView extends View {
             <app-next-step
               .next=${nextTopic(shelf.topics ?? [])}
               .due=${this.hasCalendar ? this.due : 0}
+              .practised=${this.practised}
             ></app-next-step>
             <app-topic-list
               .shelf=${shelf}

@@ -8,14 +8,15 @@ import '../../widgets/progress-bar'
 import { tell } from '../../widgets/tell'
 import { type Found, pathOf } from './next-topic'
 
-/** The shortest way to study: the topic to go on with, and what is due today. Tells `go-on` and `calendar`. */
+/** The day at a glance: the topic to go on with, what is due, and what is done. Tells `go-on` and `calendar`. */
 @customElement('app-next-step')
 export class NextStep extends LitElement {
   @property({ attribute: false }) next?: Found
   @property({ type: Number }) due = 0
+  @property({ type: Number }) practised = 0
 
   protected override render() {
-    const { next, due } = this
+    const { next, due, practised } = this
     return html`${next ? this.topic(next) : nothing}
       ${
         due > 0
@@ -24,6 +25,11 @@ export class NextStep extends LitElement {
               <span>${text('questionsDueToday', due)}</span>
               <app-icon name="next"></app-icon>
             </button>`
+          : nothing
+      }
+      ${
+        practised > 0
+          ? html`<p><app-icon name="right"></app-icon>${text('youPracticed', practised)}</p>`
           : nothing
       }`
   }
@@ -107,6 +113,16 @@ export class NextStep extends LitElement {
         color: var(--color-action-pressed);
         font-weight: var(--weight-medium);
         line-height: var(--line-tight);
+      }
+      p {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        margin: 0;
+        padding-inline: var(--space-1);
+        color: var(--color-right-text);
+        font-size: var(--text-s);
+        font-weight: var(--weight-medium);
       }
       .due span {
         flex: 1;

@@ -21,6 +21,8 @@ function topic(name: string, percent?: number, lastUpdate = 0) {
   return Topic.create({ id: String(++ids), name, totalCardNum, progress })
 }
 
+const text = () => Topic.copy(topic('Text'), { questionPracticeNum: 0 })
+
 test.each([
   ['the first one, for who is new', [topic('Nouns'), topic('Verbs')], 'Nouns'],
   [
@@ -29,6 +31,7 @@ test.each([
     'Verbs',
   ],
   ['a new one, once the visited are passed', [topic('Nouns', 100, 9), topic('Verbs')], 'Verbs'],
+  ['what can be practised', [text(), topic('Nouns')], 'Nouns'],
   ['nothing, when all is learnt', [topic('Nouns', 100, 9)], undefined],
 ])('goes on with %s', (_, topics, expected) => {
   const next = nextTopic([folder('English', folder('Words', ...topics))])
@@ -51,5 +54,6 @@ test('a folder stands where its topics stand together, and is done only with the
   expect(standing(50, 0)).toEqual({ levels: 20, reached: 5, percent: 25 })
   expect(standing(100, 99).percent).toBe(99)
   expect(standing(100, 100)).toEqual({ levels: 20, reached: 20, percent: 100 })
+  expect(standingIn(folder('All', topic('One', 100), text())).percent).toBe(100)
   expect(standingIn(folder('Empty'))).toEqual({ levels: 0, reached: 0, percent: 0 })
 })

@@ -1,5 +1,5 @@
 import type { Topic } from '../../model/records'
-import { isPassed } from '../../model/topics'
+import { hasPractice, isPassed } from '../../model/topics'
 
 export interface Found {
   topic: Topic
@@ -7,7 +7,7 @@ export interface Found {
   folders: readonly Topic[]
 }
 
-/** Every topic that can be practised, wherever it lies, in the order of the lists. */
+/** Every topic that has cards, wherever it lies, in the order of the lists. */
 export function topicsInside(topics: readonly Topic[], folders: readonly Topic[] = []): Found[] {
   return topics.flatMap(topic =>
     topic.totalCardNum > 0
@@ -18,7 +18,7 @@ export function topicsInside(topics: readonly Topic[], folders: readonly Topic[]
 
 /** Where to go on: the unfinished topic of the latest visit, else the first one that is new. */
 export function nextTopic(topics: readonly Topic[]): Found | undefined {
-  const open = topicsInside(topics).filter(({ topic }) => !isPassed(topic))
+  const open = topicsInside(topics).filter(({ topic }) => hasPractice(topic) && !isPassed(topic))
   const timeOf = ({ topic }: Found) => topic.progress?.lastUpdate ?? -1
   return open.reduce<Found | undefined>(
     (best, found) => (best && timeOf(best) >= timeOf(found) ? best : found),

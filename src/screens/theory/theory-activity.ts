@@ -3,6 +3,7 @@ import { settings } from '../../core/settings'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
 import { usableFont } from '../../model/repairs'
+import { hasPractice } from '../../model/topics'
 import { TheoryView } from './theory-view'
 
 /** Shows what there is to read about a topic, and leads on to its questions. */
@@ -15,7 +16,7 @@ export class TheoryActivity extends Activity<'theory'> {
     this.view.heading = topic.name
     this.view.pages = pages
     this.view.size = usableFont(settings().gameFont) - 0.5
-    this.view.canStart = topic.totalCardNum > 0
+    this.view.canStart = hasPractice(topic)
   }
 
   protected override bindEvents() {

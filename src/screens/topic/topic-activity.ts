@@ -1,9 +1,10 @@
+import { html } from 'lit'
 import { on } from '../../core/events'
 import { panels } from '../../core/panels'
 import { type GameOptions, goTo, hasPlace, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { ui } from '../../core/ui'
-import { cardsToUpload, uploadOwnTopic } from '../../data/content/own-topics'
+import { addOwnCard, cardsToUpload, uploadOwnTopic } from '../../data/content/own-topics'
 import { learner } from '../../data/learner'
 import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
@@ -13,16 +14,20 @@ import { practise } from '../../frame/open-topic'
 import { toggleBookmark, writeNote } from '../../games/card-tools'
 import { gameData } from '../../games/data'
 import { type Bucket, buckets, cardsOf, countBuckets } from '../../games/engine/buckets'
-import { practiceQuestion } from '../../games/engine/questions'
+import { isPlayable, practiceQuestion, studyQuestion } from '../../games/engine/questions'
 import { QuestionPreview } from '../../games/preview'
+import { toMarkup } from '../../model/card-texts'
 import { masteryLevel } from '../../model/cards'
 import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
-import { type Card, type MyCardData, Topic } from '../../model/records'
+import { withPictures } from '../../model/media'
+import { Card, type MyCardData, Topic } from '../../model/records'
 import { isOwn } from '../../model/topics'
 import { text } from '../../texts'
+import { showAlert } from '../../widgets/alert'
 import { chooseOption, type Option } from '../../widgets/option-sheet'
 import { changeStudyOptions } from '../category/study-options'
+import { TextForm } from '../category/text-form'
 import { TopicName } from '../category/topic-name'
 import { firstPage } from './question-list'
 import { TopicView } from './topic-view'
@@ -70,6 +75,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.when('theory', () => this.read())
     this.when('options', changeStudyOptions)
     this.when('rename', () => this.rename())
+    this.when('add-card', () => this.addCards())
     this.when('upload', () => this.upload())
     on('OnLoadTopicEvent', () => this.reload(), this.signal)
     on('OnLoginEvent', () => this.reload(), this.signal)
@@ -142,6 +148,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
 
   /** The whole question with its answer; it counts for nothing. */
   private async show(card: Card) {
+    if (!isPlayable(card)) return showWhole(card)
     const lenders = await this.data.loadLenders([card])
     const question = practiceQuestion(card, lenders.get(card.parentId!) ?? [], masteryLevel(card))
     const marks = [{ question, state: 0, points: 0, first: { right: true, picked: [] } }]
@@ -177,6 +184,35 @@ export class TopicActivity extends Activity<'aboutTopic'> {
 
   private async writeNote(card: Card) {
     await writeNote(card, await this.data.loadNote(card))
+  }
+
+  private addCards() {
+    const form = Object.assign(new TextForm(), {
+      heading: text('addCard'),
+      fields: [
+        { label: text('question'), rows: 2, missing: text('noQuestion') },
+        { label: text('answer'), rows: 2, missing: text('noCorrectAnswer') },
+        { label: text('explanation'), rows: 3 },
+      ],
+      save: (...texts: string[]) => this.addCard(...texts),
+      repeats: true,
+    })
+    return form.show()
+  }
+
+  private async addCard(...texts: string[]) {
+    const [frontText, backText, backHint] = texts.map(typed => toMarkup(typed.trim()))
+    try {
+      const card = await addOwnCard(this.topic, Card.create({ frontText, backText, backHint }))
+      ui.toast(text('successfullyDone'))
+      await this.loadCards([card.id!])
+      await this.sort()
+      return true
+    } catch (error) {
+      console.error(error)
+      ui.toast(text('errorOccurred'))
+      return false
+    }
   }
 
   private async rename() {
@@ -224,4 +260,14 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   private reopen(topic: Topic) {
     if (!this.signal.aborted) goTo({ ...this.place, topic })
   }
+}
+
+/** A text that no game asks about yet is there to be read. */
+function showWhole(card: Card) {
+  const { front, back } = studyQuestion(card)
+  const whole = [front.text, back.text].filter(Boolean).join('<br><br>')
+  return showAlert({
+    title: text('question'),
+    text: html`<app-markup .text=${withPictures(whole)}></app-markup>`,
+  })
 }

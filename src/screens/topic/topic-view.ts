@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import '../../games/bucket-picker'
 import type { Bucket, BucketCounts } from '../../games/engine/buckets'
+import { isComplete, isPlayable } from '../../games/engine/questions'
 import type { Id } from '../../model/fields'
 import type { Card } from '../../model/records'
 import { text } from '../../texts'
@@ -23,7 +24,7 @@ const titles = {
 
 /**
  * A topic with its boxes and the questions in one of them. Tells `bucket` as the boxes do, what the
- * list tells, and `start`, `study`, `theory`, `options`, `rename` and `upload`.
+ * list tells, and `start`, `study`, `theory`, `options`, `rename`, `add-card` and `upload`.
  */
 @customElement('app-topic')
 export class TopicView extends View {
@@ -42,7 +43,8 @@ export class TopicView extends View {
   protected override actions() {
     return html`${
       this.isMine
-        ? html`<app-icon-button icon="edit" label=${text('edit')} @click=${() => tell(this, 'rename')}></app-icon-button>`
+        ? html`<app-icon-button icon="add" label=${text('addCard')} @click=${() => tell(this, 'add-card')}></app-icon-button>
+            <app-icon-button icon="edit" label=${text('edit')} @click=${() => tell(this, 'rename')}></app-icon-button>`
         : nothing
     }<app-icon-button icon="options" label=${text('setting')} @click=${() => tell(this, 'options')}></app-icon-button>`
   }
@@ -77,23 +79,41 @@ export class TopicView extends View {
         <app-button look="secondary" @click=${() => tell(this, 'bucket', 'all')}>${text('allQuestions')}</app-button>
       </app-empty>`
     }
-    return html`<app-empty icon="cards" .text=${text(this.isMine ? 'noCardsYet' : 'noData')}>
-      <app-button look="secondary" icon="back" @click=${() => tell(this, 'back')}>${text('back')}</app-button>
-    </app-empty>`
+    return this.isMine
+      ? html`<app-empty icon="cards" .text=${text('noCardsYet')}>
+          <app-button icon="add" @click=${() => tell(this, 'add-card')}>${text('addCard')}</app-button>
+        </app-empty>`
+      : html`<app-empty icon="cards" .text=${text('noData')}>
+          <app-button look="secondary" icon="back" @click=${() => tell(this, 'back')}>${text('back')}</app-button>
+        </app-empty>`
+  }
+
+  /** The first questions are here before the list shows, and tell what can be done with all. */
+  private has(test: (card: Card) => boolean) {
+    return this.ids.some(id => {
+      const card = this.cards.get(id)
+      return card !== undefined && test(card)
+    })
   }
 
   protected override footer() {
-    if (!this.hasTheory && !this.ids.length) return nothing
+    const canStudy = this.has(isComplete)
+    const canStart = this.has(isPlayable)
+    if (!this.hasTheory && !canStudy) return nothing
     return html`<div class="ways">
       ${
         this.hasTheory
-          ? html`<app-button look="secondary" @click=${() => tell(this, 'theory')}>${text('theory')}</app-button>`
+          ? html`<app-icon-button caption icon="book" label=${text('theory')} @click=${() => tell(this, 'theory')}></app-icon-button>`
           : nothing
       }
       ${
-        this.ids.length
-          ? html`<app-button look="secondary" icon="cards" @click=${() => tell(this, 'study')}>${text('study')}</app-button>
-            <app-button icon="play" @click=${() => tell(this, 'start')}>${text('start')}</app-button>`
+        canStudy
+          ? html`<app-icon-button caption icon="cards" label=${text('study')} @click=${() => tell(this, 'study')}></app-icon-button>`
+          : nothing
+      }
+      ${
+        canStart
+          ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('start')}</app-button>`
           : nothing
       }
     </div>`
