@@ -7,6 +7,10 @@ const { address, close } = await startServer({
   host: HOST,
   port: Number(PORT),
   file: DATA_FILE ?? join(import.meta.dirname, '../data/study.sqlite'),
+}).catch(error => {
+  if (error.code !== 'EADDRINUSE') throw error
+  console.error(`Port ${PORT} is taken. Choose another one: PORT=${Number(PORT) + 1} npm start`)
+  process.exit(1)
 })
 console.log(`The study app is ready at ${address}`)
 
