@@ -53,9 +53,10 @@ export class Caller {
     return this.account !== undefined && permissionsOf(this.account).includes(1)
   }
 
-  /** The newest mark that the device knows of the rows which it sends. */
+  /** The newest mark that the device knows of the rows which it sends, if these build on the service's. */
   get knownMark() {
-    return Number(this.letterhead.mark ?? -1)
+    const { mark } = this.letterhead
+    return mark === undefined ? undefined : Number(mark) || 0
   }
 
   /** The caller's account, for what guests can't do. */

@@ -1,6 +1,6 @@
 import type { Id } from '../src/model/fields'
 import { keyOf, type RecordType, recordTypeOf } from '../src/model/record'
-import type { MyCardData } from '../src/model/records'
+import { keyColumn } from '../src/model/row'
 import type { Caller } from './caller'
 import { Refused } from './refused'
 import type { Rows } from './rows'
@@ -18,15 +18,14 @@ export class LearnerRows {
 
   constructor(
     private readonly store: Store,
-    private readonly tables: Tables,
+    tables: Tables,
   ) {
     const { boxes, cardProgress, dailies, notes, profiles, scoreHistories, scores } = tables
     const { settings, topicHistories, topicProgress } = tables
     const plain = [cardProgress, dailies, notes, profiles, scoreHistories, scores, settings]
-    for (const rows of [...plain, topicHistories, topicProgress] as Rows<{ userId?: string }>[]) {
+    for (const rows of [...plain, boxes, topicHistories, topicProgress] as Rows<object>[]) {
       this.offer(rows.type, (caller, records) => this.write(caller, rows, records))
     }
-    this.offer(boxes.type, (caller, records) => this.saveBoxes(caller, records))
   }
 
   /** Tells how records of a kind are saved. */
@@ -60,28 +59,25 @@ export class LearnerRows {
     return rows.select(`userId = ? AND mark > ?${conditions}`, caller.own(userId), since, ...values)
   }
 
-  private write<T extends { userId?: string }>(
-    caller: Caller,
-    rows: Rows<T>,
-    records: readonly T[],
-  ) {
+  private write<T extends object>(caller: Caller, rows: Rows<T>, records: readonly T[]) {
+    const { type, table } = rows
+    const newer = `SELECT 1 FROM ${table} WHERE userId = ? AND ${keyColumn(type)} = ? AND mark > ?`
     for (const record of records) {
-      caller.signedIn(record.userId ?? '')
-      if (!keyOf(rows.type, record)) throw new Refused('impossible', 'A record has no id')
-    }
-    rows.save(records, this.store.nextMark())
-  }
-
-  /** The device merged the learner's marks into the lists that it knew; if there are newer ones, it has to do so again. */
-  private saveBoxes(caller: Caller, records: readonly MyCardData[]) {
-    const { store, tables } = this
-    const newer = 'SELECT 1 FROM MyCardData WHERE userId = ? AND id = ? AND mark > ?'
-    for (const { userId, id } of records) {
-      if (store.first(newer, userId ?? null, id ?? null, caller.knownMark)) {
-        throw new Refused('changedMeanwhile', 'Another device has changed these marks')
+      const { userId = '' } = record as { userId?: string }
+      const key = keyOf(type, record)
+      caller.signedIn(userId)
+      if (!key) throw new Refused('impossible', 'A record has no id')
+      // The device added to the row that it knew; if there is a newer one, it has to do so again.
+      if (
+        caller.knownMark !== undefined &&
+        this.store.first(newer, userId, key, caller.knownMark)
+      ) {
+        throw new Refused('changedMeanwhile', 'Another device has changed this')
       }
     }
+    // What builds on the newest row is newer, whatever the device's clock says.
+    const isNewest = caller.knownMark !== undefined
     const latest = records.map(record => ({ ...record, lastUpdate: undefined }))
-    this.write(caller, tables.boxes, latest)
+    rows.save(isNewest ? latest : records, this.store.nextMark())
   }
 }

@@ -1,7 +1,7 @@
 import { EditionConfig } from '../src/model/edition'
 import type { Id } from '../src/model/fields'
 import { Profile } from '../src/model/records'
-import { type Desk, reads, writes } from './methods'
+import { type Desk, once, reads, writes } from './methods'
 import { among } from './rows'
 
 const mostFound = 50
@@ -51,8 +51,11 @@ export function profiles({ store, tables, rows }: Desk) {
 
     ...writes({
       updateUserSetting: (caller, records) => rows.save(caller, records),
-      updateProfiles: (caller, _userId, records) => rows.save(caller, records),
       saveNote: (caller, note) => rows.save(caller, [note]),
+    }),
+
+    ...once({
+      updateProfiles: (caller, _userId, records) => rows.save(caller, records),
     }),
   }
 }

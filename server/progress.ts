@@ -5,7 +5,7 @@ import {
   type MyCardData,
   type TopicProgress,
 } from '../src/model/records'
-import { type Desk, reads, writes } from './methods'
+import { type Desk, once, reads, writes } from './methods'
 import { among } from './rows'
 
 const dayMs = 86_400_000
@@ -41,11 +41,13 @@ export function progress({ store, tables, rows }: Desk) {
       },
       getMyCardIdsData: (caller, userId, appId, since) =>
         rows.changed(caller, boxes, userId, since, { appId }),
-      getCardDailies: (caller, userId, appId, first, last) =>
-        dailies.select(
+      getCardDailies(caller, userId, appId, first, last) {
+        caller.mark = store.mark()
+        return dailies.select(
           'userId = ? AND appId = ? AND date BETWEEN ? AND ?',
           ...[caller.own(userId), appId ?? null, first, last],
-        ),
+        )
+      },
       getCardDaily(caller, id = '') {
         const [userId] = id.split('_')
         return dailies.select('userId = ? AND id = ?', caller.own(userId), id)[0]
@@ -78,8 +80,11 @@ export function progress({ store, tables, rows }: Desk) {
       },
     }),
 
-    ...writes({
+    ...once({
       updateObjects: (caller, records) => rows.save(caller, records),
+    }),
+
+    ...writes({
       updateCardProgress: (caller, records) => rows.save(caller, records),
       updateMyCardData: (caller, records) => rows.save(caller, records),
       updateTopicProgess: (caller, records) => rows.save(caller, records),

@@ -10,7 +10,7 @@ export class ProfileTable extends SummedTable<Profile> {
     super(owner, {
       type: Profile,
       fetch: ({ ask, userId, appId }, since) => ask('getUserProfiles', [userId, appId, since]),
-      push: ({ ask, userId }, records) => ask('updateProfiles', [userId, records]),
+      push: ({ ask, userId }, records, asking) => ask('updateProfiles', [userId, records], asking),
       addsUp: true,
     })
   }

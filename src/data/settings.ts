@@ -20,7 +20,7 @@ export class SettingTable extends SyncedTable<UserSetting> {
         const { result, mark } = await ask('getUserSetting', [userId, since])
         return { result: result ? [result] : [], mark }
       },
-      push: ({ ask }, records) => ask('updateUserSetting', [records]),
+      push: ({ ask }, records, asking) => ask('updateUserSetting', [records], asking),
       addsUp: true,
     })
   }
