@@ -2,12 +2,15 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Service } from '../server/service'
-import { Card, CardProgress, Note, Topic, UserInfo } from '../src/model/records'
+import { everyCall } from '../server/testing/calls'
+import { appId } from '../server/testing/device'
+import { Note, UserInfo } from '../src/model/records'
 import { readReply, writeRequest } from '../src/model/wire'
 import type { Bench } from './bench'
 
 const requests = 100_000
-const appId = '4782475343560704'
+/** These would compute a slow hash each time, or leave the account. */
+const slow = new Set(['signIn', 'signUp', 'updateUserInfor', 'logOut'])
 const secret = 'only the victim may read this'
 
 /** Damages good requests in every way and throws when the service fails, or tells what it shouldn't. */
@@ -29,7 +32,8 @@ export const fuzz: Bench = async () => {
     const note = { id: '1', userId: victim, appId, cardId: '1', noteContent: secret }
     await service.answer(writeRequest('/', 'saveNote', [Note.create(note)]), session('victim'))
 
-    const seeds = makeSeeds(victim, attacker)
+    const calls = [...everyCall(attacker), ...everyCall(victim)]
+    const seeds = calls.flatMap(({ name, request }) => (slow.has(name) ? [] : request))
     const outcomes = { done: 0, refused: 0 }
     for (let count = 0; count < requests; count++) {
       const request = damage(seeds[count % seeds.length]!, random)
@@ -46,23 +50,6 @@ export const fuzz: Bench = async () => {
     service.close()
     rmSync(folder, { recursive: true })
   }
-}
-
-function makeSeeds(victim: string, attacker: string) {
-  const progress = (userId: string) =>
-    CardProgress.create({ id: `1_${userId}`, userId, appId, cardId: '1', history: [1, 0] })
-  const topic = Topic.create({ name: 'Mine', parentId: '-100', appId })
-  return [
-    writeRequest('/', 'getNoteFromServer', ['1', appId, victim]),
-    writeRequest('/', 'getCardsProgress', ['1', attacker, appId, -1]),
-    writeRequest('/', 'updateCardProgress', [[progress(attacker), progress(victim)]]),
-    writeRequest('/', 'updateObjects', [[progress(attacker), topic]]),
-    writeRequest('/', 'saveNote', [Note.create({ id: '1', userId: attacker, noteContent: 'x' })]),
-    writeRequest('/', 'updateTopic', [topic, Card.create({ frontText: 'x' })]),
-    writeRequest('/', 'onloadNewUserDatas', [attacker, appId, new Map([[2, -1]])]),
-    writeRequest('/', 'findProfiles', [attacker, 'victim']),
-    writeRequest('/', 'getMessageByUser', [attacker, undefined, -1, appId]),
-  ]
 }
 
 const odd = [

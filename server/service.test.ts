@@ -28,6 +28,7 @@ import {
 } from '../src/model/wire'
 import { databasePlans } from '../src/storage/databases'
 import { startServer } from './server'
+import { everyCall } from './testing/calls'
 import { appId, Device } from './testing/device'
 
 const folder = mkdtempSync(join(tmpdir(), 'service-'))
@@ -371,6 +372,18 @@ test('a locked account can do nothing but hear of it and log out', async () => {
   })
   await device.call('logOut', device.session, device.userId)
   await device.call('getTopics', undefined, appId, -1)
+})
+
+test('no method fails, whoever calls it', async () => {
+  const learner = await newLearner()
+  change(learner.userId, "permissions = '[1]'")
+  for (const device of [new Device(server.address), learner]) {
+    for (const { name, request } of everyCall(device.userId)) {
+      // Entering another account would change who calls.
+      if (name === 'logOut') continue
+      expect((await device.post(request)).status, name).toBe(200)
+    }
+  }
 })
 
 test('bad requests are refused in the form that the app reads', async () => {

@@ -166,8 +166,12 @@ export function topics({ store, tables, rows, content }: Desk) {
         return new Map([...changed, ...missing].map(card => [card.id!, card]))
       },
       getCard: (caller, id) => findCards(caller, undefined, ['id = ?', id ?? null])[0],
-      getCardIdsData: (caller, ids) =>
-        find(caller, cardLists, isPublished, undefined, among('id', ids)),
+      getCardIdsData: (caller, ids) => [
+        ...content.select(CardData, ...among('id', ids)),
+        ...findTopics(caller, undefined, among('id', ids)).flatMap(({ cardDatas }) => [
+          ...cardDatas.values(),
+        ]),
+      ],
       /** No topic has a video yet. */
       mapVideoForTopic: (_caller, ids) => new Map(ids.map(id => [id, undefined])),
     }),

@@ -1,0 +1,37 @@
+import type { Field } from '../../src/model/fields'
+import { type Method, type MethodName, methods } from '../../src/model/methods'
+import { CardProgress } from '../../src/model/records'
+import { writeRequest } from '../../src/model/wire'
+import { recordNamed } from '../../src/model/wire-types'
+import { appId } from './device'
+
+/** A request of every method, with plain values that name this user. */
+export const everyCall = (userId: string) =>
+  (Object.entries(methods) as [MethodName, Method][]).map(([name, { parameters }]) => {
+    const chosen = parameters.filter(parameter => !('always' in parameter))
+    const args = chosen.map(parameter => valueFor(parameter, userId))
+    return { name, request: writeRequest('/', name, args as never) }
+  })
+
+function valueFor(field: Field, userId: string): unknown {
+  const { kind, isId, element, key } = field
+  switch (kind) {
+    case 'text':
+      return userId
+    case 'boolean':
+      return true
+    case 'list':
+      return [valueFor(element!, userId)]
+    case 'map':
+      return new Map([[valueFor(key!, userId), valueFor(element!, userId)]])
+    case 'record':
+      return recordNamed(field.record)!.create({ userId, id: isTextId(field) ? userId : '7' })
+    case 'any':
+      return CardProgress.create({ id: `7_${userId}`, userId, appId })
+    default:
+      return isId ? appId : 1
+  }
+}
+
+const isTextId = ({ record }: Field) =>
+  recordNamed(record)!.fields.some(([name, { kind }]) => name === 'id' && kind === 'text')
