@@ -64,6 +64,15 @@ export class SideView extends LitElement {
         gap: var(--space-3);
         min-width: 0;
       }
+      /* Answers are read down a line. */
+      :host(:not([zoom])) {
+        display: flex;
+        align-items: center;
+      }
+      :host(:not([zoom])) app-picture {
+        flex: none;
+        width: 80px;
+      }
       button {
         display: grid;
         border-radius: var(--radius-m);

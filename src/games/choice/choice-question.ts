@@ -81,7 +81,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion> {
         background: var(--color-theme-soft);
       }
       app-side {
-        --picture-height: 72px;
+        --picture-height: min(72px, 9dvh);
         flex: 1;
       }
       .sign {

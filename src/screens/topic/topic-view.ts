@@ -113,7 +113,7 @@ export class TopicView extends View {
       }
       ${
         canStart
-          ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('start')}</app-button>`
+          ? html`<app-button @click=${() => tell(this, 'start')}>${text('start')}</app-button>`
           : nothing
       }
     </div>`
@@ -144,9 +144,13 @@ export class TopicView extends View {
       }
       .ways {
         display: flex;
-        gap: var(--space-3);
+        gap: var(--space-1);
         max-width: var(--page-width);
         margin: 0 auto;
+      }
+      .ways app-icon-button {
+        flex: none;
+        min-width: var(--touch);
       }
       .ways app-button:last-child {
         flex: 1;
