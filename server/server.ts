@@ -35,7 +35,12 @@ export async function startServer({
   appFolder = builtApp,
 }: Settings) {
   const service = new Service(file, appFolder)
-  const server = fastify({ bodyLimit: maxLength, requestTimeout: 60_000 })
+  const server = fastify({
+    bodyLimit: maxLength,
+    requestTimeout: 60_000,
+    // A proxy on the same machine tells who really calls.
+    trustProxy: 'loopback',
+  })
   await server.register(compress, { encodings: ['gzip', 'identity'] })
   answerCalls(server, service)
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
