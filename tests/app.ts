@@ -33,3 +33,22 @@ export async function open(page: Page) {
 
 export const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' })
+
+/** Waits until the browser has kept the whole app, and takes the network away. */
+export async function goOffline(page: Page) {
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  const hasFormulas = () =>
+    page.evaluate(async () => (await caches.match('/mathjax/ui/safe.js')) !== undefined)
+  await expect.poll(hasFormulas, { message: 'formulas are kept last', timeout: 20_000 }).toBe(true)
+  await page.context().setOffline(true)
+}
+
+export async function answerRight(page: Page) {
+  const question = page.locator('app-choice-question')
+  const positions = await question.evaluate(element =>
+    (
+      element as unknown as { question: { choices: { right: boolean }[] } }
+    ).question.choices.flatMap(({ right }, index) => (right ? [index] : [])),
+  )
+  for (const position of positions) await question.locator('.choices button').nth(position).tap()
+}

@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { goOffline } from './app'
 
 const menuButton = (page: Page) => page.getByRole('button', { name: 'Menu' })
 
@@ -24,18 +25,7 @@ test('a later visit starts without a network, and nothing comes from elsewhere',
     if (message.text().includes('Content Security Policy')) refused.push(message.text())
   })
   await openApp(page)
-  await page.evaluate(async () => {
-    await navigator.serviceWorker.ready
-    if (!navigator.serviceWorker.controller) {
-      await new Promise(resolve =>
-        navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true }),
-      )
-    }
-  })
-  const hasFormulas = () =>
-    page.evaluate(async () => (await caches.match('/mathjax/ui/safe.js')) !== undefined)
-  await expect.poll(hasFormulas, { message: 'formulas are kept later', timeout: 20_000 }).toBe(true)
-  await context.setOffline(true)
+  await goOffline(page)
   await openApp(page)
   await expect(page.getByText('You are in off-line mode')).toBeVisible()
   expect(elsewhere).toEqual([])

@@ -38,6 +38,16 @@ test('the way back through the tree leads to where each list was', async ({ page
   await expect(tab(page, 'Practice')).toBeVisible()
 })
 
+test('texts that no game asks about can be read', async ({ page }) => {
+  await tab(page, 'English').tap()
+  await button(page, /^Writing/).tap()
+  await page.getByRole('button', { name: /^Write a postcard/ }).tap()
+  await expect(page.getByRole('dialog')).toContainText('Use about 50 words')
+  await button(page, 'Close').tap()
+  await expect(button(page, 'Show more').first()).toBeVisible()
+  await expect(button(page, /^(Start|Study)$/)).toHaveCount(0)
+})
+
 test('the search finds topics of all tabs, and back ends it', async ({ page }) => {
   await button(page, 'Search').tap()
   const words = page.getByRole('searchbox')
@@ -77,6 +87,16 @@ test('own topics need an account, and are there again after a restart', async ({
   await page.getByLabel("Topic's name").fill('Trip to Lisbon')
   await button(page, 'Save').tap()
   await expect(heading(page, 'Trip to Lisbon')).toBeVisible()
+  await button(page, 'Add card').last().tap()
+  await page.getByLabel('Question').fill('1 < 2 & thank you')
+  await button(page, 'Save').tap()
+  await expect(page.getByText('Please enter a correct answer')).toBeVisible()
+  await page.getByLabel('Answer').fill('obrigado')
+  await button(page, 'Save').tap()
+  await expect(page.getByLabel('Question')).toHaveValue('')
+  await button(page, 'Back').last().tap()
+  await expect(page.locator('app-question-row')).toContainText('1 < 2 & thank you')
+  await expect(button(page, 'Start')).toBeVisible()
 
   await open(page)
   await expect(tab(page, 'My Data')).toHaveAttribute('aria-selected', 'true')

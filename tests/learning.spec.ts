@@ -1,19 +1,9 @@
 import { expect, type Page } from '@playwright/test'
-import { button, open, test } from './app'
+import { answerRight, button, open, test } from './app'
 
 async function openTopic(page: Page) {
   await button(page, 'See all').first().tap()
   await expect(page.locator('app-question-row').first()).toBeVisible()
-}
-
-async function answerRight(page: Page) {
-  const question = page.locator('app-choice-question')
-  const positions = await question.evaluate(element =>
-    (
-      element as unknown as { question: { choices: { right: boolean }[] } }
-    ).question.choices.flatMap(({ right }, index) => (right ? [index] : [])),
-  )
-  for (const position of positions) await question.locator('.choices button').nth(position).tap()
 }
 
 /** Ends the running game; what was answered is saved. */

@@ -79,7 +79,12 @@ export class HomeView extends View {
       .selected=${selected}
     >
       ${shelves.map(
-        (shelf, position) => html`<div class="page" ?data-shown=${position === selected}>
+        (shelf, position) => html`<div
+          class="page"
+          role="tabpanel"
+          aria-label=${shelf.folder.name}
+          ?data-shown=${position === selected}
+        >
           <div class="column">
             <app-next-step
               .next=${nextTopic(shelf.topics ?? [])}

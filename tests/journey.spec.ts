@@ -1,0 +1,75 @@
+import { expect, type Page } from '@playwright/test'
+import { answerRight, button, goOffline, open, test } from './app'
+
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
+const days = 24 * 3_600_000
+
+test('without a network a learner reads, practises and studies, and finds all of it again', async ({
+  page,
+}) => {
+  test.slow()
+  await goOffline(page)
+  await open(page)
+  await expect(page.getByText('You are in off-line mode')).toBeVisible()
+  const tabs = page.getByRole('tab')
+  await expect(tabs).toHaveText(['Practice', 'Cards', 'English', 'Vocabulary', 'My Data'])
+
+  await button(page, /^Physics/).tap()
+  await expect(heading(page, 'Physics')).toBeVisible()
+  await page
+    .locator('app-topic-item')
+    .filter({ hasText: 'The solar system' })
+    .getByRole('button', { name: 'See all' })
+    .tap()
+  await expect(heading(page, 'The solar system')).toBeVisible()
+  await expect(heading(page, 'All questions')).toBeVisible()
+  await expect(page.locator('app-question-row').first()).toBeVisible()
+  await expect(button(page, /^0\s*1 correct/)).toBeVisible()
+
+  await button(page, 'Theory').tap()
+  await expect(page.getByRole('article')).toContainText('planets')
+  await button(page, 'Start').tap()
+  for (let question = 1; question <= 10; question++) {
+    await expect(page.getByText(`${question}/10`, { exact: true })).toBeVisible()
+    await answerRight(page)
+    await button(page, 'Continue').tap()
+  }
+  await expect(heading(page, 'Practice result')).toBeVisible()
+  await expect(page.getByText('+30')).toBeVisible()
+  await expect(button(page, /^10\s*1 correct/)).toBeVisible()
+
+  await open(page)
+  const home = page.getByRole('tabpanel', { name: 'Practice' })
+  await expect(home).toContainText('You practiced 10 questions')
+  await expect(home).toContainText(/Continue\s+The solar system\s+Physics/)
+  await button(page, /^Physics/).tap()
+  await button(page, 'See all').last().tap()
+  await expect(button(page, /^10\s*1 correct/)).toBeVisible()
+  await button(page, 'Study').tap()
+  await button(page, 'Flip').tap()
+  await button(page, 'Got it').tap()
+  await expect(page.getByText('2/10', { exact: true })).toBeVisible()
+
+  await open(page)
+  await button(page, 'Menu').tap()
+  await button(page, 'Setting').tap()
+  const sound = page.getByRole('switch', { name: /^Sound effects/ })
+  await sound.uncheck()
+
+  await page.clock.setFixedTime(Date.now() + 3 * days)
+  await open(page)
+  await home.getByRole('button', { name: '10 questions need your review today' }).tap()
+  await expect(heading(page, 'Review calendar')).toBeVisible()
+  await button(page, 'Setting calendar').tap()
+  for (const [box, interval] of ['1', '3', '10', '50', '100'].entries()) {
+    await expect(page.getByRole('spinbutton').nth(box)).toHaveValue(interval)
+  }
+  await button(page, 'Back').tap()
+  await button(page, 'Start now').tap()
+  await expect(page.getByText('1/10', { exact: true })).toBeVisible()
+
+  await open(page)
+  await button(page, 'Menu').tap()
+  await button(page, 'Setting').tap()
+  await expect(sound).not.toBeChecked()
+})
