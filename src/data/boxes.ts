@@ -3,7 +3,6 @@ import { isValidDate } from '../model/day'
 import type { Id } from '../model/fields'
 import { laterThan } from '../model/merge'
 import { MyCardData, type Waiting } from '../model/records'
-import { refusals } from '../model/refusals'
 import { among } from '../storage/store'
 import type { CardProgressTable } from './card-progress'
 import type { Owner } from './owner'
@@ -36,7 +35,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
     super(owner, {
       type: MyCardData,
       fetch: ({ ask, userId, appId }, since) => ask('getMyCardIdsData', [userId, appId, since]),
-      push: ({ ask }, records, mark) => ask('updateMyCardData', [records], { mark }),
+      push: ({ ask }, records, asking) => ask('updateMyCardData', [records], asking),
       addsUp: true,
       staysHere: ({ parentId }) => isValidDate(parentId),
     })
@@ -121,18 +120,6 @@ export class BoxTable extends SyncedTable<MyCardData> {
 
   protected override recordsOf(notes: readonly Waiting[]) {
     return this.stored(notes)
-  }
-
-  /** Another device may have set marks since the latest ones came. */
-  protected override async push(triesLeft = 3): Promise<void> {
-    try {
-      await super.push()
-    } catch (error) {
-      if ((error as { code?: number }).code !== refusals.changedMeanwhile || triesLeft === 0)
-        throw error
-      await this.pull()
-      await this.push(triesLeft - 1)
-    }
   }
 
   private noteMarks(before: MyCardData, after: MyCardData): Waiting[] {

@@ -19,7 +19,7 @@ export class DayTable extends SummedTable<CardDaily> {
   ) {
     super(owner, {
       type: CardDaily,
-      push: ({ ask }, records) => ask('updateObjects', [records]),
+      push: ({ ask }, records, asking) => ask('updateObjects', [records], asking),
       addsUp: true,
     })
   }
@@ -71,7 +71,7 @@ export class DayTable extends SummedTable<CardDaily> {
   async refresh(first: number, last: number): Promise<boolean> {
     const range = `${first} ${last}`
     if (!this.owner.hasAccount || this.asked.has(range)) return false
-    const hasNews = await this.fetch(first, last)
+    const hasNews = await this.afterLetter(() => this.fetch(first, last))
     this.asked.add(range)
     return hasNews
   }
@@ -84,8 +84,8 @@ export class DayTable extends SummedTable<CardDaily> {
 
   private async fetch(first: number, last: number) {
     const { ask, appId, userId } = this.owner
-    const { result } = await ask('getCardDailies', [userId, appId, first, last])
-    return this.take(result)
+    const { result, mark } = await ask('getCardDailies', [userId, appId, first, last])
+    return this.take(result, mark)
   }
 
   protected sumOf({ cardNumsStudied }: CardDaily) {

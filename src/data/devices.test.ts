@@ -57,12 +57,18 @@ async function openApp() {
   vi.spyOn(preferences, 'set').mockImplementation(async (key, value) => void kept.set(key, value))
   const online = vi.spyOn(network, 'isOnline', 'get').mockReturnValue(false)
   let repliesLost = 0
+  let underWay = 0
   connect({
     base: `${server.address}/`,
     async fetch(address, request) {
-      const response = await fetch(address, request)
-      if (repliesLost-- > 0) throw new TypeError('The connection broke')
-      return response
+      underWay++
+      try {
+        const response = await fetch(address, request)
+        if (repliesLost-- > 0) throw new TypeError('The connection broke')
+        return response
+      } finally {
+        underWay--
+      }
     },
   })
 
@@ -116,7 +122,7 @@ async function openApp() {
       cardId: cardIds[Number(card)]!,
       ...{ database: 2, topicId, parentId, gameType: 3, skill: '-100', time },
       right: right === 1,
-      points: right ? 3 : -1,
+      points: right ? 3 : 1,
     })),
   })
 
@@ -132,6 +138,12 @@ async function openApp() {
     /** The service carries out what it is asked, but its next answers don't arrive. */
     loseReplies: (count: number) => {
       repliesLost = count
+    },
+    /** Until nothing goes on in the background. */
+    async rest() {
+      for (let calm = 0; calm < 3; calm = underWay ? 0 : calm + 1) {
+        await new Promise(resolve => setImmediate(resolve))
+      }
     },
     /** Another person takes the device at once, whatever is still on its way. */
     leave: () => void core.beginAsGuest(),
@@ -217,7 +229,7 @@ test('a guest practises offline, signs up, and meets the other device with every
     boxes: [[3, 5, 6, 7, 8, 9, 10, 11], [2], [0, 1], [], [], []],
     answered: [[3, 2]],
     due: [1, 2],
-    points: 5,
+    points: 7,
   })
 
   phone.goOnline(true)
@@ -261,7 +273,7 @@ test('a guest practises offline, signs up, and meets the other device with every
     bookmarks: [7, 8],
     ignored: [],
     answered: [[8, 5]],
-    points: asGuest.points! + 2 + 5,
+    points: asGuest.points! + 4 + 7,
     scores: 3,
   })
 })
@@ -428,9 +440,11 @@ test('reminders follow what is due, and whom the app serves', async () => {
   vi.useRealTimers()
 })
 
-test('whatever learners do, each card is in one place and each review on one day', async () => {
+const seed = Number(process.env.SEED || Date.now() % 100_000)
+
+test(`whatever learners do, each card is in one place and each review on one day (SEED=${seed})`, async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 20, 9) })
-  const random = createRandom(7)
+  const random = createRandom(seed)
   const pick = (count: number) => Math.floor(random() * count)
   const [phone, tablet] = [await openApp(), await openApp()]
   for (const device of [phone, tablet]) device.goOnline(true)
@@ -438,12 +452,14 @@ test('whatever learners do, each card is in one place and each review on one day
   await tablet.signIn('random', form.password)
   const devices = [phone, tablet]
   let answers = 0
+  let points = 0
 
   const steps = {
     play: async (device: typeof phone) => {
       const cards = Array.from({ length: 1 + pick(6) }, () => [pick(12), random() < 0.7 ? 1 : 0])
       const game = Object.fromEntries(cards)
       answers += Object.keys(game).length
+      for (const right of Object.values(game)) points += right ? 3 : 1
       await device.play(game)
     },
     bookmark: (device: typeof phone) => device.mark(pick(12), 'bookmarked'),
@@ -454,16 +470,27 @@ test('whatever learners do, each card is in one place and each review on one day
       expect(await device.look()).toEqual(before)
     },
     synchronise: (device: typeof phone) => device.learner().synchronise(),
+    meet: async () => {
+      for (const device of devices) device.goOnline(true)
+      await Promise.all(devices.map(device => device.learner().synchronise()))
+    },
+    lose: async (device: typeof phone) => {
+      device.goOnline(true)
+      device.loseReplies(1 + pick(4))
+      await device.learner().synchronise()
+      device.loseReplies(0)
+    },
     sleep: async () => void vi.setSystemTime(Date.now() + 86_400_000 * (1 + pick(3))),
   }
   const often = ['play', 'play', 'play', 'play', 'play', 'play', 'bookmark', 'ignore'] as const
-  const chances = [...often, ...often, 'reload', 'synchronise', 'sleep'] as const
+  const chances = [...often, ...often, 'reload', 'synchronise', 'meet', 'lose', 'sleep'] as const
 
   for (let step = 0; step < 1000; step++) {
     vi.setSystemTime(Date.now() + 1000)
     const device = devices[pick(2)]!
     device.goOnline(random() < 0.1)
     await steps[chances[pick(chances.length)]!](device)
+    for (const each of devices) await each.rest()
 
     const { boxes, due, ignored } = await device.look()
     const stored = await device.readProgress()
@@ -485,6 +512,6 @@ test('whatever learners do, each card is in one place and each review on one day
   }
   const met = await phone.look()
   expect(await tablet.look()).toEqual(met)
-  expect(met.answered[0]?.[0]).toBe(answers)
+  expect([met.answered[0]?.[0], met.points]).toEqual([answers, points])
   vi.useRealTimers()
-}, 60_000)
+}, 120_000)

@@ -1,6 +1,8 @@
-import type { Waiting } from '../model/records'
+import { fromJson, type Json, toJson } from '../model/json'
+import { Waiting } from '../model/records'
+import { refusals } from '../model/refusals'
 import { newUuid } from '../model/uuid'
-import { type Learners, SyncedTable } from './synced-table'
+import { codeOf, type Learners, SyncedTable } from './synced-table'
 
 /** Records with a number that all of the learner's devices add to, so each gain waits by itself. */
 export abstract class SummedTable<T extends Learners> extends SyncedTable<T> {
@@ -32,36 +34,82 @@ export abstract class SummedTable<T extends Learners> extends SyncedTable<T> {
     const known = await this.known(records)
     return records.flatMap(theirs => {
       const gains = notes.filter(({ recordId }) => recordId === theirs.id)
-      // Some gains may be in it already, when only the answer got lost.
-      const waiting = gains.filter(({ request }) => request !== String(this.sumOf(theirs)))
-      const arrived = this.settling(gains.filter(gain => !waiting.includes(gain)))
-      if (!waiting.length) return [...this.store.saving([theirs]), ...arrived]
-      const gained = waiting.reduce((sum, { content }) => sum + Number(content), 0)
+      if (!gains.length) return this.store.saving([theirs])
+      const gained = gains.reduce((sum, { content }) => sum + Number(content), 0)
       const mine = known.get(theirs.id) ?? theirs
       const { lastUpdate } = theirs
       const next = this.plus(
         this.subject.type.copy(mine, { lastUpdate } as Partial<T>),
         this.sumOf(theirs) - this.sumOf(mine) + gained,
       )
-      return [...this.store.saving([next]), ...arrived]
+      return this.store.saving([next])
     })
   }
 
-  /** Each note says with which sum its gain went up. */
-  protected override async push() {
-    await this.owner.turns.take(async () => {
+  /** First what is unanswered: only then it is sure which gains are in the service's sums. */
+  protected override async exchange() {
+    await this.finishLetter()
+    return super.exchange()
+  }
+
+  /** Asks the service for records between two exchanges, when no gain is half told. */
+  protected afterLetter<R>(ask: () => Promise<R>): Promise<R> {
+    return this.exchanges.take(async () => {
+      await this.finishLetter()
+      return ask()
+    })
+  }
+
+  /**
+   * Sums go up in a letter that is kept until it is answered. The service carries out a repeated one
+   * only once, and none that builds on old sums.
+   */
+  protected override async pushAll() {
+    const letter = await this.owner.turns.take(async () => {
       const notes = await this.loadNotes()
-      const sums = new Map(
-        (await this.stored(notes)).map(record => [this.keyOf(record), this.sumOf(record)]),
-      )
-      const sent = notes.map(note => ({ ...note, request: String(sums.get(note.recordId)) }))
-      await this.database.write(this.noting(sent))
+      if (!notes.length) return undefined
+      const records = await this.stored(notes)
+      const made = Waiting.create({
+        ...this.letterKey,
+        content: JSON.stringify(records.map(record => toJson(this.subject.type, record))),
+        request: newUuid(),
+        time: await this.knownMark(),
+      })
+      const named = notes.map(note => ({ ...note, request: made.request }))
+      await this.database.write(this.noting([...named, made]))
+      return made
     })
-    await super.push()
+    if (letter) await this.deliver(letter)
   }
 
-  protected override recordsOf(notes: readonly Waiting[]) {
-    return this.stored(notes)
+  private async finishLetter() {
+    const [letter] = await this.waiting.load('id = ?', [this.letterKey.id])
+    if (!letter) return
+    try {
+      await this.deliver(letter)
+    } catch (error) {
+      // Others changed the sums first, so this one has changed nothing.
+      if (codeOf(error) !== refusals.changedMeanwhile) throw error
+    }
+  }
+
+  private async deliver(letter: Waiting) {
+    const { content, request, time: mark } = letter
+    const records = (JSON.parse(content) as Json[]).map(json => fromJson(this.subject.type, json))
+    this.owner.signal.throwIfAborted()
+    try {
+      await this.subject.push(this.owner, records, { request, mark })
+    } catch (error) {
+      if (codeOf(error) !== refusals.impossible) throw error
+      console.error(`${this.kind} stays on this device: ${error}`)
+    }
+    const told = (await this.loadNotes()).filter(note => note.request === request)
+    await this.database.write(this.settling([...told, letter]))
+  }
+
+  private get letterKey() {
+    const { userId } = this.owner
+    return { id: `${this.kind} letter ${userId}`, kind: `${this.kind} letter`, userId }
   }
 
   protected async known(records: readonly T[]): Promise<Map<string | undefined, T>> {

@@ -9,7 +9,7 @@ import { withIds } from '../model/replace-ids'
 import { keyColumn, toRow } from '../model/row'
 import type { Change } from '../storage/connection'
 import { type Argument, among, type Database, type Store } from '../storage/store'
-import type { Owner, Reply } from './owner'
+import type { Asking, Owner, Reply } from './owner'
 import { Turns } from './turns'
 
 /** What is special about a kind of a learner's records that the service keeps too. */
@@ -18,9 +18,9 @@ export interface Subject<T extends object> {
   readonly database?: 'learner' | 'account'
   /** The learner's records that changed since a mark; absent where they are only asked for one by one. */
   fetch?(owner: Owner, since: number): Promise<Reply<readonly T[]>>
-  /** `mark` is the newest that this device knows of the table. */
-  push(owner: Owner, records: T[], mark: number): Promise<unknown>
-  /** Whether a push has to build on the service's latest, since it carries what several devices add to. */
+  /** What several devices add to has to build on the service's latest, so it hands on the `mark`. */
+  push(owner: Owner, records: T[], asking: Asking): Promise<unknown>
+  /** Whether a change asks for the service's latest before it goes up. */
   readonly addsUp?: boolean
   /** Whether the service knows nothing that the record could belong to, as with a topic made here. */
   staysHere?(record: T): boolean
@@ -46,10 +46,10 @@ const largestPush = 500
 export class SyncedTable<T extends Learners> {
   protected readonly database: Database
   protected readonly store: Store<T>
-  private readonly exchanges = new Turns()
-  private readonly waiting: Store<Waiting>
+  protected readonly exchanges = new Turns()
+  protected readonly waiting: Store<Waiting>
   private readonly marks: Store<KnownMark>
-  private readonly kind: string
+  protected readonly kind: string
   private sending = false
 
   constructor(
@@ -161,11 +161,11 @@ export class SyncedTable<T extends Learners> {
     const known =
       mark === undefined ? [] : this.marks.saving([KnownMark.create({ id: this.markId, mark })])
     return turns.take(async () => {
-      const news = await this.findNews(records)
-      const changes = await this.merging(news)
+      const hasNews = await this.isNews(records)
+      const changes = await this.merging(records)
       signal.throwIfAborted()
       await this.database.write(changes, known)
-      return news.length > 0
+      return hasNews
     })
   }
 
@@ -178,7 +178,18 @@ export class SyncedTable<T extends Learners> {
     ])
   }
 
-  protected async push(): Promise<void> {
+  /** Another device may have changed the same since the latest came. */
+  protected async push(triesLeft = 3): Promise<void> {
+    try {
+      await this.pushAll()
+    } catch (error) {
+      if (codeOf(error) !== refusals.changedMeanwhile || triesLeft === 0) throw error
+      await this.pull()
+      await this.push(triesLeft - 1)
+    }
+  }
+
+  protected async pushAll(): Promise<void> {
     const notes = await this.loadNotes()
     const mark = notes.length ? await this.knownMark() : -1
     for (let start = 0; start < notes.length; start += largestPush) {
@@ -191,9 +202,9 @@ export class SyncedTable<T extends Learners> {
     const records = await this.recordsOf(notes)
     this.owner.signal.throwIfAborted()
     try {
-      if (records.length) await this.subject.push(this.owner, records, mark)
+      if (records.length) await this.subject.push(this.owner, records, { mark })
     } catch (error) {
-      if ((error as { code?: number }).code !== refusals.impossible) throw error
+      if (codeOf(error) !== refusals.impossible) throw error
       if (notes.length > 1) {
         for (const note of notes) await this.pushPart([note], mark)
         return
@@ -269,17 +280,21 @@ export class SyncedTable<T extends Learners> {
     return this.store.load(among(keyColumn(this.subject.type)), [ids])
   }
 
-  /** The service also tells what this device told it; that is no news. */
-  private async findNews(records: readonly T[]): Promise<readonly T[]> {
-    if (!records.length) return records
-    const known = await this.find(records)
-    if (!known.length) return records
-    const textOf = (record: T) => JSON.stringify(toRow(this.subject.type, record))
-    const texts = new Map(known.map(record => [this.keyOf(record), textOf(record)]))
-    return records.filter(record => texts.get(this.keyOf(record)) !== textOf(record))
+  /** The service also tells what this device told it, at most with another time. */
+  private async isNews(records: readonly T[]): Promise<boolean> {
+    if (!records.length) return false
+    const { type } = this.subject
+    const textOf = (record: T) => JSON.stringify(toRow(type, { ...record, lastUpdate: undefined }))
+    const known = new Map(
+      (await this.find(records)).map(record => [this.keyOf(record), textOf(record)]),
+    )
+    return records.some(record => known.get(this.keyOf(record)) !== textOf(record))
   }
 
   private tell(error: unknown) {
     if (!this.owner.signal.aborted) console.warn(`${this.kind} still waits: ${error}`)
   }
 }
+
+/** Why the service refused, or nothing when it didn't answer. */
+export const codeOf = (error: unknown) => (error as { code?: number }).code
