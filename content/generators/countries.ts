@@ -71,6 +71,8 @@ export const flags = (region: string): Question[] =>
 const unitOf = (currency: string) =>
   /CFA franc$/.test(currency) ? 'CFA franc' : currency.split(' ').at(-1)!.toLowerCase()
 
+const begin = (unit: string) => unit.slice(0, 2)
+
 export function currencies(region: string): Question[] {
   const all = countries
     .filter(unless(doubtfulMoney))
@@ -86,13 +88,17 @@ export function currencies(region: string): Question[] {
 
   return mixed(all, 'money', ({ country }) => country.cca2).map(({ country, currency, unit }) => {
     const units = mixed([...new Set(all.map(each => each.unit))], country.cca2)
-    // "franc" beside "CFA franc", or "króna" beside "krone", would be half right.
+    // "franc" beside "CFA franc", or "króna" beside "krone", would be half right; "som" beside "soʻm" confuses.
     const fits = (other: string) =>
-      !unit.includes(other) && !other.includes(unit) && unit.slice(0, 2) !== other.slice(0, 2)
+      !unit.includes(other) && !other.includes(unit) && begin(unit) !== begin(other)
+    const others = [...units, ...usual].filter(fits)
+    const unlike = others.filter(
+      (other, index) => others.findIndex(each => begin(each) === begin(other)) === index,
+    )
     return question(country.cca2, {
       text: `What is the currency of ${inSentence(country)}?`,
       answers: [unit],
-      wrong: threeOthers(unit, units.filter(fits), usual.filter(fits)),
+      wrong: threeOthers(unit, unlike),
       explanation:
         unit === 'euro'
           ? 'It is one of the countries that share the euro.'
