@@ -5,7 +5,7 @@ import { offline } from './scripts/offline.ts'
 
 export default defineConfig({
   plugins: [content(), mathjax(), offline()],
-  build: { target: 'es2022', outDir: 'dist' },
+  build: { target: 'es2022', outDir: 'dist', license: { fileName: 'licences.md' } },
   worker: { format: 'es' },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
 })

@@ -5,11 +5,11 @@ const engine = 'node_modules/mathjax/'
 const font = 'node_modules/@mathjax/mathjax-newcm-font/'
 
 const engineFiles =
-  /^(startup|core|input\/(tex|mml)|input\/(tex|mml)\/extensions\/.*|output\/svg|a11y\/assistive-mml|ui\/safe)\.js$/
+  /^(LICENSE|(startup|core|input\/(tex|mml)|input\/(tex|mml)\/extensions\/.*|output\/svg|a11y\/assistive-mml|ui\/safe)\.js)$/
 
 /** The letters and signs of formulas; the font has as many again for scripts and uses that none has. */
 const fontFiles =
-  /^svg(\/dynamic\/(accents|m?arrows|calligraphic|double-struck|fraktur|latin(-[bi])?|math|monospace|sans-serif(-[bir]+)?|script|m?shapes|symbols|variants))?\.js$/
+  /^(LICENSE|svg(\/dynamic\/(accents|m?arrows|calligraphic|double-struck|fraktur|latin(-[bi])?|math|monospace|sans-serif(-[bir]+)?|script|m?shapes|symbols|variants))?\.js)$/
 
 /** Serves the typesetter's own files under `mathjax/`, from where it loads the parts that it needs. */
 export function mathjax(): Plugin {

@@ -3,8 +3,8 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve, sep } from 'node:path'
 import type { Plugin } from 'vite'
 
-/** The ready-made databases are unpacked once and kept elsewhere. */
-const keptElsewhere = /^\/(content\/|service-worker\.js$)/
+/** The ready-made databases are unpacked once and kept elsewhere; licences are read on the network. */
+const keptElsewhere = /^\/(content\/|service-worker\.js$|licences\.md$)|\/LICENSE$/
 
 /** What no screen needs at once: formulas, the signs of languages, the pictures of the tutorial. */
 const later = /^\/(mathjax|images\/(language|tutorials))\//
