@@ -152,6 +152,9 @@ export class TopicView extends View {
         flex: none;
         min-width: var(--touch);
       }
+      .ways app-icon-button:only-child {
+        margin: auto;
+      }
       .ways app-button:last-child {
         flex: 1;
       }
