@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isEmail, isUserName } from '../src/model/checks'
 import { Permission, Profile, UserInfo } from '../src/model/records'
-import { Attempts } from './attempts'
+import { Attempts, networkOf } from './attempts'
 import { type Account, type Caller, permissionsOf } from './caller'
 import { type Desk, reads, slow, writes } from './methods'
 import { hashPassword, isPassword } from './passwords'
@@ -13,7 +13,10 @@ const unknown = 2
 const wrongPassword = 3
 const badName = 4
 
-const perAccount = 10
+/** Wrong passwords for one account from one address, so that nobody locks out others from theirs. */
+const perAccountThere = 10
+/** The same from all addresses, since somebody may have many. */
+const perAccount = 100
 /** Many learners may share the address of a school. */
 const perAddress = 200
 
@@ -44,17 +47,26 @@ export function accounts({ store, tables }: Desk) {
     return user
   }
 
+  function countAddress(caller: Caller) {
+    const network = networkOf(caller.letterhead.address)
+    attempts.count(`address ${network}`, perAddress)
+    return network
+  }
+
   const refusedUser = (loginResult: number) => UserInfo.create({ loginResult })
 
   return {
     ...slow({
       async signIn(caller, _session, account = '', password = '') {
         const name = account.trim().toLowerCase()
-        attempts.count(`address ${caller.letterhead.address}`, perAddress)
+        const network = countAddress(caller)
         const found = accountNamed(name)
         if (!found) return () => refusedUser(unknown)
+        const there = `account ${name} from ${network}`
+        attempts.count(there, perAccountThere)
         attempts.count(`account ${name}`, perAccount)
         if (!(await isPassword(password, found.password))) return () => refusedUser(wrongPassword)
+        attempts.forget(there)
         attempts.forget(`account ${name}`)
         return () => open(caller, found.id)
       },
@@ -64,7 +76,7 @@ export function accounts({ store, tables }: Desk) {
         if (!password || !isEmail(email) || name.length > 100) {
           throw new Refused('impossible', 'The new account needs a password and an e-mail address')
         }
-        attempts.count(`address ${caller.letterhead.address}`, perAddress)
+        countAddress(caller)
         if (accountNamed(account)) return () => refusedUser(taken)
         const hash = await hashPassword(password)
         return () => {
@@ -97,6 +109,10 @@ export function accounts({ store, tables }: Desk) {
             'UPDATE Account SET account = ?, name = ?, email = ?, privacy = ?, password = ? WHERE id = ?',
             ...[account, name, email, privacy, hash, before.id],
           )
+          // Whoever else knew the old password, or has a lost device, is out.
+          if (hash !== before.password) {
+            store.run('DELETE FROM Session WHERE userId = ? AND id <> ?', before.id, caller.session)
+          }
           return 0
         }
       },
@@ -109,6 +125,10 @@ export function accounts({ store, tables }: Desk) {
     ...writes({
       logOut(caller, _session, userId) {
         store.run('DELETE FROM Session WHERE id = ? AND userId = ?', caller.session, userId ?? '')
+      },
+      updateDeviceInfo(caller, { userId, deviceId, clientPlatform, appVersion, pushToken }) {
+        const values = [caller.session, caller.own(userId), deviceId, clientPlatform, appVersion]
+        store.run('INSERT OR REPLACE INTO Device VALUES(?, ?, ?, ?, ?, ?)', ...values, pushToken)
       },
     }),
   }

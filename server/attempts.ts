@@ -26,3 +26,10 @@ export class Attempts {
     this.counts.delete(key)
   }
 }
+
+/** Whose network an address is in: with IPv6 each house has endlessly many addresses. */
+export function networkOf(address: string) {
+  if (address.includes('.')) return address
+  const [start = ''] = address.split('::')
+  return [...start.split(':'), '0', '0', '0', '0'].slice(0, 4).join(':')
+}

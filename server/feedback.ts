@@ -4,6 +4,8 @@ import { type Desk, once, reads, writes } from './methods'
 import { Refused } from './refused'
 
 const mostStars = 5
+/** Nobody types more than this. */
+const longest = 20_000
 
 /** What learners think of the content and of the app. */
 export function feedback({ store }: Desk) {
@@ -17,7 +19,12 @@ export function feedback({ store }: Desk) {
     const id = store.newId()
     const names = Object.keys(fields)
     const sql = `INSERT INTO Feedback(${names},id,time) VALUES(${names.map(() => '?')},?,?)`
-    store.run(sql, ...Object.values(fields).map(value => value ?? null), id, Date.now())
+    store.run(
+      sql,
+      ...Object.values(fields).map(value => value?.slice(0, longest) ?? null),
+      id,
+      Date.now(),
+    )
     return id
   }
 

@@ -68,5 +68,4 @@ export const later = {
     'getImportCardsetContent',
     'getCardsByUserName',
   ]),
-  ...notOffered('Push messages are not available yet', ['updateDeviceInfo']),
 }

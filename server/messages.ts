@@ -8,6 +8,8 @@ import { among } from './rows'
 /** One kind of message tells of a challenge. */
 const challengeKind = 1
 const pageSize = 10
+/** Far more than the app writes, and too little to fill somebody's device. */
+const longest = 10_000
 
 /** What learners are told about each other. */
 export function messages({ store, rows }: Desk) {
@@ -16,6 +18,9 @@ export function messages({ store, rows }: Desk) {
     const sender = caller.signedIn(message.senderId ?? '').id
     if (!store.first('SELECT 1 FROM Account WHERE id = ?', receiverId ?? '')) {
       throw new Refused('impossible', 'There is nobody with this id')
+    }
+    if (content.length + objectId.length > longest) {
+      throw new Refused('impossible', 'This message is too long')
     }
     // The device's time only tells a repeated message from a new one with the same text.
     const sql = `INSERT INTO Message(

@@ -10,14 +10,18 @@ const mostFound = 50
 export function profiles({ store, tables, rows }: Desk) {
   const { notes, settings, profiles } = tables
 
-  /** Somebody who hasn't studied yet has a profile that says so. */
-  function profileOf(userId: string, appId: Id | undefined) {
-    const [profile] = profiles.select('userId = ? AND topicId = ?', userId, appId ?? null)
-    if (profile) return profile
+  /** What others see. The name is that of the account, whatever the device wrote into the profile. */
+  function shown(profile: Profile) {
+    const { userId, topicId } = profile
     const sql = "SELECT coalesce(nullif(name, ''), account) AS userName FROM Account WHERE id = ?"
     const account = store.first<{ userName: string }>(sql, userId)
-    const id = [userId, appId].join('_')
-    return account && Profile.create({ id, userId, topicId: appId, userName: account.userName })
+    return account && { ...profile, ...account, id: `${userId}_${topicId}` }
+  }
+
+  /** Somebody who hasn't studied yet has a profile that says so. */
+  function profileOf(userId: string, topicId: Id | undefined) {
+    const [profile] = profiles.select('userId = ? AND topicId = ?', userId, topicId ?? null)
+    return shown(profile ?? Profile.create({ userId, topicId }))
   }
 
   return {
@@ -33,11 +37,9 @@ export function profiles({ store, tables, rows }: Desk) {
       getProfile: (_caller, userId = '', appId) => profileOf(userId, appId),
       getFriendProfiles(caller, userId, friendIds, appId) {
         caller.own(userId)
-        return profiles.select(
-          `topicId = ? AND ${among('userId', friendIds)[0]}`,
-          appId,
-          JSON.stringify(friendIds),
-        )
+        const [isFriend, ids] = among('userId', friendIds)
+        const found = profiles.select(`topicId = ? AND ${isFriend}`, appId, ids)
+        return found.flatMap(profile => shown(profile) ?? [])
       },
       findProfiles(caller, userId, text = '') {
         const own = caller.signedIn(userId).id

@@ -13,6 +13,7 @@ import {
   writeException,
 } from '../src/model/wire'
 import { Service } from './service'
+import { fileProblem } from './store'
 
 export interface Settings {
   /** 0 takes any free port. */
@@ -42,11 +43,20 @@ export async function startServer({
     trustProxy: 'loopback',
   })
   await server.register(compress, { encodings: ['gzip', 'identity'] })
+  server.addHook('onRequest', async (_request, reply) => {
+    reply.header('X-Content-Type-Options', 'nosniff')
+  })
   answerCalls(server, service)
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
   service.forgetOld()
-  const cleaning = setInterval(() => service.forgetOld(), 24 * hourMs)
+  const cleaning = setInterval(() => {
+    try {
+      service.forgetOld()
+    } catch (error) {
+      log(error)
+    }
+  }, 24 * hourMs)
   const address = await server.listen({ host, port })
   return {
     address,
@@ -58,6 +68,8 @@ export async function startServer({
     },
   }
 }
+
+const log = (error: unknown) => console.error(fileProblem(error) ?? error)
 
 const path = '/tavrin/dataservice'
 
@@ -103,7 +115,7 @@ function answerCalls(server: FastifyInstance, service: Service) {
       reply.headers(forAnyOrigin).type('application/json')
       // A status of 200 tells the app not to send the same thing again.
       if (statusCode < 500) return reply.send(writeException(refusals.impossible, 'No request'))
-      console.error(error)
+      log(error)
       return reply.code(500).send('The service failed')
     },
   })
@@ -128,7 +140,6 @@ function serveApp(server: FastifyInstance, appFolder: string) {
         'Cache-Control',
         isHashed ? 'public, max-age=31536000, immutable' : 'no-cache',
       )
-      reply.setHeader('X-Content-Type-Options', 'nosniff')
       if (policy && file.endsWith('.html')) {
         reply.setHeader('Content-Security-Policy', `${policy}; frame-ancestors 'self'`)
       }

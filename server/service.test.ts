@@ -74,7 +74,7 @@ async function newPair() {
   const phone = await newLearner(account)
   const laptop = new Device(server.address)
   await laptop.signIn(account)
-  return { phone, laptop }
+  return { account, phone, laptop }
 }
 
 const refusedFor = (reason: keyof typeof refusals) =>
@@ -109,7 +109,7 @@ test('an account is made once, and opened by its password alone', async () => {
   )
 })
 
-test('a password is tried a few times only', async () => {
+test('a password is tried a few times only, and nobody locks out others', async () => {
   const account = newAccount()
   const owner = await newLearner(account)
   const thief = new Device(server.address)
@@ -117,7 +117,9 @@ test('a password is tried a few times only', async () => {
   const results = await Promise.allSettled(tries)
   expect(results.filter(({ status }) => status === 'rejected')).toHaveLength(2)
   await expect(thief.signIn(account)).rejects.toEqual(refusedFor('tooManyAttempts'))
-  await owner.call('getUserInfoForDevice', owner.userId, appId)
+  const elsewhere = { 'X-Forwarded-For': '203.0.113.7' }
+  const args = [owner.session, account, `of ${account}`, appId] as const
+  expect(await owner.send('signIn', [...args], elsewhere)).toMatchObject({ loginResult: 0 })
 })
 
 test('the account can be changed, but not to a name that is taken', async () => {
@@ -133,6 +135,12 @@ test('the account can be changed, but not to a name that is taken', async () => 
   const second = new Device(server.address)
   expect((await second.signIn(account))?.loginResult).toBe(3)
   expect(await second.signIn(account, 'new one')).toMatchObject({ name: 'Ann' })
+
+  expect(await edit({ password: 'after a theft' })).toBe(0)
+  await device.call('getUserSetting', id, -1)
+  await expect(second.call('getUserInfoForDevice', id, appId)).rejects.toEqual(
+    refusedFor('needsAccount'),
+  )
 })
 
 test('what one device answered reaches the other, however late it was told', async () => {
@@ -225,7 +233,7 @@ test('a repeated request is answered again, and not done again', async () => {
 })
 
 test('learners keep settings, notes, profiles and days here', async () => {
-  const { phone, laptop } = await newPair()
+  const { account, phone, laptop } = await newPair()
   const { userId } = phone
   await phone.call('updateUserSetting', [UserSetting.create({ userId, numberQuestion: 25 })])
   expect(await laptop.call('getUserSetting', userId, -1)).toMatchObject({ numberQuestion: 25 })
@@ -244,10 +252,14 @@ test('learners keep settings, notes, profiles and days here', async () => {
     userId,
     topicId: appId,
     experience: 9,
+    userName: 'The administrator',
   })
   await phone.call('updateProfiles', userId, [profile])
   const stranger = await newLearner()
-  expect(await stranger.call('getProfile', userId, appId)).toMatchObject({ experience: 9 })
+  expect(await stranger.call('getProfile', userId, appId)).toMatchObject({
+    experience: 9,
+    userName: account,
+  })
 
   const today = new Date().setHours(0, 0, 0, 0)
   const dates = [today - 86_400_000, today, today + 86_400_000, -1]
@@ -306,6 +318,8 @@ test('a learner writes a topic, and everybody reads it once an administrator has
   const id = topic!.id!
   const list = CardData.create({ id, cardIds: [] })
   await expect(reader.call('updateObjects', [list])).rejects.toEqual(refusedFor('notAllowed'))
+  const withOwnId = Topic.create({ id: contentTopic.id, name: 'In place of the rivers' })
+  await expect(reader.call('updateObjects', [withOwnId])).rejects.toEqual(refusedFor('impossible'))
 
   const waiting = await admin.call('getTopicsWaitingStatus', '-300', appId, '70', -1)
   expect(waiting).toMatchObject([{ id }])

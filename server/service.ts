@@ -28,6 +28,9 @@ import { topics } from './topics'
 /** Longer than any device keeps trying. */
 const rememberedMs = 180 * 86_400_000
 
+/** Guests only ask for content; what needs more room belongs to an account. */
+const longestOfGuests = 1024 * 1024
+
 /** What somebody with a locked account can still do: hear of it, log out, and use another one. */
 const openToLocked = new Set<MethodName>(['signIn', 'signUp', 'logOut', 'getUserInfoForDevice'])
 
@@ -62,8 +65,11 @@ export class Service {
 
   async answer(text: string, letterhead: Letterhead): Promise<Reply> {
     try {
-      const request = readRequest(text)
       const caller = new Caller(this.store, letterhead)
+      if (!caller.account && text.length > longestOfGuests) {
+        throw new Refused('impossible', 'The request is too long')
+      }
+      const request = readRequest(text)
       if (caller.account?.status === -1 && !openToLocked.has(request.name)) {
         throw new Refused('locked', 'Your account has been locked')
       }

@@ -4,6 +4,14 @@ import Database from 'better-sqlite3'
 import type { Id } from '../src/model/fields'
 import type { Value } from '../src/model/row'
 
+/** What is wrong with the disk or the file, if that is why something failed. */
+export function fileProblem(error: unknown) {
+  const isFileProblem =
+    error instanceof Database.SqliteError &&
+    /^SQLITE_(FULL|IOERR|CORRUPT|NOTADB|CANTOPEN|READONLY)/.test(error.code)
+  return isFileProblem ? `The data file can't be used: ${error.message}` : undefined
+}
+
 type Bound = Value | Buffer
 
 /** Ids lie above every time in milliseconds, by which the app knows what was made on a device, and below those of the content. */

@@ -18,7 +18,10 @@ import {
 import { Rows } from './rows'
 import type { Store } from './store'
 
-/** The tables whose names aren't those of records. */
+/**
+ * The tables whose names aren't those of records. `Device` says where push messages would find its user,
+ * as long as the session is theirs.
+ */
 const ownTables = `
   CREATE TABLE IF NOT EXISTS Account(
     id TEXT PRIMARY KEY,
@@ -32,6 +35,14 @@ const ownTables = `
     permissions TEXT NOT NULL DEFAULT '[]'
   );
   CREATE TABLE IF NOT EXISTS Session(id TEXT PRIMARY KEY, userId TEXT NOT NULL) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS Device(
+    session TEXT PRIMARY KEY,
+    userId TEXT NOT NULL,
+    deviceId TEXT NOT NULL,
+    platform INTEGER NOT NULL,
+    appVersion TEXT NOT NULL,
+    pushToken TEXT NOT NULL
+  ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS Guest(id TEXT PRIMARY KEY, session TEXT NOT NULL) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS Answer(
     session TEXT NOT NULL,

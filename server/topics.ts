@@ -68,10 +68,11 @@ export function topics({ store, tables, rows, content }: Desk) {
       `SELECT userId, ${isPublished} AS published FROM Topic WHERE id = ?`,
       topicId ?? null,
     )
-    if (!topic || caller.isAdmin) return
+    if (!topic || caller.isAdmin) return topic?.userId
     if (topic.userId !== caller.signedIn().id || topic.published) {
       throw new Refused('notAllowed', 'This topic belongs to somebody else')
     }
+    return topic.userId
   }
 
   const save = {
@@ -107,15 +108,16 @@ export function topics({ store, tables, rows, content }: Desk) {
   rows.offer(Card, save.cards)
   rows.offer(CardData, save.lists)
 
-  /** Whoever makes a record owns it, and an administrator's changes leave it theirs. */
+  /** The record with its owner, whom an administrator's changes leave. Ids are only given here. */
   function ownedBy<T extends Topic | Card>(caller: Caller, table: 'Topic' | 'Card', record: T): T {
-    if (!record.id) throw new Refused('impossible', 'A record has no id')
-    const owner = store.first<T>(`SELECT userId FROM ${table} WHERE id = ?`, record.id)?.userId
+    const sql = `SELECT userId FROM ${table} WHERE id = ?`
     const { id } = caller.signedIn()
-    if (owner !== undefined && owner !== id && !caller.isAdmin) {
+    const known = store.first<{ userId: string }>(sql, record.id ?? null)
+    if (!known) throw new Refused('impossible', 'A topic or card has to be added first')
+    if (known.userId !== id && !caller.isAdmin) {
       throw new Refused('notAllowed', 'This belongs to somebody else')
     }
-    return { ...record, userId: owner ?? id }
+    return { ...record, userId: known.userId }
   }
 
   /** As it was saved, with its cards and their list. */
@@ -127,14 +129,16 @@ export function topics({ store, tables, rows, content }: Desk) {
 
   function addTopic(caller: Caller, topic: Topic) {
     const id = store.newId()
-    save.topics(caller, [{ ...topic, id, lastUpdate: undefined }])
+    const { id: userId } = caller.signedIn()
+    topics.save([{ ...topic, id, userId, lastUpdate: undefined }], store.nextMark())
     save.lists(caller, [CardData.create({ id, parentId: topic.parentId })])
     return id
   }
 
   function addCard(caller: Caller, card: Card) {
     const id = store.newId()
-    save.cards(caller, [{ ...card, id, lastUpdate: undefined }])
+    const userId = checkOwner(caller, card.parentId) ?? caller.signedIn().id
+    cards.save([{ ...card, id, userId, lastUpdate: undefined }], store.nextMark())
     return cards.select('id = ?', id)[0]!
   }
 
