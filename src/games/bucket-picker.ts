@@ -38,7 +38,7 @@ export class BucketPicker extends LitElement {
     css`
       :host {
         display: grid;
-        grid-template-columns: repeat(3, minmax(0, 1fr));
+        grid-template-columns: repeat(auto-fit, minmax(max(30%, 4.75rem), 1fr));
         gap: var(--space-2);
       }
       button {

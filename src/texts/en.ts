@@ -284,7 +284,7 @@ export const en = {
   thursday: 'Thu',
   today: 'Today',
   tuesday: 'Tue',
-  wednesday: 'Web',
+  wednesday: 'Wed',
 
   // Challenges
   challengeShareText: 'I have challenged a friend, check it out!',

@@ -145,6 +145,7 @@ export class TopicItem extends LitElement {
       :host {
         position: relative;
         display: block;
+        container-type: inline-size;
         padding: var(--space-3) var(--space-4);
         border-radius: var(--radius-m);
         background: var(--color-surface);
@@ -152,13 +153,14 @@ export class TopicItem extends LitElement {
       }
       .row {
         display: flex;
+        flex-wrap: wrap;
         align-items: center;
-        gap: var(--space-4);
+        gap: 0 var(--space-4);
         min-height: var(--touch);
       }
       .main {
         display: grid;
-        flex: 1;
+        flex: 1 1 6.5rem;
         gap: 2px;
         min-width: 0;
       }
@@ -203,6 +205,12 @@ export class TopicItem extends LitElement {
       .next {
         color: var(--color-control);
       }
+      /* Large letters need its place. */
+      @container (width < 14rem) {
+        .next {
+          display: none;
+        }
+      }
       .passed {
         color: var(--color-right);
       }
@@ -229,7 +237,7 @@ export class TopicItem extends LitElement {
         z-index: 1;
         min-height: var(--touch);
         flex: none;
-        max-width: 40%;
+        margin-left: auto;
         margin-right: calc(-1 * var(--space-2));
         padding: 0 var(--space-2);
         border-radius: var(--radius-s);

@@ -108,8 +108,10 @@ export class LoginPanel extends Dialog<boolean> {
     css`
       form {
         display: grid;
+        grid-template-columns: minmax(0, 1fr);
         gap: var(--space-4);
         max-width: 26rem;
+        overflow-wrap: anywhere;
       }
       form h2 {
         padding: 0;
