@@ -141,11 +141,12 @@ export interface AccountChanges {
 
 /** Changes what the learner is called, and how an account is signed in to. Guests keep it on the device. */
 export async function updateAccount({ name, account, password }: AccountChanges): Promise<boolean> {
-  const user = currentUser()
-  const changes = UserInfo.create({ id: user.id, userType: user.userType, name })
+  const own = session()
+  const { id, userType } = own.user
+  const changes = UserInfo.create({ id, userType, name })
   if (isLoggedIn()) {
     if (account) changes.account = account.toLowerCase()
-    if (password) changes.password = passwordValue(account || user.account, password)
+    if (password) changes.password = passwordValue(account || own.user.account, password)
     try {
       const code = await call.updateUserInfor(changes, true)
       if (code !== 0) return refuse(reasonOf(code))
@@ -153,6 +154,8 @@ export async function updateAccount({ name, account, password }: AccountChanges)
       return failed(error, text('errorOccurred'))
     }
   }
+  if (own.signal.aborted) return false
+  const { user } = own
   if (name) user.name = name
   if (changes.account) user.account = changes.account
   await remember(user)

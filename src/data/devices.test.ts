@@ -456,7 +456,7 @@ test(`whatever learners do, each card is in one place and each review on one day
 
   const steps = {
     play: async (device: typeof phone) => {
-      const cards = Array.from({ length: 1 + pick(6) }, () => [pick(12), random() < 0.7 ? 1 : 0])
+      const cards = Array.from({ length: 1 + pick(12) }, () => [pick(12), random() < 0.7 ? 1 : 0])
       const game = Object.fromEntries(cards)
       answers += Object.keys(game).length
       for (const right of Object.values(game)) points += right ? 3 : 1
@@ -480,12 +480,30 @@ test(`whatever learners do, each card is in one place and each review on one day
       await device.learner().synchronise()
       device.loseReplies(0)
     },
-    sleep: async () => void vi.setSystemTime(Date.now() + 86_400_000 * (1 + pick(3))),
+    /** The app ends at any moment of an exchange, and opens again. */
+    end: async (device: typeof phone) => {
+      device.goOnline(true)
+      const exchange = device.learner().synchronise()
+      for (let left = pick(60); left > 0; left--) await new Promise(setImmediate)
+      device.reload()
+      await exchange
+    },
+    /** Clocks are also set back. */
+    sleep: async () => void vi.setSystemTime(Date.now() + 86_400_000 * (pick(6) - 1)),
   }
   const often = ['play', 'play', 'play', 'play', 'play', 'play', 'bookmark', 'ignore'] as const
-  const chances = [...often, ...often, 'reload', 'synchronise', 'meet', 'lose', 'sleep'] as const
+  const chances = [
+    ...often,
+    ...often,
+    'reload',
+    'synchronise',
+    'meet',
+    'lose',
+    'end',
+    'sleep',
+  ] as const
 
-  for (let step = 0; step < 1000; step++) {
+  for (let step = 0; step < 600; step++) {
     vi.setSystemTime(Date.now() + 1000)
     const device = devices[pick(2)]!
     device.goOnline(random() < 0.1)
