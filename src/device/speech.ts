@@ -30,9 +30,9 @@ export const speech = {
     else voices()?.cancel()
   },
 
-  /** Whether the device can fetch voices that it lacks. */
-  get canInstallVoices() {
-    return usesPlugin()
+  /** Whether speaking failed for want of a voice that the device can fetch. */
+  lacksVoice(error: unknown) {
+    return usesPlugin() && String(error).includes('language is not supported')
   },
 
   async installVoices() {

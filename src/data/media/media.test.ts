@@ -161,7 +161,7 @@ describe('the player', () => {
     vi.useRealTimers()
   })
 
-  it('says when the device can not speak', async () => {
+  it('says how speaking ended', async () => {
     vi.stubGlobal(
       'DOMParser',
       class {
@@ -170,6 +170,10 @@ describe('the player', () => {
     )
     const spoken = vi.spyOn(speech, 'speak').mockRejectedValueOnce(new Error('no voice'))
     expect(await player.play({ text: 'a', languageId: 16 })).toBe('failed')
+    spoken.mockReturnValueOnce(new Promise(() => {}))
+    const stopped = player.play({ text: 'a', languageId: 16 })
+    player.stop()
+    expect(await stopped).toBe('stopped')
     spoken.mockResolvedValueOnce()
     expect(await player.play({ text: 'I ___ you ＿＿.', languageId: 16 })).toBe('ended')
     expect(spoken).toHaveBeenLastCalledWith({ text: 'I   you  .', locale: 'en-US', rate: 1 })

@@ -35,7 +35,7 @@ class Player extends EventTarget {
     try {
       if (countdown > 0) await this.count(countdown, signal)
       if (!signal.aborted)
-        await ('sound' in heard ? this.sound(heard.sound, signal) : this.say(heard))
+        await ('sound' in heard ? this.sound(heard.sound, signal) : this.say(heard, signal))
       return signal.aborted ? 'stopped' : 'ended'
     } catch (error) {
       if (signal.aborted) return 'stopped'
@@ -78,9 +78,16 @@ class Player extends EventTarget {
     }
   }
 
-  private async say({ text, languageId }: { text: string; languageId: number }) {
+  private async say(
+    { text, languageId }: { text: string; languageId: number },
+    signal: AbortSignal,
+  ) {
     this.show({ state: 'playing' })
-    await speak(text, languageId)
+    // Phones don't answer for a text that was stopped.
+    const stopped = new Promise<void>(resolve => {
+      signal.addEventListener('abort', () => resolve())
+    })
+    await Promise.race([speak(text, languageId), stopped])
   }
 
   private async sound(path: string, signal: AbortSignal) {

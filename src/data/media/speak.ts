@@ -32,7 +32,7 @@ export async function speak(words: string, languageId: number): Promise<void> {
   try {
     await speech.speak({ text: toSpoken(words), locale, rate })
   } catch (error) {
-    if (speech.canInstallVoices) await offerVoice(name)
+    if (speech.lacksVoice(error)) await offerVoice(name)
     throw error
   }
 }
