@@ -96,6 +96,22 @@ export class BoxTable extends SyncedTable<MyCardData> {
     this.send()
   }
 
+  /** The changes that follow when cards get other ids, and maybe their topic too. Takes place within a turn. */
+  async moving(from: Id, to: Id, newIds: ReadonlyMap<Id, Id>) {
+    const marks = await this.marksOf([from, to])
+    const [old, before] = [marks.get(from)!, marks.get(to)!]
+    const { database } = old
+    const after = MyCardData.copy(before, { database, lastUpdate: laterThan(before.lastUpdate) })
+    for (const field of Object.values(markFields)) {
+      after[field] = old[field].map(id => newIds.get(id) ?? id)
+    }
+    return [
+      ...this.store.removing('id = ?', [old.id]),
+      ...this.store.saving([after]),
+      ...this.noting(this.noteMarks(before, after)),
+    ]
+  }
+
   override async receiving(records: readonly MyCardData[]) {
     const known = new Map((await this.find(records)).map(record => [record.id, record]))
     return records.flatMap(record => {

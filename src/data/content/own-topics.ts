@@ -107,7 +107,6 @@ async function exchange(oldId: Id, topic: Topic, cards: ReadonlyMap<Id, Card>): 
   const { boxes, histories, notes, owner, progress, statistics, topics } = learner()
   const { learner: database } = owner.databases
   const newIds = new Map([...cards].map(([old, card]): [Id, Id] => [old, card.id!]))
-  const marks = (await boxes.marksOf([oldId])).get(oldId)!
   const ofTopic = oldId === topic.id ? [] : [topics, histories, statistics]
   if (ofTopic.length) newIds.set(oldId, topic.id!)
 
@@ -115,6 +114,7 @@ async function exchange(oldId: Id, topic: Topic, cards: ReadonlyMap<Id, Card>): 
     const changes = await Promise.all([
       progress.following('cardId', newIds),
       notes.following('cardId', newIds),
+      boxes.moving(oldId, topic.id!, newIds),
       ...ofTopic.map(table =>
         table.following(table === histories ? 'parentId' : 'topicId', newIds),
       ),
@@ -129,15 +129,4 @@ async function exchange(oldId: Id, topic: Topic, cards: ReadonlyMap<Id, Card>): 
       ...changes,
     )
   })
-  for (const [mark, cardIds] of [
-    ['bookmarked', marks.cardBookmarks],
-    ['ignored', marks.cardIgnores],
-  ] as const) {
-    for (const cardId of cardIds) {
-      const newId = newIds.get(cardId)
-      if (!newId) continue
-      await boxes.toggle(mark, cardId, oldId, SourceCode.own)
-      await boxes.toggle(mark, newId, topic.id!, SourceCode.own)
-    }
-  }
 }
