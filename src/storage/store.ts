@@ -146,9 +146,4 @@ export class Databases {
     this.account = new Database(connection, 'account')
     this.vocabulary = new Database(connection, 'vocabulary')
   }
-
-  /** The database that records name by a code, as `Card.database` does. */
-  withCode(code: number): Database | undefined {
-    return { 1: this.vocabulary, 2: this.content, 3: this.learner }[code]
-  }
 }
