@@ -88,6 +88,7 @@ export class Markup extends LitElement {
     table {
       display: block;
       max-width: 100%;
+      margin-bottom: 0.75em;
       overflow: auto;
       border-collapse: collapse;
     }
@@ -99,7 +100,8 @@ export class Markup extends LitElement {
     p {
       margin: 0 0 0.75em;
     }
-    p:last-child {
+    p:last-child,
+    table:last-child {
       margin-bottom: 0;
     }
     ul,
