@@ -33,9 +33,14 @@ export async function ignoreCard(card: Card, marks: CardMarks) {
   return answer === 0 ? toggle(card, marks, 'ignored') : marks
 }
 
-/** Answers the note that holds then. */
-export async function writeNote(card: Card, saved: string) {
-  const note = await Object.assign(new NoteDialog(), { saved }).show()
+/** Answers the note that holds then. The saved one may still be on its way. */
+export async function writeNote(card: Card, coming: string | Promise<string>) {
+  const dialog = new NoteDialog()
+  const saved = Promise.resolve(coming).catch(() => '')
+  void saved.then(before => {
+    dialog.saved = before
+  })
+  const note = await dialog.show()
   if (note === undefined) return saved
   try {
     await gameData().saveNote(card, note)

@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import { text } from '../../texts'
 import '../../widgets/button'
+import { list } from '../../widgets/list'
 import { tell } from '../../widgets/tell'
 import '../../widgets/text-field'
 
@@ -57,15 +58,8 @@ export class IntervalsView extends View {
 
   static override styles = [
     View.styles,
+    list,
     css`
-      .list {
-        display: grid;
-        gap: 1px;
-        overflow: hidden;
-        border-radius: var(--radius-m);
-        background: var(--color-line);
-        box-shadow: var(--shadow-1);
-      }
       label {
         position: relative;
         display: flex;

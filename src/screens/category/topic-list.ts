@@ -6,8 +6,8 @@ import type { ItemInfo, Topic } from '../../model/records'
 import { isOwn, isTask, TopicType } from '../../model/topics'
 import { text } from '../../texts'
 import '../../widgets/button'
+import type { Button } from '../../widgets/button'
 import { controls } from '../../widgets/controls'
-import '../../widgets/icons'
 import '../../widgets/message'
 import { tell } from '../../widgets/tell'
 import '../../widgets/topic-item'
@@ -54,29 +54,25 @@ export class TopicList extends LitElement {
   }
 
   protected override render() {
-    const { folder, topics, failed } = this.shelf
+    const { topics, failed } = this.shelf
     if (failed) return html`<app-failed></app-failed>`
     if (!topics) return waitingRows()
-    return html`${this.tools()}
-      ${topics.length ? this.rows(topics) : this.empty()}
-      ${
-        isOwn(folder) || this.isNotebook
-          ? html`<button
-              class="create"
-              aria-label=${text(createLabel(folder))}
-              title=${text(createLabel(folder))}
-              @click=${() => tell(this, 'create', folder)}
-            >
-              <app-icon name="add"></app-icon>
-            </button>`
-          : nothing
-      }`
+    return html`${this.tools(topics)} ${topics.length ? this.rows(topics) : this.empty()}`
   }
 
   private empty() {
     return this.shelf.paths
       ? html`<app-empty icon="search" text=${text('noDataFound')}></app-empty>`
-      : html`<app-empty icon="folder"></app-empty>`
+      : html`<app-empty icon="folder">${this.create('primary')}</app-empty>`
+  }
+
+  private create(look: Button['look']) {
+    const { folder } = this.shelf
+    return isOwn(folder) || this.isNotebook
+      ? html`<app-button look=${look} icon="add" @click=${() => tell(this, 'create', folder)}
+          >${text(createLabel(folder))}</app-button
+        >`
+      : nothing
   }
 
   /** Texts of learners lie at the end of the tree; what holds folders isn't written to. */
@@ -85,7 +81,7 @@ export class TopicList extends LitElement {
     return isTask(folder) && !topics.some(({ childrentTopics }) => childrentTopics.length > 0)
   }
 
-  private tools() {
+  private tools(topics: readonly Topic[]) {
     const { folder, onlyMine } = this.shelf
     const theory = folder.contents.length
       ? html`<app-button look="secondary" icon="book" @click=${() => tell(this, 'theory', folder)}
@@ -103,9 +99,8 @@ export class TopicList extends LitElement {
             </button>`,
         )
       : nothing
-    return theory === nothing && filter === nothing
-      ? nothing
-      : html`<div class="tools">${filter}${theory}</div>`
+    const create = topics.length ? this.create('secondary') : nothing
+    return html`<div class="tools">${filter}${theory}${create}</div>`
   }
 
   private rows(topics: readonly Topic[]) {
@@ -170,6 +165,9 @@ export class TopicList extends LitElement {
         gap: var(--space-2);
         margin-bottom: var(--space-3);
       }
+      .tools:not(:has(*)) {
+        display: none;
+      }
       .filter {
         min-height: var(--touch);
         padding: 0 var(--space-4);
@@ -183,23 +181,6 @@ export class TopicList extends LitElement {
         border-color: transparent;
         background: var(--color-action);
         color: #fff;
-      }
-      .create {
-        position: sticky;
-        bottom: var(--space-4);
-        z-index: 2;
-        display: grid;
-        place-items: center;
-        width: 56px;
-        height: 56px;
-        margin: var(--space-4) 0 0 auto;
-        border-radius: 50%;
-        background: var(--color-action);
-        box-shadow: var(--shadow-2);
-        color: #fff;
-      }
-      .create:active {
-        background: var(--color-action-pressed);
       }
       .rest {
         position: relative;

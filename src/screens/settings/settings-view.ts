@@ -7,6 +7,7 @@ import type { UserSetting } from '../../model/records'
 import { text } from '../../texts'
 import { languages } from '../../texts/languages'
 import '../../widgets/icons'
+import { list } from '../../widgets/list'
 import '../../widgets/list-item'
 import '../../widgets/switch'
 import { tell } from '../../widgets/tell'
@@ -55,15 +56,8 @@ export class SettingsView extends View {
 
   static override styles = [
     View.styles,
+    list,
     css`
-      .list {
-        display: grid;
-        gap: 1px;
-        overflow: hidden;
-        border-radius: var(--radius-m);
-        background: var(--color-line);
-        box-shadow: var(--shadow-1);
-      }
       app-switch,
       label {
         padding: var(--space-2) var(--space-4);

@@ -49,6 +49,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   private readonly data = gameData()
   private readonly asked = new Set<Id>()
   private boxes: readonly MyCardData[] = []
+  private hasOffered = false
 
   constructor(place: Place<'aboutTopic'>) {
     super(place)
@@ -164,7 +165,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
         label: text(bookmarked ? 'unbookmark' : 'bookmark'),
         open: () => this.toggleBookmark(card),
       },
-      { icon: 'note', label: text('note'), open: () => this.writeNote(card) },
+      { icon: 'note', label: text('note'), open: () => writeNote(card, this.data.loadNote(card)) },
     ]
     if (discussion) {
       entries.push({
@@ -180,10 +181,6 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   private async toggleBookmark(card: Card) {
     await toggleBookmark(card, await this.data.loadMarks(card))
     await this.sort()
-  }
-
-  private async writeNote(card: Card) {
-    await writeNote(card, await this.data.loadNote(card))
   }
 
   private addCards() {
@@ -233,8 +230,9 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   private async offerUpload() {
     const isLocal = isValidDate(this.topic.id) || (await cardsToUpload(this.topic)).length > 0
     this.view.isLocal = isLocal && isLoggedIn()
-    if (!this.view.isLocal || !network.isOnline || (await preferences.get('skip-syn-my-data')))
-      return
+    if (!this.view.isLocal || !network.isOnline || this.hasOffered) return
+    this.hasOffered = true
+    if (await preferences.get('skip-syn-my-data')) return
     const dialog = new UploadQuestion()
     const agreed = await dialog.show()
     if (agreed !== undefined && dialog.dontAsk) await preferences.set('skip-syn-my-data', '1')
