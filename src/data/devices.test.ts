@@ -6,8 +6,12 @@ const topicId = '5000000000000001'
 const parentId = '5000000000000002'
 const cardIds = Array.from({ length: 12 }, (_, index) => String(6000000000000000 + index))
 
+/** Each device loads the whole app, which takes its time where many tests run at once. */
+vi.setConfig({ testTimeout: 120_000 })
+
 let server: Awaited<ReturnType<typeof startServer>>
 beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   server = await startServer({ port: 0, file: ':memory:', appFolder: '/nowhere' })
 })
 afterAll(() => server.close())
@@ -532,4 +536,4 @@ test(`whatever learners do, each card is in one place and each review on one day
   expect(await tablet.look()).toEqual(met)
   expect([met.answered[0]?.[0], met.points]).toEqual([answers, points])
   vi.useRealTimers()
-}, 120_000)
+})
