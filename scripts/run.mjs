@@ -16,7 +16,7 @@ const commands = {
   test() {
     findChromium()
     run('npx', ['tsc', '-p', '.'])
-    run('npx', ['biome', 'ci', '--error-on-warnings', '.'])
+    run('npx', ['biome', 'ci', '--colors=off', '--error-on-warnings', '.'])
     run('npx', ['tsx', 'scripts/check-imports.ts'])
     run('npx', ['vitest', 'run'])
     run('npx', ['vite', 'build', '--logLevel', 'warn'])

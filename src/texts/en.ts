@@ -272,7 +272,7 @@ export const en = {
   daysUnit: 'days',
   friday: 'Fri',
   monday: 'Mon',
-  youPracticed: 'Today: You practiced {0} questions',
+  youPracticed: 'You practiced',
   questionsDueToday: '{0} questions need your review today',
   enterCorrectValue: 'Please enter a correct value',
   reviewBoxAfter: 'Review box {0} after',
@@ -284,7 +284,7 @@ export const en = {
   thursday: 'Thu',
   today: 'Today',
   tuesday: 'Tue',
-  wednesday: 'Wed',
+  wednesday: 'Web',
 
   // Challenges
   challengeShareText: 'I have challenged a friend, check it out!',
@@ -566,6 +566,7 @@ export const en = {
   videoUnit: 'video',
   experienceAmount: '{0} exp',
   totalScore: 'Total score',
+  practicedToday: 'Today: You practiced {0} questions',
 } as const
 
 export type Messages = Record<keyof typeof en, string>

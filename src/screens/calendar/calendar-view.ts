@@ -55,7 +55,7 @@ export class ReviewCalendarView extends View {
     const isDone = cardNums === 0 && cardNumsStudied > 0
     return html`<section class=${cardNums > 0 ? 'open' : ''}>
       <app-icon name=${isDone ? 'right' : 'calendar'}></app-icon>
-      <strong>${text(isDone ? 'youPracticed' : 'questionsDueToday', isDone ? cardNumsStudied : cardNums)}</strong>
+      <strong>${text(isDone ? 'practicedToday' : 'questionsDueToday', isDone ? cardNumsStudied : cardNums)}</strong>
       ${
         cardNums > 0
           ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('startNow')}</app-button>`

@@ -29,7 +29,7 @@ export class NextStep extends LitElement {
       }
       ${
         practised > 0
-          ? html`<p><app-icon name="right"></app-icon>${text('youPracticed', practised)}</p>`
+          ? html`<p><app-icon name="right"></app-icon>${text('practicedToday', practised)}</p>`
           : nothing
       }`
   }
