@@ -9,7 +9,7 @@ export interface Row {
   aim: number
 }
 
-export interface Surroundings {
+interface Surroundings {
   browser: Browser
   /** Serves the sources of the project, so that a page can import any of them. */
   address: string

@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import {
-  cardsInBox,
   newBoxes,
   putInBox,
   sortIntoBoxes,
@@ -63,7 +62,7 @@ test('cards that are in no list are new', () => {
   const stored = newBoxes('u1', '8', '9')
   stored.cardBox1 = ['2']
   stored.cardIgnores = ['3']
-  expect(cardsInBox(withTopicCards(stored, allCardIds), 0)).toEqual(['1', '4', '5'])
+  expect(withTopicCards(stored, allCardIds).cardBox0).toEqual(['1', '4', '5'])
 })
 
 test('passed cards come up for review when nothing else is left, round after round', () => {

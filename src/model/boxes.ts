@@ -59,15 +59,10 @@ export function withTopicCards(boxes: MyCardData, cardIds: readonly Id[]) {
   return next
 }
 
-export const cardsInBox = (boxes: MyCardData, box: number): readonly Id[] => {
-  const field = boxFields[box]
-  return field ? boxes[field] : []
-}
-
-export const isInAnyBox = (boxes: MyCardData, cardId: Id) =>
+const isInAnyBox = (boxes: MyCardData, cardId: Id) =>
   everyBox.some(field => boxes[field].includes(cardId))
 
-export function withoutCard(boxes: MyCardData, cardId: Id) {
+function withoutCard(boxes: MyCardData, cardId: Id) {
   const next = MyCardData.copy(boxes)
   for (const field of everyBox) next[field] = without(next[field], cardId)
   return next

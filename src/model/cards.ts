@@ -1,8 +1,5 @@
 import type { Card, Face } from './records'
 
-/** The answer to show where only one fits. */
-export const answerText = ({ backTexts, backText }: Card) => backTexts[0] ?? backText
-
 /** 0 for a new card. */
 export const boxNumOf = ({ progress }: Card) => (progress ? Math.max(progress.boxNum, 1) : 0)
 

@@ -14,7 +14,6 @@ export const EditionConfig = {
   /** Topics come with the app alone; otherwise the service is asked for newer ones. */
   hasFixedTopics: true as boolean,
   appName: 'VEK',
-  themeColor: '#00A99E',
   productFamily: 'learning',
   androidPackage: 'com.tavrin.vek',
   /** Empty until the app is in that store. */

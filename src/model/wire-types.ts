@@ -137,7 +137,7 @@ export function parameterSignature(field: Field) {
 }
 
 /** The checksum of zlib over the text's UTF-8 form. */
-export function crc32(text: string) {
+function crc32(text: string) {
   let sum = ~0
   for (const byte of new TextEncoder().encode(text)) {
     sum ^= byte
