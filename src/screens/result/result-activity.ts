@@ -50,11 +50,12 @@ export class ResultActivity extends Activity<'endGame'> {
 
   protected override async loadData() {
     const { marks, place, topic, view } = this
+    const points = totalPoints(marks)
     view.score = {
       total: marks.length,
       corrects: marks.filter(mark => mark.first?.right).length,
-      points: totalPoints(marks),
-      experience: place.experience,
+      points,
+      experience: Math.max(place.experience + points, 1),
       seconds: place.seconds,
     }
     if (topic) {
