@@ -4,7 +4,7 @@ import { restoreUser } from '../src/data/account'
 import { loadCards } from '../src/data/content/cards'
 import { learner } from '../src/data/learner'
 import { practice } from '../src/data/practice'
-import { outcomeOf, progressAfter, reviewDaysOf } from '../src/games/engine/outcome'
+import { outcomeOf } from '../src/games/engine/outcome'
 import { Day } from '../src/model/day'
 import {
   CardDaily,
@@ -16,6 +16,7 @@ import {
 } from '../src/model/records'
 import { newCardProgress } from '../src/model/review'
 import type { Value } from '../src/model/row'
+import { newCardDaily } from '../src/model/statistics'
 import { compare } from './bench'
 import { makeCards } from './cards'
 import { inserting, openTopic, parentId, topicId } from './topic'
@@ -55,11 +56,14 @@ export async function measure() {
   const changes = await playedGame(cardIds)
   const rows = [
     inserting(CardProgress, changes.progress),
-    inserting(CardDaily, changes.days),
+    inserting(
+      CardDaily,
+      changes.reviewed.map(date => newCardDaily(userId(), appId(), date)),
+    ),
     inserting(TopicProgress, changes.topics),
     inserting(TopicHistory, changes.histories),
     inserting(CardUserStatistic, changes.counted),
-    inserting(Profile, [changes.profile], 'UserProfile'),
+    inserting(Profile, [learner().profiles.blank()], 'UserProfile'),
   ]
   const saving = await compare(
     () => bare({ write: rows }),
@@ -100,7 +104,5 @@ async function playedGame(cardIds: readonly string[]) {
       ...{ skill: '-100', points: 3, time: Date.now() },
     })),
   }
-  const before = await practice.loadLearner(log)
-  const progress = progressAfter(log, before)
-  return outcomeOf(log, before, progress, await practice.loadDays(reviewDaysOf(progress, before)))
+  return outcomeOf(log, await practice.loadLearner(log))
 }

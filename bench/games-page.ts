@@ -1,7 +1,7 @@
 import { navigateThrough } from '../src/core/places'
-import { practice } from '../src/data/practice'
 import { Stage } from '../src/frame/stage'
-import { useGameData } from '../src/games/data'
+import type { ChoiceQuestionView } from '../src/games/choice/choice-question'
+import type { GameView } from '../src/screens/game/game-view'
 import { routes } from '../src/start/routes'
 import '../src/widgets/theme.css'
 import { compare, median, timeOf } from './bench'
@@ -10,7 +10,6 @@ import { openTopic, parentId } from './topic'
 /** Milliseconds until the learner sees what was asked for. */
 export async function measure() {
   const { bare, topic } = await openTopic()
-  useGameData(practice)
   const stage = new Stage(document.body, routes)
   navigateThrough(stage)
 
@@ -38,10 +37,10 @@ export async function measure() {
   }
 }
 
-const game = () => document.querySelector('app-game')!.renderRoot
+const game = () => document.querySelector<GameView>('app-game')!.renderRoot
 
 async function answer() {
-  const { question, renderRoot } = game().querySelector('app-choice-question')!
+  const { question, renderRoot } = game().querySelector<ChoiceQuestionView>('app-choice-question')!
   const right = question.choices.findIndex(choice => choice.right)
   renderRoot.querySelectorAll<HTMLElement>('.choices button')[right]!.click()
   await seen('app-answer-panel')

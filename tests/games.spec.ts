@@ -18,17 +18,11 @@ async function answer(page: Page, right: boolean) {
 
 const next = (page: Page) => page.getByRole('button', { name: 'Continue' }).tap()
 
-/** What the learner has, as the data layer would keep it. */
+/** Results by card, and the number of answers that are only noted. */
 const kept = (page: Page) =>
-  page.evaluate(() => {
-    const { data } = window as unknown as {
-      data: { progress: Map<string, { history: number[] }>; log?: { answers: unknown[] } }
-    }
-    return {
-      histories: [...data.progress.values()].map(({ history }) => history.join('')).sort(),
-      noted: data.log?.answers.length,
-    }
-  })
+  page.evaluate(() =>
+    (window as unknown as { kept(): Promise<{ histories: string[]; noted?: number }> }).kept(),
+  )
 
 test('a practice asks until all is right, saves, and leads on', async ({ page }) => {
   await page.goto(`${address}?cards=capitals`)

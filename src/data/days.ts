@@ -57,13 +57,14 @@ export class DayTable extends SummedTable<CardDaily> {
     return this.save(CardDaily.copy(day, { status: 1, lastUpdate: laterThan(day.lastUpdate) }))
   }
 
-  /** The changes that follow from a practice: only days on which cards were practised are stored. Takes place within a turn. */
-  async practised(days: readonly CardDaily[]) {
-    const known = await this.known(days)
-    return days.flatMap(day => {
-      const before = known.get(day.id)
-      const count = this.sumOf(day) - (before ? this.sumOf(before) : 0)
-      return count > 0 ? this.adding(this.plus(day, 0), count) : []
+  /** The changes that follow from reviews, each given by the day on which it was due. Takes place within a turn. */
+  async reviewing(dates: readonly number[]) {
+    const { userId, appId } = this.owner
+    const known = new Map((await this.of(dates)).map(day => [Day.start(day.date), day]))
+    return [...new Set(dates)].flatMap(date => {
+      const day = known.get(date) ?? newCardDaily(userId, appId, date)
+      const count = dates.filter(other => other === date).length
+      return this.adding(this.plus(day, count), count)
     })
   }
 

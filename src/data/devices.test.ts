@@ -156,11 +156,11 @@ async function openApp() {
     reload: () => void core.beginSession(core.currentUser()),
     goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
     async play(answers: Record<number, 0 | 1>, time?: number) {
-      await recordGame(practice, logOf(answers, time))
+      await recordGame(logOf(answers, time))
     },
     /** A game that doesn't come to its end. */
     playOn: (answers: Record<number, 0 | 1>) => practice.keepLog(logOf(answers)),
-    recordLostGame: () => recordLostGame(practice),
+    recordLostGame,
     async mark(card: number, mark: 'bookmarked' | 'ignored') {
       await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)
     },

@@ -5,7 +5,6 @@ import type { Id } from '../model/fields'
 import { parseJson } from '../model/json'
 import {
   type Card,
-  type CardDaily,
   type CardProgress,
   type CardUserStatistic,
   KnownMark,
@@ -21,23 +20,50 @@ import { loadCardLists, loadGameCards, loadLenders } from './content/cards'
 import { cardParentIds, loadTopics } from './content/topics'
 import { learner } from './learner'
 
-/** What has to be known of a practice to load all that it changes. */
-interface Log {
-  readonly userId: string
-  readonly appId: Id
-  readonly topicIds: readonly Id[]
-  readonly answers: readonly {
-    readonly cardId: Id
-    readonly database: number
-    readonly parentId: Id
-    readonly time: number
-  }[]
+/** One answer as it is kept and recorded; it has to make sense without the game around it. */
+export interface Answer {
+  readonly cardId: Id
+  readonly database: number
+  readonly topicId: Id
+  readonly parentId: Id
+  readonly right: boolean
+  readonly gameType: number
+  readonly skill: Id
+  readonly points: number
+  /** When it was given. */
+  readonly time: number
 }
 
-interface Changes {
+/** The answers of one practice, as JSON can hold them; all that follows from a game follows from its log. */
+export interface GameLog {
+  readonly userId: Id
+  readonly appId: Id
+  /** The topics that were played. */
+  readonly topicIds: readonly Id[]
+  /** The topic under which the result is filed; games over single cards have none. */
+  readonly topicId?: Id
+  readonly answers: readonly Answer[]
+}
+
+/** What the learner has of all that a practice changes. */
+export interface Learner {
+  readonly userName: string
+  readonly settings: UserSetting
+  /** Of the answered cards, by card id. */
+  readonly progress: ReadonlyMap<Id, CardProgress>
+  /** Those of the log, each with the parents under which its cards lie. */
+  readonly topics: readonly { topic: Topic; parentIds: readonly Id[] }[]
+  /** Of every parent named here or by an answer. */
+  readonly boxes: readonly MyCardData[]
+  readonly experience: number
+}
+
+/** What follows from a practice. */
+export interface GameChanges {
   readonly progress: readonly CardProgress[]
   readonly boxes: readonly MyCardData[]
-  readonly days: readonly CardDaily[]
+  /** The day on which each reviewed card was due. */
+  readonly reviewed: readonly number[]
   readonly topics: readonly TopicProgress[]
   readonly histories: readonly TopicHistory[]
   /** What the practice adds to the totals. */
@@ -48,6 +74,8 @@ interface Changes {
   readonly time: number
 }
 
+export type CardMarks = Readonly<Record<MarkName, boolean>>
+
 /** All that the games ask for and save, on the tables of who uses the app. */
 export const practice = {
   loadCards: loadGameCards,
@@ -56,7 +84,7 @@ export const practice = {
   saveSettings: (setting: UserSetting) => learner().settings.save(setting),
   loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),
 
-  async loadMarks({ id, parentId }: Card) {
+  async loadMarks({ id, parentId }: Card): Promise<CardMarks> {
     const marks = (await learner().boxes.marksOf([parentId!])).get(parentId!)
     return {
       bookmarked: marks?.cardBookmarks.includes(id!) ?? false,
@@ -77,7 +105,7 @@ export const practice = {
   saveNote: ({ id, database }: Card, note: string) =>
     learner().notes.write(id!, note, { database }),
 
-  async loadLearner({ topicIds, answers }: Log) {
+  async loadLearner({ topicIds, answers }: GameLog): Promise<Learner> {
     const { boxes, profiles, progress } = learner()
     const topics = await loadTopics(topicIds)
     const [sorted, progressOf, profile] = await Promise.all([
@@ -91,14 +119,12 @@ export const practice = {
       progress: progressOf,
       topics: topics.map(topic => ({ topic, parentIds: cardParentIds(topic) })),
       boxes: sorted,
-      profile: profile ?? profiles.blank(),
+      experience: profile?.experience ?? 0,
     }
   },
 
-  loadDays: (days: readonly number[]) => learner().days.of(days),
-
   /** One transaction: after a sudden end there is all of a practice, or nothing. */
-  async save(changes: Changes): Promise<void> {
+  async save(changes: GameChanges): Promise<void> {
     const data = learner()
     const recorded = data.owner.databases.learner.store(KnownMark)
     const { boxes, days, histories, profiles, progress, statistics, topics } = data
@@ -107,7 +133,7 @@ export const practice = {
         // What came from another device since they were loaded may be later than these answers.
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
-        await days.practised(changes.days),
+        await days.reviewing(changes.reviewed),
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
         recorded.saving([KnownMark.create({ id: recordedId(), mark: changes.time })]),
@@ -119,11 +145,12 @@ export const practice = {
     for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
   },
 
-  keepLog: (log: Log | undefined) => preferences.set(gameKey(), log ? JSON.stringify(log) : ''),
+  /** Keeps the running game where it outlives a page that ends without a word; nothing empties the place. */
+  keepLog: (log?: GameLog) => preferences.set(gameKey(), log ? JSON.stringify(log) : ''),
 
   /** The log of a game that the app ended in, if it wasn't recorded. */
-  async keptLog<T extends Log>(): Promise<T | undefined> {
-    const log = parseJson(await preferences.get(gameKey())) as T | undefined
+  async keptLog(): Promise<GameLog | undefined> {
+    const log = parseJson(await preferences.get(gameKey())) as GameLog | undefined
     if (!log) return undefined
     const { databases } = learner().owner
     const [recorded] = await databases.learner.store(KnownMark).load('id = ?', [recordedId()])
@@ -144,7 +171,7 @@ const recordedId = () => {
 }
 
 /** The lists with the answered cards in them, also where the topic is gone or its list isn't here. */
-function withAnswered(lists: readonly CardList[], answers: Log['answers']): CardList[] {
+function withAnswered(lists: readonly CardList[], answers: readonly Answer[]): CardList[] {
   const all = new Map(lists.map(list => [list.parentId, list]))
   for (const { cardId, database, parentId } of answers) {
     const list = all.get(parentId) ?? { parentId, database, cardIds: [] }

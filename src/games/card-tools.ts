@@ -1,14 +1,14 @@
 import { ui } from '../core/ui'
+import { type CardMarks, practice } from '../data/practice'
 import type { Card } from '../model/records'
 import { text } from '../texts'
 import { NoteDialog } from '../widgets/note-dialog'
-import { type CardMarks, gameData } from './data'
 
 /** Changes a mark and says so, or says that it failed. Answers the marks that hold then. */
 async function toggle(card: Card, marks: CardMarks, mark: keyof CardMarks): Promise<CardMarks> {
   try {
-    await gameData().toggleMark(card, mark)
-    return await gameData().loadMarks(card)
+    await practice.toggleMark(card, mark)
+    return await practice.loadMarks(card)
   } catch (error) {
     console.error(error)
     ui.toast(text('errorOccurred'))
@@ -43,7 +43,7 @@ export async function writeNote(card: Card, coming: string | Promise<string>) {
   const note = await dialog.show()
   if (note === undefined) return saved
   try {
-    await gameData().saveNote(card, note)
+    await practice.saveNote(card, note)
     ui.toast(text('noteSaved'))
     return note
   } catch (error) {

@@ -1,8 +1,7 @@
-import { expect, test } from 'vitest'
-import { Topic } from '../model/records'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { practice } from '../data/practice'
 import { newUserSetting } from '../model/settings'
 import { card, seeded } from './engine/fixtures'
-import { MemoryGameData } from './memory'
 import { prepareGame } from './prepare'
 
 const passage = card(50, { hasChild: 1, childCards: [card(51)] })
@@ -10,12 +9,14 @@ const cards = [
   passage,
   ...Array.from({ length: 12 }, (_, index) => card(index, {}, index % 2 || undefined)),
 ]
-const data = new MemoryGameData(cards, Topic.create({ id: '1' }))
-data.loadCards = async () => cards
+
+beforeEach(() => {
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(cards)
+  vi.spyOn(practice, 'loadLenders').mockResolvedValue(new Map([['10', cards]]))
+})
 
 const prepare = (mode: 'practice' | 'study', numberQuestion: number) =>
   prepareGame(
-    data,
     { mode, source: 'TOPIC' },
     { ...newUserSetting('u', false), numberQuestion },
     seeded(),

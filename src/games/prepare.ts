@@ -1,8 +1,8 @@
 import type { GameOptions } from '../core/places'
+import { practice } from '../data/practice'
 import { masteryLevel } from '../model/cards'
 import { type Random, shuffled } from '../model/random'
 import type { UserSetting } from '../model/records'
-import type { GameData } from './data'
 import {
   borrowsAnswers,
   isComplete,
@@ -24,20 +24,19 @@ export const questionCount = ({ numberQuestion }: UserSetting) =>
 
 /** Loads the cards of a game and makes its questions, none when there is nothing to ask. */
 export async function prepareGame(
-  data: GameData,
   game: GameOptions,
   settings: UserSetting,
   random?: Random,
 ): Promise<Question[]> {
   const count = questionCount(settings)
   const isStudy = game.mode === 'study'
-  const loaded = await data.loadCards(game, count * choiceOfCards)
+  const loaded = await practice.loadCards(game, count * choiceOfCards)
   const usable = loaded.filter(isStudy ? isComplete : isPlayable)
   const shown = isStudy ? usable : shuffled(usable, random)
   const cards = orderForGame(shown, settings.studyOrder === 1, random).slice(0, count)
   if (isStudy) return cards.map(studyQuestion)
 
-  const lenders = await data.loadLenders(cards.filter(borrowsAnswers))
+  const lenders = await practice.loadLenders(cards.filter(borrowsAnswers))
   return cards.map(card =>
     practiceQuestion(card, lenders.get(card.parentId!) ?? [], masteryLevel(card), random),
   )

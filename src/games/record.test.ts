@@ -1,20 +1,24 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { appId } from '../core/edition'
+import { userId } from '../core/session'
+import { loadTopics } from '../data/content/topics'
+import { learner } from '../data/learner'
+import { type Answer, type GameLog, practice } from '../data/practice'
+import { openTopic } from '../data/testing'
+import { preferences } from '../device/preferences'
 import { Day } from '../model/day'
 import { Topic } from '../model/records'
-import type { GameLog } from './data'
 import { card } from './engine/fixtures'
-import type { Answer } from './engine/round'
-import { MemoryGameData } from './memory'
 import { recordGame, recordLostGame } from './record'
 
 const noon = new Date(2026, 2, 27, 12).getTime()
 const today = Day.start(noon)
 
 /** A practice of topic 1, an answer each millisecond. */
-function logOf(answers: [id: number, right: boolean][], time = noon): GameLog {
+function logOf(answers: [id: number, right: boolean][]): GameLog {
   return {
-    userId: 'u',
-    appId: '7',
+    userId: userId(),
+    appId: appId(),
     topicId: '1',
     topicIds: ['1'],
     answers: answers.map(
@@ -27,25 +31,52 @@ function logOf(answers: [id: number, right: boolean][], time = noon): GameLog {
         gameType: 3,
         skill: '-100',
         points: right ? 3 : -1,
-        time: time + index,
+        time: Date.now() + index,
       }),
     ),
   }
 }
 
-let data: MemoryGameData
-beforeEach(() => {
-  const cards = Array.from({ length: 10 }, (_, index) => card(index))
-  data = new MemoryGameData(cards, Topic.create({ id: '1', name: 'Rivers', totalCardNum: 10 }))
+const topic = Topic.create({
+  ...{ id: '1', name: 'Rivers', database: 2 },
+  ...{ childrentIds: ['10'], totalCardNum: 10 },
 })
 
-const dueCounts = () =>
-  new Map([...data.days].map(([day, { cardNums }]) => [Day.between(today, day), cardNums]))
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: noon })
+  const kept = new Map<string, string>()
+  vi.spyOn(preferences, 'get').mockImplementation(async key => kept.get(key) ?? '')
+  vi.spyOn(preferences, 'set').mockImplementation(async (key, value) => void kept.set(key, value))
+  await openTopic(
+    topic,
+    Array.from({ length: 10 }, (_, index) => card(index)),
+  )
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+const boxes = async () => (await practice.loadBoxes(topic))[0]!
+const progressOf = async (cardId: string) =>
+  (await learner().progress.ofCards([cardId])).get(cardId)
+const counts = (what: 'content' | 'skills') => learner().statistics.about(what)
+
+/** By the day from the first one on. */
+async function dueCounts() {
+  const days = await learner().days.between(today, Day.add(today, 30))
+  return days.flatMap(({ date, cardNums }) =>
+    cardNums ? [[Day.between(today, date), cardNums]] : [],
+  )
+}
+
+async function scoresOf(topicId: string) {
+  return (await learner().histories.ofTopic(topicId)).map(({ score }) => score)
+}
 
 describe('a recorded game', () => {
   test('moves cards, reviews, counts and points together', async () => {
     await recordGame(
-      data,
       logOf([
         [0, true],
         [1, false],
@@ -53,72 +84,58 @@ describe('a recorded game', () => {
         [1, true],
       ]),
     )
-    const boxes = data.boxes.get('10')!
-    expect(boxes.cardBox2).toEqual(['0', '1', '2'])
-    expect(boxes.cardBox0).toHaveLength(7)
-    expect(data.progress.get('1')).toMatchObject({
-      id: '7_1_u',
+    const { cardBox0, cardBox2 } = await boxes()
+    expect([cardBox2, cardBox0.length]).toEqual([['0', '1', '2'], 7])
+    expect(await progressOf('1')).toMatchObject({
       history: [0, 1],
       boxNum: 2,
       reviewDate: Day.add(noon, 3),
       parentId: '1',
       realParentId: '10',
     })
-    expect(dueCounts()).toEqual(new Map([[3, 3]]))
-    expect(data.topic.progress).toMatchObject({ progress: 20, viewNum: 1, passed: 0 })
-    expect(data.statistics.get('1')).toMatchObject({ answerNum: 4, correctNum: 3 })
-    expect(data.statistics.get('-100')).toMatchObject({ answerNum: 4, incorrectNum: 1 })
-    expect(data.profile.experience).toBe(9)
-    expect(data.histories.map(history => [history.parentId, history.score])).toEqual([
-      ['1', 9],
-      ['10', 9],
-    ])
+    expect(await dueCounts()).toEqual([[3, 3]])
+    const [{ progress } = topic] = await loadTopics(['1'])
+    expect(progress).toMatchObject({ progress: 20, viewNum: 1, passed: 0 })
+    expect(await counts('content')).toMatchObject([{ topicId: '1', answerNum: 4, correctNum: 3 }])
+    expect(await counts('skills')).toMatchObject([{ topicId: '-100', incorrectNum: 1 }])
+    expect((await learner().profiles.current())?.experience).toBe(9)
+    expect([await scoresOf('1'), await scoresOf('10')]).toEqual([[9], [9]])
   })
 
-  test('moves the due count from the day before the game, however often a card was asked', async () => {
-    await recordGame(data, logOf([[0, true]]))
+  test('counts one review of a card, however often it was asked', async () => {
+    await recordGame(logOf([[0, true]]))
+    vi.setSystemTime(Day.add(noon, 3))
     await recordGame(
-      data,
-      logOf(
-        [
-          [0, false],
-          [0, false],
-          [0, true],
-        ],
-        Day.add(noon, 3),
-      ),
-    )
-    expect(dueCounts()).toEqual(
-      new Map([
-        [3, 0],
-        [6, 1],
+      logOf([
+        [0, false],
+        [0, false],
+        [0, true],
       ]),
     )
-    expect(data.days.get(Day.add(today, 3))?.cardNumsStudied).toBe(1)
-    expect(data.statistics.get('1')?.answerNum).toBe(4)
+    expect(await dueCounts()).toEqual([[6, 1]])
+    expect((await learner().days.today())?.cardNumsStudied).toBe(1)
+    expect(await counts('content')).toMatchObject([{ answerNum: 4 }])
   })
 
   test('leaves an ignored card out of the boxes', async () => {
-    const boxes = data.boxes.get('10')!
-    Object.assign(boxes, { cardIgnores: ['0'], cardBox0: boxes.cardBox0.slice(1) })
-    await recordGame(data, logOf([[0, true]]))
-    expect(data.boxes.get('10')!.cardBox2).toEqual([])
+    await learner().boxes.toggle('ignored', '0', '10', 2)
+    await recordGame(logOf([[0, true]]))
+    expect(await boxes()).toMatchObject({ cardBox2: [], cardIgnores: ['0'] })
   })
 
   test('files a bad score under the topic alone', async () => {
-    await recordGame(data, logOf([[0, false]]))
-    expect(data.histories.map(history => history.score)).toEqual([-1])
-    expect(data.profile.experience).toBe(1)
+    await recordGame(logOf([[0, false]]))
+    expect([await scoresOf('1'), await scoresOf('10')]).toEqual([[-1], []])
+    expect((await learner().profiles.current())?.experience).toBe(1)
   })
 })
 
 describe('a game that the app was ended in', () => {
   test('is recorded at the next start, once', async () => {
-    await data.keepLog(logOf([[0, true]]))
-    await recordLostGame(data)
-    await recordLostGame(data)
-    expect(data.log).toBeUndefined()
-    expect(data.progress.get('0')?.history).toEqual([1])
+    await practice.keepLog(logOf([[0, true]]))
+    await recordLostGame()
+    await recordLostGame()
+    expect(await progressOf('0')).toMatchObject({ history: [1] })
   })
 
   test('is not recorded again when only its note was left', async () => {
@@ -126,17 +143,16 @@ describe('a game that the app was ended in', () => {
       [0, true],
       [1, true],
     ])
-    await recordGame(data, log)
-    await data.keepLog(log)
-    await recordLostGame(data)
-    expect(data.log).toBeUndefined()
-    expect(data.statistics.get('1')?.answerNum).toBe(2)
+    await recordGame(log)
+    await practice.keepLog(log)
+    await recordLostGame()
+    expect(await counts('content')).toMatchObject([{ answerNum: 2 }])
   })
 
   test('stays noted when saving fails', async () => {
-    await data.keepLog(logOf([[0, true]]))
-    data.save = () => Promise.reject(new Error('disk full'))
-    await expect(recordLostGame(data)).rejects.toThrow('disk full')
-    expect(data.log?.answers).toHaveLength(1)
+    await practice.keepLog(logOf([[0, true]]))
+    vi.spyOn(practice, 'save').mockRejectedValue(new Error('disk full'))
+    await expect(recordLostGame()).rejects.toThrow('disk full')
+    expect((await practice.keptLog())?.answers).toHaveLength(1)
   })
 })

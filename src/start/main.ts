@@ -5,7 +5,6 @@ import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
 import { restoreUser } from '../data/account'
 import { useDatabases } from '../data/databases'
-import { practice } from '../data/practice'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
@@ -14,7 +13,6 @@ import { deviceId, storedNumber } from '../device/preferences'
 import { followFullScreen } from '../device/screen'
 import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
-import { useGameData } from '../games/data'
 import { recordLostGame } from '../games/record'
 import { openDatabases } from '../storage/open'
 import { language, onLanguageChange, setLanguage, text } from '../texts'
@@ -59,9 +57,8 @@ async function prepare(alive: () => void) {
     greetLearner(),
   ])
   useDatabases(opened)
-  useGameData(practice)
   await restoreUser()
-  await recordLostGame(practice).catch(console.warn)
+  await recordLostGame().catch(console.warn)
 }
 
 async function greetLearner() {

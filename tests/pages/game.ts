@@ -1,10 +1,10 @@
 import { navigateThrough } from '../../src/core/places'
-import { beginAsGuest } from '../../src/core/session'
 import { settings, useSettings } from '../../src/core/settings'
 import { speakThrough } from '../../src/core/ui'
+import { learner } from '../../src/data/learner'
+import { practice } from '../../src/data/practice'
+import { openTopic } from '../../src/data/testing'
 import { Stage } from '../../src/frame/stage'
-import { useGameData } from '../../src/games/data'
-import { MemoryGameData } from '../../src/games/memory'
 import { Card, Topic } from '../../src/model/records'
 import { GameActivity } from '../../src/screens/game/game-activity'
 import { ResultActivity } from '../../src/screens/result/result-activity'
@@ -74,13 +74,6 @@ const questions: Record<string, Partial<Card>[]> = {
   none: [],
 }
 
-class TriedData extends MemoryGameData {
-  override async save(changes: Parameters<MemoryGameData['save']>[0]) {
-    if (options.has('full')) throw new Error('disk full')
-    await super.save(changes)
-  }
-}
-
 const cards = (questions[options.get('cards') ?? 'short'] ?? []).map((card, index) =>
   Card.create({ id: String(index + 1), parentId: '10', topicId: '1', database: 2, ...card }),
 )
@@ -92,13 +85,23 @@ const topic = Topic.create({
   database: 2,
 })
 
-beginAsGuest('u')
+await openTopic(topic, cards)
 await setLanguage(Number(options.get('language') ?? 16))
 speakThrough(speaker)
 useSettings(settings())
-const data = new TriedData(cards, topic)
-Object.assign(window, { data })
-useGameData(data)
+// No service is here to ask for the cards of an empty topic.
+if (!cards.length) practice.loadCards = async () => []
+if (options.has('full')) practice.save = () => Promise.reject(new Error('disk full'))
+
+/** What the learner has: the results of each answered card, and how many answers are only noted. */
+async function kept() {
+  const progress = await learner().progress.load()
+  return {
+    histories: progress.map(({ history }) => history.join('')).sort(),
+    noted: (await practice.keptLog())?.answers.length,
+  }
+}
+Object.assign(window, { kept })
 
 const stage = new Stage(document.querySelector<HTMLElement>('#stage')!, {
   ...routes,

@@ -1,32 +1,26 @@
+import type { Answer, GameChanges, GameLog, Learner } from '../../data/practice'
 import { putInBox } from '../../model/boxes'
 import { Day } from '../../model/day'
 import type { Id } from '../../model/fields'
-import { Card, CardDaily, CardProgress, MyCardData } from '../../model/records'
+import { Card, CardProgress, MyCardData } from '../../model/records'
 import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from '../../model/review'
-import { newCardDaily, newCardUserStatistic, withAnswer } from '../../model/statistics'
+import { newCardUserStatistic, withAnswer } from '../../model/statistics'
 import { afterVisit, countCards, newTopicHistory } from '../../model/topics'
-import { withExperience } from '../../model/users'
-import type { GameChanges, GameLog, Learner } from '../data'
 import { groupBy } from './group'
-import type { Answer } from './round'
 
 /**
  * Everything that a practice changes, from its log alone: a game that ended without a word is
- * recorded later exactly as it would have been then. `days` holds the counts of the `reviewDaysOf`.
+ * recorded later exactly as it would have been then.
  */
-export function outcomeOf(
-  log: GameLog,
-  learner: Learner,
-  progress: CardProgress[],
-  days: readonly CardDaily[],
-): GameChanges {
+export function outcomeOf(log: GameLog, learner: Learner): GameChanges {
   const time = endOf(log)
+  const progress = progressAfter(log, learner)
   const boxes = movedBoxes(progress, learner.boxes, time)
   const points = pointsOf(log)
   return {
     progress,
     boxes: boxes.filter(box => !learner.boxes.includes(box)),
-    days: movedDays(log, reviewMoves(progress, learner), days),
+    reviewed: reviewedDays(progress, learner),
     topics: learner.topics.map(({ topic, parentIds }) =>
       afterVisit(
         topic,
@@ -41,7 +35,6 @@ export function outcomeOf(
     ),
     histories: historiesOf(log, points),
     counted: countAnswers(log),
-    profile: withExperience(learner.profile, points, time),
     points,
     time,
   }
@@ -49,14 +42,8 @@ export function outcomeOf(
 
 const endOf = (log: GameLog) => log.answers.at(-1)!.time
 
-/** Whether the log was recorded, and only the note of it outlived the end of the app. */
-export function isRecorded(log: GameLog, learner: Learner) {
-  const last = log.answers.at(-1)!
-  return learner.progress.get(last.cardId)?.lastUpdate === last.time
-}
-
 /** Each answer moves its card; the next review is set once, from the day of the last answer. */
-export const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
+const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
   [...groupBy(log.answers, answer => answer.cardId).values()].map(answers => {
     const last = answers.at(-1)!
     const { cardId: id, topicId, parentId, database } = last
@@ -91,42 +78,12 @@ function movedBoxes(progress: readonly CardProgress[], boxes: readonly MyCardDat
   return [...next.values()]
 }
 
-interface Move {
-  from?: number
-  to: number
-}
-
-const reviewMoves = (progress: readonly CardProgress[], learner: Learner): Move[] =>
-  progress
-    .map(({ cardId, reviewDate }) => {
-      const before = learner.progress.get(cardId!)?.reviewDate ?? -1
-      return { from: before > 0 ? Day.start(before) : undefined, to: Day.start(reviewDate) }
-    })
-    .filter(({ from, to }) => from !== to)
-
-/** The days that reviews leave or join. */
-export const reviewDaysOf = (progress: readonly CardProgress[], learner: Learner): number[] => [
-  ...new Set(
-    reviewMoves(progress, learner).flatMap(({ from, to }) =>
-      from === undefined ? [to] : [from, to],
-    ),
-  ),
-]
-
-function movedDays(log: GameLog, moves: readonly Move[], days: readonly CardDaily[]) {
-  const next = new Map(days.map(day => [Day.start(day.date), CardDaily.copy(day)]))
-  for (const { from, to } of moves) {
-    const left = from === undefined ? undefined : next.get(from)
-    if (left) {
-      left.cardNums = Math.max(left.cardNums - 1, 0)
-      left.cardNumsStudied++
-    }
-    const joined = next.get(to) ?? newCardDaily(log.userId, log.appId, to)
-    joined.cardNums++
-    next.set(to, joined)
-  }
-  return [...next.values()]
-}
+/** The days on which the cards were due that are due on another one now. */
+const reviewedDays = (progress: readonly CardProgress[], learner: Learner): number[] =>
+  progress.flatMap(({ cardId, reviewDate }) => {
+    const before = learner.progress.get(cardId!)?.reviewDate ?? -1
+    return before > 0 && !Day.isSame(before, reviewDate) ? Day.start(before) : []
+  })
 
 /** A card answered right once counts two thirds, from the second time on it counts in full. */
 function learntPercent(cardCount: number, boxes: readonly MyCardData[]) {

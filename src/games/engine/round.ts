@@ -1,4 +1,4 @@
-import type { Id } from '../../model/fields'
+import type { Answer } from '../../data/practice'
 import { type Question, skillOf } from './questions'
 
 /** How a question stands in this game. */
@@ -11,20 +11,6 @@ export interface Mark {
   dropped?: boolean
   /** The answer that the result tells of; those given when the question came again are practice. */
   first?: { right: boolean; picked: readonly number[] }
-}
-
-/** One answer as it is kept and recorded; it has to make sense without the game around it. */
-export interface Answer {
-  cardId: Id
-  database: number
-  topicId: Id
-  parentId: Id
-  right: boolean
-  gameType: number
-  skill: Id
-  points: number
-  /** When it was given. */
-  time: number
 }
 
 /** A running game: its questions come again until each was answered right. */

@@ -3,11 +3,11 @@ import { type GameOptions, goTo, hasPlace, type Place, previousOf } from '../../
 import { userId } from '../../core/session'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
+import { type GameLog, practice } from '../../data/practice'
 import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { ignoreCard, toggleBookmark, writeNote } from '../../games/card-tools'
-import { type GameLog, gameData } from '../../games/data'
 import { judge, type Question } from '../../games/engine/questions'
 import {
   answerQuestion,
@@ -38,7 +38,6 @@ const patienceMs = 300
 export class GameActivity extends Activity<'game'> {
   readonly view = new GameView()
 
-  private readonly data = gameData()
   private statistics: ReadonlyMap<Id, CardStatistic> = new Map()
   private startTime = Date.now()
   private lastJudged = 0
@@ -71,8 +70,8 @@ export class GameActivity extends Activity<'game'> {
   }
 
   protected override async loadData() {
-    await recordLostGame(this.data)
-    const questions = await prepareGame(this.data, this.game, settings())
+    await recordLostGame()
+    const questions = await prepareGame(this.game, settings())
     if (this.signal.aborted) return
     this.startTime = Date.now()
     if (questions.length === 0) {
@@ -100,7 +99,7 @@ export class GameActivity extends Activity<'game'> {
   /** How others answered comes when it comes. */
   private async loadStatistics(questions: readonly Question[]) {
     try {
-      this.statistics = await this.data.loadStatistics(questions.map(({ card }) => card))
+      this.statistics = await practice.loadStatistics(questions.map(({ card }) => card))
       this.view.statistic = this.statistics.get(this.card.id!)
     } catch (error) {
       console.warn(error)
@@ -134,7 +133,7 @@ export class GameActivity extends Activity<'game'> {
   private async loadWhatIsKept() {
     const { card, view } = this
     view.marks = { bookmarked: false, ignored: false }
-    const [marks, note] = await Promise.all([this.data.loadMarks(card), this.data.loadNote(card)])
+    const [marks, note] = await Promise.all([practice.loadMarks(card), practice.loadNote(card)])
     if (card === this.card) Object.assign(view, { marks, note })
   }
 
@@ -176,7 +175,7 @@ export class GameActivity extends Activity<'game'> {
 
   private record(right: boolean) {
     this.view.round = answerQuestion(this.round, right, this.view.picked, Date.now())
-    if (!this.isStudy) void this.data.keepLog(this.log())
+    if (!this.isStudy) void practice.keepLog(this.log())
   }
 
   private log(): GameLog {
@@ -230,7 +229,7 @@ export class GameActivity extends Activity<'game'> {
         done = ui.loading()
       }, patienceMs)
       try {
-        return await recordGame(this.data, this.log())
+        return await recordGame(this.log())
       } catch (error) {
         console.error(error)
       } finally {
@@ -262,7 +261,7 @@ export class GameActivity extends Activity<'game'> {
       cards: this.cards,
       source,
       levelBefore: first && !others.length ? levelOf(first.topic) : 0,
-      experience: before.profile.experience,
+      experience: before.experience,
       seconds,
     })
   }
@@ -291,7 +290,7 @@ export class GameActivity extends Activity<'game'> {
     const after = dialog.setting
     if (after === before) return
     try {
-      await this.data.saveSettings(after)
+      await practice.saveSettings(after)
     } catch (error) {
       console.error(error)
       ui.toast(text('errorOccurred'))

@@ -1,9 +1,9 @@
 import { goTo, hasPlace, type Place, previousOf } from '../../core/places'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
+import { practice } from '../../data/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
-import { gameData } from '../../games/data'
 import { type Bucket, cardsOf, countBuckets } from '../../games/engine/buckets'
 import { type Mark, totalPoints } from '../../games/engine/round'
 import { questionCount } from '../../games/prepare'
@@ -60,7 +60,7 @@ export class ResultActivity extends Activity<'endGame'> {
     }
     if (topic) {
       view.hasDetail = hasPlace('aboutTopic')
-      this.boxes = await gameData().loadBoxes(topic)
+      this.boxes = await practice.loadBoxes(topic)
       const counts = countBuckets(this.boxes)
       view.standing = { ...this.standing(topic), counts: counts.all > 1 ? counts : undefined }
     }

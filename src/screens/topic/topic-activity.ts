@@ -6,13 +6,13 @@ import { isLoggedIn, userId } from '../../core/session'
 import { ui } from '../../core/ui'
 import { addOwnCard, cardsToUpload, uploadOwnTopic } from '../../data/content/own-topics'
 import { learner } from '../../data/learner'
+import { practice } from '../../data/practice'
 import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
 import { toggleBookmark, writeNote } from '../../games/card-tools'
-import { gameData } from '../../games/data'
 import { type Bucket, buckets, cardsOf, countBuckets } from '../../games/engine/buckets'
 import { isPlayable, practiceQuestion, studyQuestion } from '../../games/engine/questions'
 import { QuestionPreview } from '../../games/preview'
@@ -46,7 +46,6 @@ const withoutTheory = [2, 3, 4]
 export class TopicActivity extends Activity<'aboutTopic'> {
   readonly view = new TopicView()
 
-  private readonly data = gameData()
   private readonly asked = new Set<Id>()
   private boxes: readonly MyCardData[] = []
   private hasOffered = false
@@ -91,7 +90,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
 
   /** Shows in which boxes the cards lie now. */
   private async sort() {
-    this.boxes = await this.data.loadBoxes(this.topic)
+    this.boxes = await practice.loadBoxes(this.topic)
     this.view.counts = countBuckets(this.boxes)
     this.view.bookmarks = new Set(cardsOf('bookmarks', this.boxes))
     this.view.ids = cardsOf(this.view.bucket, this.boxes)
@@ -102,7 +101,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     if (!wanted.length) return
     for (const id of wanted) this.asked.add(id)
     try {
-      const found = await this.data.loadCards(this.practiceOf(wanted), wanted.length)
+      const found = await practice.loadCards(this.practiceOf(wanted), wanted.length)
       const byId = new Map(found.map(card => [card.id, card]))
       this.view.cards = new Map([
         ...this.view.cards,
@@ -150,7 +149,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   /** The whole question with its answer; it counts for nothing. */
   private async show(card: Card) {
     if (!isPlayable(card)) return showWhole(card)
-    const lenders = await this.data.loadLenders([card])
+    const lenders = await practice.loadLenders([card])
     const question = practiceQuestion(card, lenders.get(card.parentId!) ?? [], masteryLevel(card))
     const marks = [{ question, state: 0, points: 0, first: { right: true, picked: [] } }]
     await Object.assign(new QuestionPreview(), { marks }).show()
@@ -165,7 +164,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
         label: text(bookmarked ? 'unbookmark' : 'bookmark'),
         open: () => this.toggleBookmark(card),
       },
-      { icon: 'note', label: text('note'), open: () => writeNote(card, this.data.loadNote(card)) },
+      { icon: 'note', label: text('note'), open: () => writeNote(card, practice.loadNote(card)) },
     ]
     if (discussion) {
       entries.push({
@@ -179,7 +178,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   }
 
   private async toggleBookmark(card: Card) {
-    await toggleBookmark(card, await this.data.loadMarks(card))
+    await toggleBookmark(card, await practice.loadMarks(card))
     await this.sort()
   }
 

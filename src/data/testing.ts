@@ -1,0 +1,21 @@
+import { beginAsGuest } from '../core/session'
+import { Card, CardData, Topic } from '../model/records'
+import { openMemoryDatabases } from '../storage/memory'
+import { useDatabases } from './databases'
+
+/** A guest whose content is one topic with these cards, for as long as the page or the test runs. */
+export async function openTopic(topic: Topic, cards: readonly Card[]) {
+  const databases = await openMemoryDatabases()
+  const { content } = databases
+  const lists = topic.childrentIds.map(parentId => {
+    const own = cards.filter(card => card.parentId === parentId)
+    return CardData.create({ id: parentId, parentId, cardIds: own.map(({ id }) => id!) })
+  })
+  await content.write(
+    content.store(Topic).saving([topic]),
+    content.store(Card).saving(cards),
+    content.store(CardData).saving(lists),
+  )
+  useDatabases(databases)
+  beginAsGuest('guest')
+}
