@@ -1,8 +1,7 @@
 import type { Navigator, Place, PlaceName } from '../core/places'
-import { ui } from '../core/ui'
 import { sounds } from '../device/sounds'
-import { text } from '../texts'
 import type { Activity } from './activity'
+import { loadPart, tellMissingPart } from './load-part'
 import { NotHereActivity } from './not-here'
 
 export interface Route<N extends PlaceName = PlaceName> {
@@ -43,24 +42,15 @@ export class Stage implements Navigator {
     const visit = ++this.#visits
     const route = this.routes[place.name] as Route
     let activity: Activity
-    let endLoading = () => {}
-    // Over a slow network the learner sees that the tap was heard.
-    const timer = setTimeout(() => {
-      endLoading = ui.loading()
-    }, 300)
     try {
-      const Screen = await route.load?.()
+      const Screen = route.load && (await loadPart(route.load))
       if (visit !== this.#visits) return
       activity = Screen ? new Screen(place) : new NotHereActivity(place, route.title())
     } catch (error) {
       // Without a screen to stay on, whoever started the app has to say so.
       if (!this.current) throw error
-      console.error(error)
-      if (visit === this.#visits) ui.toast(text('errorOccurred'))
+      if (visit === this.#visits) tellMissingPart(error)
       return
-    } finally {
-      clearTimeout(timer)
-      endLoading()
     }
     this.#leave()
     this.current = place

@@ -13,17 +13,17 @@ element.querySelector('a')!.remove()
 export const cover = {
   greet() {
     element.querySelector('h1')!.textContent = text('welcomeTo', EditionConfig.appName)
+    progress.ariaLabel = text('loading')
   },
 
   /** How much of the ready-made content is in place, from 0 to 1. */
   showProgress(part: number) {
-    progress.hidden = part >= 1
     progress.value = part
   },
 
   /** Says what went wrong; trying again begins with a fresh page. */
   showFailure(error: unknown) {
-    progress.hidden = true
+    progress.remove()
     const reason = document.createElement('p')
     const detail = document.createElement('small')
     const retry = document.createElement('app-button')

@@ -2,14 +2,18 @@ import { panels } from '../core/panels'
 import { goTo } from '../core/places'
 import { ui } from '../core/ui'
 import { logOut } from '../data/account'
+import { loadPart, tellMissingPart } from '../frame/load-part'
 import { text } from '../texts'
 
 /** Gives the panels that any screen may open to those that can't reach them. */
 export function installPanels() {
   Object.assign(panels, {
     async login({ next, message }) {
-      const { LoginPanel } = await import('../screens/login/login-panel')
-      const closed = new LoginPanel().show()
+      const part = await loadPart(() => import('../screens/login/login-panel')).catch(
+        tellMissingPart,
+      )
+      if (!part) return false
+      const closed = new part.LoginPanel().show()
       if (message) ui.toast(message)
       const isDone = Boolean(await closed)
       if (isDone && next) goTo(next)
