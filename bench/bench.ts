@@ -1,11 +1,13 @@
-import type { Browser } from 'playwright-core'
+import type { Browser } from '@playwright/test'
 
 /** One line of the table: our time against that of a baseline measured in the same run. */
 export interface Row {
   name: string
-  baseline: number
+  /** Milliseconds; absent for a size. */
+  baseline?: number
+  /** Milliseconds, or a size in KB. */
   ours: number
-  /** How many times the baseline ours may take. */
+  /** How many times the baseline ours may take, or the most KB. */
   aim: number
 }
 
@@ -22,7 +24,7 @@ export async function compare(
   baseline: () => unknown,
   ours: () => unknown,
   runs = 9,
-): Promise<Pick<Row, 'baseline' | 'ours'>> {
+): Promise<{ baseline: number; ours: number }> {
   const times = { baseline: [] as number[], ours: [] as number[] }
   for (let run = 0; run < runs; run++) {
     times.baseline.push(await timeOf(baseline))

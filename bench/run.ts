@@ -1,5 +1,5 @@
 import { execSync } from 'node:child_process'
-import { chromium } from 'playwright-core'
+import { chromium } from '@playwright/test'
 import { createServer } from 'vite'
 import type { Bench, Row } from './bench'
 import { data } from './data'
@@ -7,11 +7,21 @@ import { fuzz } from './fuzz'
 import { games } from './games'
 import { kills } from './kills'
 import { service } from './server'
+import { start } from './start'
 import { storage } from './storage'
 import { wire } from './wire'
 
 /** `npm run bench -- storage` runs one of them. */
-const benches: Record<string, Bench> = { storage, wire, data, games, service, fuzz, kills }
+const benches: Record<string, Bench> = {
+  start,
+  storage,
+  wire,
+  data,
+  games,
+  service,
+  fuzz,
+  kills,
+}
 
 const wanted = process.argv.slice(2)
 const executablePath = execSync('command -v chromium', { encoding: 'utf8' }).trim()
@@ -32,15 +42,15 @@ try {
 }
 
 function format({ name, baseline, ours, aim }: Row) {
-  const ratio = ours / baseline
+  const result = baseline ? ours / baseline : ours
   return [
     name,
     {
-      'baseline ms': round(baseline),
-      'ours ms': round(ours),
-      ratio: round(ratio),
-      aim: `${aim} × at most`,
-      met: ratio <= aim ? 'yes' : 'NO',
+      baseline: baseline ? `${round(baseline)} ms` : '',
+      ours: baseline ? `${round(ours)} ms` : '',
+      result: round(result),
+      'at most': baseline ? `${aim} ×` : `${aim} KB`,
+      met: result <= aim ? 'yes' : 'NO',
     },
   ]
 }

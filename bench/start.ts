@@ -1,0 +1,87 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { gzipSync } from 'node:zlib'
+import type { BrowserContext } from '@playwright/test'
+import { startServer } from '../server/server'
+import { type Bench, median } from './bench'
+
+const runs = 15
+const root = join(import.meta.dirname, '..')
+
+/** The built app against an empty page that opens the same databases. */
+export const start: Bench = async ({ browser }) => {
+  const appFolder = mkdtempSync(join(tmpdir(), 'start-'))
+  cpSync(join(root, 'dist'), appFolder, { recursive: true })
+  addEmptyPage(join(appFolder, 'empty'))
+  const server = await startServer({ port: 0, file: ':memory:', appFolder })
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
+  try {
+    const script = await scriptOfFirstVisit(context, server.address)
+    const times = { empty: [] as number[], app: [] as number[] }
+    for (let run = 0; run < runs; run++) {
+      times.empty.push(await timeOf(context, `${server.address}/empty/`, isOpen))
+      times.app.push(await timeOf(context, server.address, isHome))
+    }
+    return [
+      {
+        name: 'opening the page to the topics of the home screen',
+        baseline: median(times.empty),
+        ours: median(times.app),
+        aim: 2,
+      },
+      { name: 'script before the home screen, compressed', ours: script / 1024, aim: 120 },
+    ]
+  } finally {
+    await context.close()
+    await server.close()
+    rmSync(appFolder, { recursive: true })
+  }
+}
+
+function addEmptyPage(folder: string) {
+  cpSync(join(import.meta.dirname, 'empty'), folder, { recursive: true })
+  const sqlite = join(root, 'node_modules/@sqlite.org/sqlite-wasm/dist')
+  cpSync(sqlite, join(folder, 'sqlite'), { recursive: true })
+}
+
+const isOpen = () => document.title === 'open' && performance.now()
+
+const isHome = () => {
+  const list = document.querySelector('app-home')?.shadowRoot?.querySelector('app-topic-list')
+  const isCovered = document.querySelector('#cover:not(.leaving)') !== null
+  return !isCovered && list?.shadowRoot?.querySelector('app-topic-item') && performance.now()
+}
+
+/** Answers the time since the page was opened once it is ready, and nothing before. */
+type Ready = () => number | false | null | undefined
+
+async function timeOf(context: BrowserContext, address: string, isReady: Ready) {
+  const page = await context.newPage()
+  await page.goto(address, { waitUntil: 'commit' })
+  const time = await (await page.waitForFunction(isReady)).jsonValue()
+  await page.close()
+  // The databases are free for the next page a moment after this one has gone.
+  await setTimeout(500)
+  return Number(time)
+}
+
+/** Bytes of all script that the first visit loads until the home screen shows, without SQLite and its worker. */
+async function scriptOfFirstVisit(context: BrowserContext, address: string) {
+  const page = await context.newPage()
+  const loading: Promise<number>[] = []
+  page.on('response', response => {
+    if (response.request().resourceType() !== 'script' || /worker|sqlite/.test(response.url()))
+      return
+    loading.push(response.body().then(body => gzipSync(body).length))
+  })
+  await page.goto(address, { waitUntil: 'commit' })
+  await page.waitForFunction(isHome)
+  const sizes = await Promise.all(loading)
+  // The worker goes on keeping the app on the device, which later visits start from.
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await setTimeout(3000)
+  await page.close()
+  return sizes.reduce((sum, size) => sum + size, 0)
+}
