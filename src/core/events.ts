@@ -8,7 +8,7 @@ import type { Topic } from '../model/records'
 export interface AppEvents {
   /** The network came back. */
   NetworkStatusEvent: undefined
-  /** A guest's records have become an account's. */
+  /** The learner has other data than before: another device had news, or a guest's became an account's. */
   OnLoadTopicEvent: undefined
   OnLoginEvent: undefined
   OnUpdateTopicsEvent: { parentId: Id; topics: Topic[] }

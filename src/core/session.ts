@@ -7,20 +7,20 @@ import { text } from '../texts'
  * changes only what nobody reads any more.
  */
 export class Session {
-  readonly #owner = new AbortController()
-  readonly #kept = new Map<object, unknown>()
-  readonly signal = this.#owner.signal
+  private readonly owner = new AbortController()
+  private readonly kept = new Map<object, unknown>()
+  readonly signal = this.owner.signal
 
   /** The service may send a fuller record of the same person later. */
   constructor(public user: UserInfo) {}
 
   keep<T>(key: object, make: () => T): T {
-    if (!this.#kept.has(key)) this.#kept.set(key, make())
-    return this.#kept.get(key) as T
+    if (!this.kept.has(key)) this.kept.set(key, make())
+    return this.kept.get(key) as T
   }
 
   end() {
-    this.#owner.abort()
+    this.owner.abort()
   }
 }
 

@@ -3,26 +3,26 @@
  * and what failed is loaded again.
  */
 export class LoadOnce<K, V> {
-  readonly #values = new Map<K, Promise<V>>()
+  private readonly values = new Map<K, Promise<V>>()
 
   constructor(private readonly load: (key: K) => Promise<V>) {}
 
   get(key: K): Promise<V> {
-    const known = this.#values.get(key)
+    const known = this.values.get(key)
     if (known) return known
     const loading = this.load(key)
-    this.#values.set(key, loading)
+    this.values.set(key, loading)
     loading.catch(() => {
-      if (this.#values.get(key) === loading) this.#values.delete(key)
+      if (this.values.get(key) === loading) this.values.delete(key)
     })
     return loading
   }
 
   set(key: K, value: V) {
-    this.#values.set(key, Promise.resolve(value))
+    this.values.set(key, Promise.resolve(value))
   }
 
   forget(key: K) {
-    this.#values.delete(key)
+    this.values.delete(key)
   }
 }

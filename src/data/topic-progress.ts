@@ -25,8 +25,7 @@ export class TopicProgressTable extends SyncedTable<TopicProgress> {
     const { appId } = this.owner
     // A topic may hang under several parents, and the latest visit counts.
     const records = await this.load(`appId = ? AND ${among('topicId')}`, [appId, topicIds])
-    records.sort((a, b) => (a.lastUpdate ?? 0) - (b.lastUpdate ?? 0))
-    return new Map(records.map(record => [record.topicId!, record]))
+    return new Map(records.sort(byTime).map(record => [record.topicId!, record]))
   }
 }
 

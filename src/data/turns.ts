@@ -1,10 +1,10 @@
 /** Lets pieces of work begin only when those before them have ended. */
 export class Turns {
-  #last: Promise<unknown> = Promise.resolve()
+  private last: Promise<unknown> = Promise.resolve()
 
   take<T>(work: () => Promise<T>): Promise<T> {
-    const turn = this.#last.then(work)
-    this.#last = turn.catch(() => {})
+    const turn = this.last.then(work)
+    this.last = turn.catch(() => {})
     return turn
   }
 }

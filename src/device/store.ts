@@ -1,6 +1,6 @@
 import { EditionConfig, storePageUrl } from '../model/edition'
 import { text } from '../texts'
-import { platform } from './platform'
+import { isPhoneApp, platform } from './platform'
 import { preferences } from './preferences'
 import { sharing } from './share'
 
@@ -18,9 +18,15 @@ export async function rateApp() {
   await preferences.set('rateApp', 'true')
 }
 
-export async function shareApp() {
+/** Friends get a page that opens anywhere: this one, or that of the store for the phone app. */
+function publicUrl() {
+  if (!isPhoneApp()) return location.origin
   const isIos = platform() === 'ios' && iosStoreId !== ''
-  const url = isIos ? storePageUrl(iosStoreId, 0) : storePageUrl(androidPackage, 1)
-  await sharing.share({ title: appName, text: text('shareAppMessage', appName), url })
+  return isIos ? storePageUrl(iosStoreId, 0) : storePageUrl(androidPackage, 1)
+}
+
+export async function shareApp() {
+  const message = text('shareAppMessage', appName)
+  await sharing.share({ title: appName, text: message, url: publicUrl() })
   await preferences.set('inviteFacebook', 'true')
 }

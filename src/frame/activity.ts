@@ -13,10 +13,10 @@ import type { View } from './view'
 export abstract class Activity<N extends PlaceName = PlaceName> {
   abstract readonly view: View
 
-  readonly #owner = new AbortController()
+  private readonly owner = new AbortController()
   /** Ends when the screen is left. Listeners, timers and late answers take it. */
-  readonly signal = this.#owner.signal
-  #lastPress = 0
+  readonly signal = this.owner.signal
+  private lastPress = 0
 
   constructor(readonly place: Place<N>) {}
 
@@ -39,8 +39,8 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
 
   /** Whether back was pressed twice within 3 seconds; the first time says what the second will do. */
   protected isSecondPress(warning: string) {
-    const isSecond = Date.now() - this.#lastPress < 3000
-    this.#lastPress = isSecond ? 0 : Date.now()
+    const isSecond = Date.now() - this.lastPress < 3000
+    this.lastPress = isSecond ? 0 : Date.now()
     if (!isSecond) toast(warning, { position: 'bottom' })
     return isSecond
   }
@@ -63,7 +63,7 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
   }
 
   stop() {
-    this.#owner.abort()
+    this.owner.abort()
   }
 
   async reload() {

@@ -19,8 +19,8 @@ export class Stage implements Navigator {
   current: Place | undefined
   activity: Activity | undefined
 
-  #visits = 0
-  readonly #scrollPositions = new WeakMap<Place, number>()
+  private visits = 0
+  private readonly scrollPositions = new WeakMap<Place, number>()
 
   constructor(
     private readonly host: HTMLElement,
@@ -39,26 +39,26 @@ export class Stage implements Navigator {
 
   /** Ends when the screen has loaded its data. Of two calls that overlap, the later one holds. */
   async show(place: Place) {
-    const visit = ++this.#visits
+    const visit = ++this.visits
     const route = this.routes[place.name] as Route
     let activity: Activity
     try {
       const Screen = route.load && (await loadPart(route.load))
-      if (visit !== this.#visits) return
+      if (visit !== this.visits) return
       activity = Screen ? new Screen(place) : new NotHereActivity(place, route.title())
     } catch (error) {
       // Without a screen to stay on, whoever started the app has to say so.
       if (!this.current) throw error
-      if (visit === this.#visits) tellMissingPart(error)
+      if (visit === this.visits) tellMissingPart(error)
       return
     }
-    this.#leave()
+    this.leave()
     this.current = place
     this.activity = activity
     this.host.replaceChildren(activity.view)
     this.track(typeof route.track === 'string' ? route.track : route.track(place))
     const started = activity.start()
-    const position = this.#scrollPositions.get(place) ?? 0
+    const position = this.scrollPositions.get(place) ?? 0
     // Some screens show at once what they still know; others need their data to be as long as before.
     if (position) await activity.view.scrollBackTo(position)
     await started
@@ -67,9 +67,9 @@ export class Stage implements Navigator {
     }
   }
 
-  #leave() {
+  private leave() {
     if (!this.current || !this.activity) return
-    this.#scrollPositions.set(this.current, this.activity.view.scrollPosition)
+    this.scrollPositions.set(this.current, this.activity.view.scrollPosition)
     this.activity.stop()
   }
 }

@@ -1,4 +1,4 @@
-import type { Card, Face } from './records'
+import type { Card } from './records'
 
 /** 0 for a new card. */
 export const boxNumOf = ({ progress }: Card) => (progress ? Math.max(progress.boxNum, 1) : 0)
@@ -11,7 +11,3 @@ export function masteryLevel({ progress }: Card) {
 
 /** Some content says "null" where there is nothing. */
 export const faceText = (text: string) => (text.toLowerCase() === 'null' ? '' : text)
-
-/** Some faces hold their picture in the text. */
-export const faceImage = ({ image, text }: Face) =>
-  image || (text.includes('data:image/') ? text : '')

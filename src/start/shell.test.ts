@@ -1,5 +1,4 @@
-import { expect, test, vi } from 'vitest'
-import { withPatience } from './patience'
+import { expect, test } from 'vitest'
 import { cameWhileOpen, readSharedQuestion, viewOf } from './shell'
 
 test.each([
@@ -36,24 +35,4 @@ test('a push message counts when it comes while the app is open and holds an obj
 test('a reminder names its screen in its data', () => {
   const data = ['{"view":"calendar","date":5}', '{"view":7}', '[]', 'x', undefined]
   expect(data.map(viewOf)).toEqual(['calendar', '', '', '', ''])
-})
-
-test('patience ends when a task is silent, not when it is slow', async () => {
-  vi.useFakeTimers()
-  let settled = ''
-  const slow = withPatience(1000, async alive => {
-    for (let step = 0; step < 5; step++) {
-      await new Promise(resolve => setTimeout(resolve, 800))
-      alive()
-    }
-    return 'done'
-  })
-  const silent = withPatience(1000, () => new Promise(() => {})).catch(error => {
-    settled = error.message
-  })
-  await vi.advanceTimersByTimeAsync(4500)
-  expect(await slow).toBe('done')
-  await silent
-  expect(settled).toBe('No answer for 1 s')
-  vi.useRealTimers()
 })

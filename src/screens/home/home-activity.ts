@@ -9,6 +9,7 @@ import { vocabularyType } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner'
 import { preferences, storedNumber } from '../../device/preferences'
 import { sharing } from '../../device/share'
+import { shareApp } from '../../device/store'
 import { practise } from '../../frame/open-topic'
 import { Day } from '../../model/day'
 import { EditionConfig } from '../../model/edition'
@@ -151,13 +152,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
       text: text('shareAppPrompt', name),
       buttons: [text('share')],
     })
-    if (answer === 0) {
-      await sharing.share({
-        title: name,
-        text: text('shareAppMessage', name),
-        url: location.origin,
-      })
-    }
+    if (answer === 0) await shareApp()
   }
 }
 

@@ -1,3 +1,4 @@
+import { foldAccents } from '../../model/accents'
 import type { Topic } from '../../model/records'
 import { hasPractice, isPassed } from '../../model/topics'
 
@@ -28,14 +29,7 @@ export function nextTopic(topics: readonly Topic[]): Found | undefined {
 
 export const pathOf = ({ folders }: Found) => folders.map(({ name }) => name).join(' › ')
 
-/** Letters that are typed without their accents are found too. */
-const plain = (text: string) =>
-  text
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .replaceAll('đ', 'd')
-    .replaceAll('Đ', 'd')
-    .toLowerCase()
+const plain = (text: string) => foldAccents(text).toLowerCase()
 
 /** Topics in whose name or folders all of the words occur. */
 export function findTopics(topics: readonly Topic[], words: string): Found[] {
