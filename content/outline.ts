@@ -1,7 +1,10 @@
+import { TopicType } from '../src/model/codes'
 import type { Mistakes } from './mistakes'
 
-/** The kinds of tab on the home screen, and the topic type that the app knows them by. */
-const tabTypes: Record<string, number> = { tests: 1, cards: 2, vocabulary: 3, grammar: 11 }
+const { cards, grammar, tests, vocabulary } = TopicType
+
+/** The kinds of tab on the home screen. */
+const tabTypes: Record<string, number> = { tests, cards, vocabulary, grammar }
 
 export interface Node {
   name: string

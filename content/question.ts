@@ -1,4 +1,10 @@
-export const cardTypes = { passage: 0, speaking: 13, writing: 14 } as const
+import { TopicType } from '../src/model/codes'
+
+export const cardTypes = {
+  passage: 0,
+  speaking: TopicType.speaking,
+  writing: TopicType.writing,
+} as const
 export type SpecialType = keyof typeof cardTypes
 
 /** One question of the source, before it becomes a card. Texts are plain, with formulas in TeX. */

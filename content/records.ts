@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { isPlayable } from '../src/games/engine/questions'
 import { toMarkup } from '../src/model/card-texts'
+import { LanguageId, TopicType } from '../src/model/codes'
 import { EditionConfig } from '../src/model/edition'
 import type { Id } from '../src/model/fields'
 import { Card, CardData, Topic } from '../src/model/records'
@@ -10,8 +11,8 @@ import type { Node } from './outline'
 import { findPicture } from './pictures'
 import { cardTypes, type Question } from './question'
 
-const english = 16
-const vocabularyTopic = { type: 3, id: '16' as Id }
+const { english } = LanguageId
+const vocabularyId: Id = '16'
 
 /** When this content came out. It is part of every record, so it only changes by hand. */
 const published = Date.UTC(2026, 0, 1)
@@ -39,8 +40,8 @@ export function toRecords(content: Content, files: Files): ContentRecords {
 
   function addTopic(node: Node, parentId: Id, path: string, position: number) {
     const { name, type, source, children } = node
-    const isVocabulary = type === vocabularyTopic.type
-    const id = isVocabulary ? vocabularyTopic.id : idOf(`topic/${source ?? path}`)
+    const isVocabulary = type === TopicType.vocabulary
+    const id = isVocabulary ? vocabularyId : idOf(`topic/${source ?? path}`)
     const topic = Topic.create({
       id,
       parentId,

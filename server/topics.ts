@@ -1,3 +1,4 @@
+import { TopicStatus } from '../src/model/codes'
 import type { Id } from '../src/model/fields'
 import { Card, CardData, Topic } from '../src/model/records'
 import type { Caller } from './caller'
@@ -5,8 +6,7 @@ import { type Desk, once, reads, writes } from './methods'
 import { Refused } from './refused'
 import { among, type Condition, type Rows } from './rows'
 
-const approved = 1
-const waiting = 3
+const { waiting } = TopicStatus
 
 /** Learners make topics and cards of their own; an administrator can publish them among the content. */
 const isPublished = 'id IN (SELECT topicId FROM Published)'
@@ -187,8 +187,8 @@ export function topics({ store, tables, rows, content }: Desk) {
         const [before] = topics.select(`id = ? AND status = ${waiting}`, topic.id ?? null)
         if (!before?.id) return 0
         const { parentId } = topic
-        const published = { ...before, parentId, status: approved, importedId: '-1' }
-        save.topics(caller, [{ ...published, lastUpdate: undefined }])
+        const approved = { parentId, status: TopicStatus.published, importedId: '-1' }
+        save.topics(caller, [{ ...before, ...approved, lastUpdate: undefined }])
         store.run('INSERT OR IGNORE INTO Published VALUES(?)', before.id)
         return 1
       },

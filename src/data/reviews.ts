@@ -1,12 +1,12 @@
 import type { CardIds } from '../core/places'
 import { network } from '../device/network'
+import { SourceCode } from '../model/codes'
 import { Day } from '../model/day'
 import type { Id } from '../model/fields'
 import { laterThan } from '../model/merge'
 import { CardProgress } from '../model/records'
 import { ask } from './ask'
 import { loadCards } from './content/cards'
-import { SourceCode } from './content/source'
 import { learner } from './learner'
 
 /** Some of the cards that are due on a day; none when there are none, or when the device lacks them all. */

@@ -1,16 +1,15 @@
+import { LanguageId } from './codes'
 import type { Id } from './fields'
 
 /** Named repairs of values that older versions or the service may have left unusable. */
-
-/** The language that holds where none was chosen. */
-export const english = 16
 
 const defaultDays = [1, 3, 10, 50, 100]
 
 export const usableDays = (box: number) => (days: number) =>
   days > 0 ? days : (defaultDays[box - 1] ?? 1)
 
-export const usableLanguage = (languageId: number) => (languageId > 0 ? languageId : english)
+export const usableLanguage = (languageId: number) =>
+  languageId > 0 ? languageId : LanguageId.english
 
 export const usableLanguageId = (languageId: Id | undefined): Id =>
   String(usableLanguage(Number(languageId ?? 0)))

@@ -1,5 +1,6 @@
+import { LanguageId } from './codes'
 import { UserSetting } from './records'
-import { english, usableDays } from './repairs'
+import { usableDays } from './repairs'
 
 /** What the settings of a learner begin with; a listening edition plays more games. */
 export const newUserSetting = (userId: string, isListening: boolean) =>
@@ -7,7 +8,7 @@ export const newUserSetting = (userId: string, isListening: boolean) =>
     userId,
     gameTypes: defaultGameTypes(isListening),
     searchDirect: isListening ? 1 : 0,
-    topicId: String(english),
+    topicId: String(LanguageId.english),
   })
 
 export const defaultGameTypes = (isListening: boolean) => (isListening ? [6, 3, 4, 17] : [6, 3])

@@ -1,10 +1,8 @@
+import { LanguageId, TopicType } from './codes'
 import type { Id } from './fields'
 import { levelCount, reachedLevels } from './levels'
 import { laterThan } from './merge'
 import { type Card, type Topic, TopicHistory, TopicProgress } from './records'
-
-/** Kinds of topics that people add to; the kinds of the content are the edition's matter. */
-export const TopicType = { own: 4, speaking: 13, writing: 14 } as const
 
 export const isOwn = ({ type }: Topic) => type === TopicType.own
 
@@ -93,7 +91,7 @@ export function afterVisit(
   const id = [topic.parentId, topic.id, learner.id].join('_')
   const before = topic.progress ?? TopicProgress.create({ id, topicId: topic.id })
   const next = TopicProgress.copy(before, {
-    languageId: 16,
+    languageId: LanguageId.english,
     viewNum: (before.viewNum ?? 0) + 1,
     categoryName: topic.name,
     parentId: topic.parentId,

@@ -1,3 +1,5 @@
+import { LanguageId } from '../model/codes'
+
 /** What the picker needs of a language; the rows of the language list have more. */
 export interface LanguageChoice {
   languageId: number
@@ -19,7 +21,7 @@ export interface LanguageQuestion<L extends LanguageChoice = LanguageChoice> {
   country?: string
 }
 
-const english = 16
+const { english } = LanguageId
 
 export function languageChoices<L extends LanguageChoice>(question: LanguageQuestion<L>): L[] {
   const { languages, withoutEnglish, otherCountry } = question

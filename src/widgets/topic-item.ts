@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { TopicStatus } from '../model/codes'
 import { formatDate } from '../model/day'
 import { EditionConfig } from '../model/edition'
 import type { ItemInfo, Topic } from '../model/records'
@@ -20,8 +21,6 @@ import './progress-ring'
 import './stars'
 import { tell } from './tell'
 import { toast } from './toast'
-
-const waitingForApproval = 3
 
 /**
  * The card of a topic in a list. Tells `practice-topic`, `about-topic`, `topic-tips` and
@@ -106,7 +105,7 @@ export class TopicItem extends LitElement {
   }
 
   private actions(topic: Topic) {
-    const mayApprove = isTask(topic) && this.admin && topic.status === waitingForApproval
+    const mayApprove = isTask(topic) && this.admin && topic.status === TopicStatus.waiting
     if (!this.tips && !mayApprove) return nothing
     return html`<div class="actions">
       ${
@@ -133,7 +132,7 @@ export class TopicItem extends LitElement {
   }
 
   private tellIfReleased(name: string, topic: Topic) {
-    if (topic.status === waitingForApproval) toast(text('contentInProgressLater'))
+    if (topic.status === TopicStatus.waiting) toast(text('contentInProgressLater'))
     else if (topic.startTime > Date.now()) {
       toast(text('lessonReleasedOn', formatDate(topic.startTime)))
     } else tell(this, name, topic)

@@ -1,6 +1,7 @@
 import type { CardIds, GameOptions } from '../../core/places'
 import { settings } from '../../core/settings'
 import { network } from '../../device/network'
+import { SourceCode } from '../../model/codes'
 import type { Id } from '../../model/fields'
 import { shuffled } from '../../model/random'
 import type { Card, Topic } from '../../model/records'
@@ -10,7 +11,7 @@ import { learner } from '../learner'
 import { chooseCards } from './choose'
 import { downloadCards } from './download'
 import { saveCards } from './refresh'
-import { type Source, SourceCode } from './source'
+import type { Source } from './source'
 import { cardParentIds, loadTopics, sourceWith } from './topics'
 
 /**

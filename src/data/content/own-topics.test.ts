@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { startServer } from '../../../server/server'
 import { beginSession, currentUser } from '../../core/session'
 import { network } from '../../device/network'
+import { TopicType } from '../../model/codes'
 import { isValidDate } from '../../model/day'
 import { AppConstants } from '../../model/edition'
 import { Card, CardProgress, type Topic } from '../../model/records'
@@ -13,7 +14,7 @@ import { restoreUser, signUp } from '../account'
 import { useDatabases } from '../databases'
 import { learner } from '../learner'
 import { loadCardLists, loadCards } from './cards'
-import { ownRootOf, ownType } from './own'
+import { ownRootOf } from './own'
 import { addOwnCard, cardsToUpload, createOwnTopic, uploadOwnTopic } from './own-topics'
 import { loadChildTopics } from './topics'
 
@@ -39,7 +40,7 @@ const word = (frontText: string) => Card.create({ frontText, backText: `${frontT
 
 /** What the learner sees of the own topics. */
 async function look() {
-  const topics = await loadChildTopics(ownRootOf(ownType)!)
+  const topics = await loadChildTopics(ownRootOf(TopicType.own)!)
   return Promise.all(
     topics.map(async topic => {
       const [list] = await loadCardLists([topic])

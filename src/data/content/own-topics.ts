@@ -1,5 +1,6 @@
 import { displayName } from '../../core/session'
 import { network } from '../../device/network'
+import { SourceCode, TopicType } from '../../model/codes'
 import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
 import { newLocalId } from '../../model/local-ids'
@@ -7,8 +8,6 @@ import { Card, Topic } from '../../model/records'
 import { among } from '../../storage/store'
 import { learner } from '../learner'
 import type { Reply } from '../owner'
-import { ownType } from './own'
-import { SourceCode } from './source'
 
 /** Makes a topic of the learner's own. The service gives it its id; where it can't, a later upload does. */
 export async function createOwnTopic(
@@ -20,7 +19,7 @@ export async function createOwnTopic(
   const { appId, userId } = owner
   const topic = Topic.create({
     id: newLocalId(),
-    type: ownType,
+    type: TopicType.own,
     name,
     parentId,
     appId,

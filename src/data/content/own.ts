@@ -1,3 +1,4 @@
+import { SourceCode, TopicType } from '../../model/codes'
 import { AppConstants } from '../../model/edition'
 import type { Id } from '../../model/fields'
 import { Topic } from '../../model/records'
@@ -5,11 +6,9 @@ import { among } from '../../storage/store'
 import { text } from '../../texts'
 import { databases } from '../databases'
 import { learner } from '../learner'
-import { loadCardRows, loadTopicRows, type Source, SourceCode } from './source'
+import { loadCardRows, loadTopicRows, type Source } from './source'
 
 const { myDataRootId, speakingRootId, writingRootId } = AppConstants
-
-export const ownType = 4
 
 /** Topics and cards of the learner. A card belongs to the topic that it names, so no list can lose it. */
 export const ownContent: Source = {
@@ -61,10 +60,10 @@ const ownRoot = (id: Id, type: number, name: string) =>
 
 /** Exist on no device and at no service; the learner's topics name them as their parents. */
 const ownRoots = () => [
-  ownRoot(myDataRootId, ownType, text('myData')),
-  ownRoot(writingRootId, 14, text('writingSkill')),
-  ownRoot(speakingRootId, 13, text('speakingSkill')),
+  ownRoot(myDataRootId, TopicType.own, text('myData')),
+  ownRoot(writingRootId, TopicType.writing, text('writingSkill')),
+  ownRoot(speakingRootId, TopicType.speaking, text('speakingSkill')),
 ]
 
-/** Where the learner's cards hang, or, for a folder of type 13 or 14, the texts written for it. */
+/** Where the learner's cards hang, or, for one of speaking or writing, the texts written for it. */
 export const ownRootOf = (type: number) => ownRoots().find(root => root.type === type)

@@ -1,14 +1,13 @@
 import { currentUser } from '../../core/session'
+import { SourceCode, TopicStatus, TopicType } from '../../model/codes'
 import { CardData, type Topic } from '../../model/records'
 import { isAdmin } from '../../model/users'
 import { type Argument, among } from '../../storage/store'
 import { text } from '../../texts'
 import { databases } from '../databases'
-import { loadCardRows, loadTopicRows, type Source, SourceCode } from './source'
-import { vocabularyType } from './vocabulary'
+import { loadCardRows, loadTopicRows, type Source } from './source'
 
-const live = 1
-const forAdministrators = 2
+const { forAdministrators, published } = TopicStatus
 
 /** The edition's content, which comes with the app. */
 export const packedContent: Source = {
@@ -36,12 +35,14 @@ const load = (where: string, value: Argument) =>
   loadTopicRows(databases().content, SourceCode.content, where, [value])
 
 function open(topics: readonly Topic[]) {
-  const shown = isAdmin(currentUser()) ? [live, forAdministrators] : [live]
+  const shown: readonly number[] = isAdmin(currentUser())
+    ? [published, forAdministrators]
+    : [published]
   return topics.filter(({ status }) => shown.includes(status)).map(asVocabulary)
 }
 
 /** The content only says where the vocabulary hangs; the rest of it lies in a database of its own. */
 function asVocabulary(topic: Topic) {
-  if (topic.type !== vocabularyType) return topic
+  if (topic.type !== TopicType.vocabulary) return topic
   return { ...topic, name: text('vocabulary'), database: SourceCode.vocabulary }
 }

@@ -18,8 +18,6 @@ export interface Source {
   cards(ids: readonly Id[]): Promise<Card[]>
 }
 
-export const SourceCode = { vocabulary: 1, content: 2, own: 3 } as const
-
 export async function loadTopicRows(
   database: Database,
   code: number,

@@ -2,6 +2,7 @@ import { appId } from '../../core/edition'
 import { currentUser, displayName, userId } from '../../core/session'
 import { network } from '../../device/network'
 import { toMarkup } from '../../model/card-texts'
+import { SourceCode, TopicStatus } from '../../model/codes'
 import type { Id } from '../../model/fields'
 import { Card, CardData, type ItemInfo, Topic } from '../../model/records'
 import { isAdmin } from '../../model/users'
@@ -10,10 +11,7 @@ import { ask } from '../ask'
 import { learner } from '../learner'
 import { ownContent, ownRootOf } from './own'
 import { saveTopics } from './refresh'
-import { SourceCode } from './source'
 import { loadChildTopics } from './topics'
-
-const waiting = 3
 
 export interface Task {
   title: string
@@ -60,7 +58,7 @@ export async function sendTask(notebook: Topic, task: Task): Promise<Topic> {
     description: withEmphasis(task.description),
     parentId: ownRootOf(type)!.id,
     importedId: id,
-    status: waiting,
+    status: TopicStatus.waiting,
   })
   const card = Card.create({
     type,
@@ -80,7 +78,7 @@ export async function sendTask(notebook: Topic, task: Task): Promise<Topic> {
 export async function approveTask(notebook: Topic, task: Topic): Promise<number> {
   const id = task.id!
   const parentId = Number(task.importedId) > 0 ? task.importedId : notebook.id
-  const approved = Topic.copy(task, { parentId, status: 1, importedId: '-1' })
+  const approved = Topic.copy(task, { parentId, status: TopicStatus.published, importedId: '-1' })
   const answer = (await call.approveTopic(userId(), approved)) ?? -2
   if (answer <= 0) return answer
   const [list] = task.cardDatas.size ? task.cardDatas.values() : await ownContent.lists([id])

@@ -1,20 +1,17 @@
 import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
+import { LanguageId, SourceCode, TopicType } from '../../model/codes'
 import { loadsRootTopicChildren } from '../../model/edition'
 import type { Id } from '../../model/fields'
 import type { Topic } from '../../model/records'
-import { english } from '../../model/repairs'
 import { byPriority, isPassed, setChildTopics } from '../../model/topics'
 import { ask } from '../ask'
 import { learner } from '../learner'
 import { ownContent } from './own'
 import { packedContent, packedOfType } from './packed'
 import { refreshTopics, saveTopics } from './refresh'
-import { type Source, SourceCode } from './source'
+import type { Source } from './source'
 import { vocabulary, vocabularyId } from './vocabulary'
-
-/** In the content; the learner's own topics have the same type in another database. */
-const courseCategory = 4
 
 export const sources: readonly Source[] = [packedContent, ownContent, vocabulary]
 
@@ -77,9 +74,9 @@ export async function loadCourseTopics(ids: readonly Id[]): Promise<Topic[]> {
   return (await loadTopics(ids)).sort((a, b) => a.orderIndex - b.orderIndex)
 }
 
-/** The categories of courses, the latest first. */
+/** The categories of courses, which the content has under the type of own topics, the latest first. */
 export async function loadCourseCategories(): Promise<Topic[]> {
-  const categories = await packedOfType(courseCategory)
+  const categories = await packedOfType(TopicType.own)
   return categories.sort((a, b) => (b.lastUpdate ?? 0) - (a.lastUpdate ?? 0))
 }
 
@@ -125,13 +122,13 @@ const withDescendants = (topics: readonly Topic[]): Topic[] =>
   topics.flatMap(topic => [topic, ...withDescendants(topic.childrentTopics)])
 
 /** Of these types an edition may have one root a language, of which the learner sees one. */
-const typesByLanguage = [2, 11]
+const typesByLanguage = [TopicType.cards, TopicType.grammar]
 
 export function forLanguage(roots: readonly Topic[], languageId: number): Topic[] {
   const hidden = typesByLanguage.flatMap(type => {
     const variants = roots.filter(root => root.type === type)
     if (variants.length < 2) return []
-    const shown = [languageId, english, 0]
+    const shown = [languageId, LanguageId.english, 0]
       .map(wanted => variants.findLast(root => root.languageId === wanted))
       .find(Boolean)
     return variants.filter(root => root !== shown)

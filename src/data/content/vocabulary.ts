@@ -1,16 +1,17 @@
 import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
+import { LanguageId, SourceCode, TopicType } from '../../model/codes'
 import type { Id } from '../../model/fields'
 import { Card, Topic } from '../../model/records'
-import { english } from '../../model/repairs'
 import { setChildTopics } from '../../model/topics'
 import { among } from '../../storage/store'
 import { text } from '../../texts'
 import { languages } from '../../texts/languages'
 import { databases } from '../databases'
-import { type Source, SourceCode } from './source'
+import type { Source } from './source'
 
-export const vocabularyType = 3
+const { english } = LanguageId
+
 export const vocabularyId: Id = '16'
 
 /** Words by category: English ones with their translation and picture. */
@@ -59,7 +60,7 @@ export const vocabulary: Source = {
         frontLanguage: english,
         backLanguage: language,
         orderIndex: 1,
-        type: vocabularyType,
+        type: TopicType.vocabulary,
         database: this.code,
       }),
     )
@@ -72,7 +73,7 @@ export const vocabularyRoot = () =>
     parentId: appId(),
     name: text('vocabulary'),
     priority: 1,
-    type: vocabularyType,
+    type: TopicType.vocabulary,
     database: SourceCode.vocabulary,
   })
 
@@ -107,7 +108,7 @@ async function loadCategories(): Promise<Topic[]> {
       childrentIds: totalCardNum ? [id] : [],
       totalCardNum,
       orderIndex: index + 1,
-      type: vocabularyType,
+      type: TopicType.vocabulary,
       database: SourceCode.vocabulary,
     })
   })

@@ -2,17 +2,16 @@ import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
 import { platform } from '../../device/platform'
 import { speech } from '../../device/speech'
+import { LanguageId } from '../../model/codes'
 import { isMath } from '../../model/is-math'
 import { text } from '../../texts'
 import { languages } from '../../texts/languages'
-
-const vietnamese = 62
 
 const languageOf = (id: number) => languages.find(({ languageId }) => languageId === id)
 
 /** Whether the app offers to speak a language. Only Android speaks Vietnamese well. */
 export const isSpoken = (languageId: number) =>
-  languageId === vietnamese
+  languageId === LanguageId.vietnamese
     ? platform() === 'android'
     : (languageOf(languageId)?.ttsSupport ?? 0) > 0
 

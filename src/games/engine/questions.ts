@@ -1,4 +1,5 @@
 import { faceText } from '../../model/cards'
+import { SourceCode, TopicType } from '../../model/codes'
 import type { Id } from '../../model/fields'
 import { type Random, shuffled } from '../../model/random'
 import type { Card } from '../../model/records'
@@ -41,13 +42,11 @@ export type Question = ChoiceQuestion | FlipQuestion
 export const studyType = 1
 export const choiceType = 3
 
-const vocabularyDatabase = 1
-
 /** Words are learnt by ear too, and their sides are translations of each other. */
-export const isWord = ({ database }: Card) => database === vocabularyDatabase
+export const isWord = ({ database }: Card) => database === SourceCode.vocabulary
 
 /** Tasks that only their own views can show. */
-const taskTypes = [13, 14]
+const taskTypes: readonly number[] = [TopicType.speaking, TopicType.writing]
 
 /** Whether a practice can ask the card. */
 export const isPlayable = (card: Card) =>

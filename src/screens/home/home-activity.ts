@@ -5,17 +5,17 @@ import { isLoggedIn, perSession } from '../../core/session'
 import { ui } from '../../core/ui'
 import { ownRootOf } from '../../data/content/own'
 import { loadRootTopics } from '../../data/content/topics'
-import { vocabularyType } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner'
 import { preferences, storedNumber } from '../../device/preferences'
 import { sharing } from '../../device/share'
 import { shareApp } from '../../device/store'
 import { practise } from '../../frame/open-topic'
+import { TopicType } from '../../model/codes'
 import { Day } from '../../model/day'
 import { EditionConfig } from '../../model/edition'
 import type { Id } from '../../model/fields'
 import { Topic } from '../../model/records'
-import { isOwn, TopicType } from '../../model/topics'
+import { isOwn } from '../../model/topics'
 import { text } from '../../texts'
 import type { Shelf } from '../category/topic-list'
 import { TopicListActivity } from '../category/topic-list-activity'
@@ -99,7 +99,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     for (const shelf of this.view.shelves) {
       if (this.signal.aborted) return
       if (shelf.topics || !this.mayOpen(shelf.folder)) continue
-      if (alsoWords || shelf.folder.type !== vocabularyType) await this.fill(shelf)
+      if (alsoWords || shelf.folder.type !== TopicType.vocabulary) await this.fill(shelf)
     }
   }
 

@@ -1,8 +1,8 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { View } from '../../frame/view'
+import { TopicType } from '../../model/codes'
 import { EditionConfig } from '../../model/edition'
-import { TopicType } from '../../model/topics'
 import { text } from '../../texts'
 import '../../widgets/icon-button'
 import type { IconName } from '../../widgets/icons'
@@ -15,11 +15,11 @@ import './next-step'
 import { nextTopic } from './next-topic'
 
 const icons: Record<number, IconName> = {
-  1: 'test',
-  2: 'cards',
-  3: 'dictionary',
+  [TopicType.tests]: 'test',
+  [TopicType.cards]: 'cards',
+  [TopicType.vocabulary]: 'dictionary',
   [TopicType.own]: 'folder',
-  11: 'book',
+  [TopicType.grammar]: 'book',
   [TopicType.speaking]: 'record',
   [TopicType.writing]: 'note',
 }
