@@ -90,9 +90,9 @@ export class Toasts extends LitElement {
       max-width: 26rem;
       margin: 0;
       padding: var(--space-3) var(--space-4);
-      border: 1px solid var(--color-dark-raised);
+      border: 1px solid rgb(255 255 255 / 30%);
       border-radius: var(--radius-m);
-      background: var(--color-dark);
+      background: var(--color-dark-raised);
       box-shadow: var(--shadow-2);
       color: var(--color-on-dark);
       font-size: var(--text-s);
