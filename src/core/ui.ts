@@ -1,3 +1,5 @@
+import { text } from '../texts'
+
 /** What any folder may say to the learner, without knowing how it is shown. */
 export interface Speaker {
   toast(text: string): void
@@ -31,4 +33,16 @@ export const ui: Speaker = {
   toast: text => speaker.toast(text),
   ask: question => speaker.ask(question),
   loading: text => speaker.loading(text),
+}
+
+/** Does what may fail, and tells the learner when it did. Answers whether it went well. */
+export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
+  try {
+    await work()
+    return true
+  } catch (error) {
+    console.error(error)
+    ui.toast(text('errorOccurred'))
+    return false
+  }
 }

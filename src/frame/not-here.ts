@@ -12,7 +12,7 @@ class NotHereView extends View {
   }
 
   protected override content() {
-    return html`<p class="notice">${text('contentInProgressLater')}</p>`
+    return html`<app-empty .text=${text('contentInProgressLater')}></app-empty>`
   }
 }
 

@@ -2,9 +2,10 @@ import { type CSSResultGroup, css, html, LitElement, nothing } from 'lit'
 import { property, query } from 'lit/decorators.js'
 import { text } from '../texts'
 import './bell'
-import '../widgets/button'
 import { controls } from '../widgets/controls'
+import '../widgets/dots'
 import '../widgets/header'
+import '../widgets/message'
 import { tell } from '../widgets/tell'
 
 /**
@@ -36,15 +37,8 @@ export abstract class View extends LitElement {
 
   /** Shown until the data is there. */
   protected waiting(): unknown {
-    return html`<div class="notice" role="status">
-      <span class="spinner"></span>${text('loading')}
-    </div>`
-  }
-
-  private failed() {
-    return html`<div class="notice" role="alert">
-      ${text('errorOccurred')}
-      <app-button icon="refresh" @click=${() => tell(this, 'retry')}>${text('tryAgain')}</app-button>
+    return html`<div class="waiting" role="status">
+      <app-dots></app-dots>${text('loading')}
     </div>`
   }
 
@@ -61,7 +55,7 @@ export abstract class View extends LitElement {
         <app-bell></app-bell>
       </app-header>
       <main tabindex="-1" aria-label=${this.heading}>
-        ${state === 'ready' ? this.content() : state === 'failed' ? this.failed() : this.waiting()}
+        ${state === 'ready' ? this.content() : state === 'failed' ? html`<app-failed></app-failed>` : this.waiting()}
       </main>
       <footer>${state === 'ready' ? this.footer() : nothing}</footer>
     `
@@ -134,26 +128,13 @@ export abstract class View extends LitElement {
       footer:empty {
         display: none;
       }
-      .notice {
+      .waiting {
         display: grid;
         justify-items: center;
         gap: var(--space-4);
         padding: var(--space-7) var(--space-4);
         color: var(--color-text-soft);
         text-align: center;
-      }
-      .spinner {
-        width: 2rem;
-        height: 2rem;
-        border: 3px solid var(--color-theme);
-        border-right-color: transparent;
-        border-radius: 50%;
-        animation: turn 0.8s linear infinite;
-      }
-      @keyframes turn {
-        to {
-          transform: rotate(1turn);
-        }
       }
     `,
   ]

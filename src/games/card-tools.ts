@@ -1,19 +1,13 @@
-import { ui } from '../core/ui'
+import { attempt, ui } from '../core/ui'
 import { type CardMarks, practice } from '../data/practice'
 import type { Card } from '../model/records'
 import { text } from '../texts'
 import { NoteDialog } from '../widgets/note-dialog'
 
-/** Changes a mark and says so, or says that it failed. Answers the marks that hold then. */
+/** Changes a mark, or says that it failed. Answers the marks that hold then. */
 async function toggle(card: Card, marks: CardMarks, mark: keyof CardMarks): Promise<CardMarks> {
-  try {
-    await practice.toggleMark(card, mark)
-    return await practice.loadMarks(card)
-  } catch (error) {
-    console.error(error)
-    ui.toast(text('errorOccurred'))
-    return marks
-  }
+  const isDone = await attempt(() => practice.toggleMark(card, mark))
+  return isDone ? practice.loadMarks(card) : marks
 }
 
 export async function toggleBookmark(card: Card, marks: CardMarks) {
@@ -42,13 +36,7 @@ export async function writeNote(card: Card, coming: string | Promise<string>) {
   })
   const note = await dialog.show()
   if (note === undefined) return saved
-  try {
-    await practice.saveNote(card, note)
-    ui.toast(text('noteSaved'))
-    return note
-  } catch (error) {
-    console.error(error)
-    ui.toast(text('errorOccurred'))
-    return saved
-  }
+  if (!(await attempt(() => practice.saveNote(card, note)))) return saved
+  ui.toast(text('noteSaved'))
+  return note
 }

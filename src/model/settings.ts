@@ -13,6 +13,9 @@ export const newUserSetting = (userId: string, isListening: boolean) =>
 
 export const defaultGameTypes = (isListening: boolean) => (isListening ? [6, 3, 4, 17] : [6, 3])
 
+/** The colours of cards for who has chosen none. */
+export const usualColors = { cardColor: '#333333', cardBackground: '#ffffff' }
+
 const intervals = ['box1Review', 'box2Review', 'box3Review', 'box4Review', 'boxnReview'] as const
 
 /** Days until a card in a box, 1 to 5, is due again. */

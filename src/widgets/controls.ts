@@ -10,6 +10,14 @@ export const controls = css`
   [hidden] {
     display: none !important;
   }
+  /* Words for those who can't see a sign. */
+  .said {
+    position: absolute;
+    width: 1px;
+    height: 1px;
+    overflow: hidden;
+    clip-path: inset(50%);
+  }
   button {
     margin: 0;
     padding: 0;
@@ -28,5 +36,26 @@ export const controls = css`
   :focus-visible {
     outline: var(--focus);
     outline-offset: var(--focus-offset);
+  }
+`
+
+/** A button with the class `main` takes the taps on all of the element around it. */
+export const wholeRow = css`
+  .main::after {
+    content: '';
+    position: absolute;
+    inset: 0;
+    border-radius: inherit;
+    transition: background var(--fast);
+  }
+  .main:active::after {
+    background: rgb(19 23 49 / 5%);
+  }
+  .main:focus-visible {
+    outline: 0;
+  }
+  .main:focus-visible::after {
+    outline: var(--focus);
+    outline-offset: -3px;
   }
 `

@@ -1,6 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { controls } from './controls'
+import { controls, wholeRow } from './controls'
 import './icons'
 import type { IconName } from './icons'
 
@@ -30,8 +30,8 @@ export class ListItem extends LitElement {
       </span>`
     return html`${
       this.still
-        ? html`<div class="main">${content}</div>`
-        : html`<button class="main" aria-current=${this.current || nothing}>${content}</button>`
+        ? html`<div class="row">${content}</div>`
+        : html`<button class="row main" aria-current=${this.current || nothing}>${content}</button>`
     }
       <slot name="end" @click=${(event: Event) => event.stopPropagation()}></slot>
       ${this.more ? html`<app-icon class="next" name="next"></app-icon>` : nothing}`
@@ -41,6 +41,7 @@ export class ListItem extends LitElement {
 
   static override styles = [
     controls,
+    wholeRow,
     css`
       :host {
         position: relative;
@@ -51,7 +52,7 @@ export class ListItem extends LitElement {
         padding-right: var(--space-3);
         background: var(--color-surface);
       }
-      .main {
+      .row {
         display: flex;
         flex: 1;
         align-items: center;
@@ -59,18 +60,6 @@ export class ListItem extends LitElement {
         gap: var(--space-3);
         min-width: 0;
         padding: var(--space-3) 0 var(--space-3) var(--space-4);
-      }
-      button::after {
-        content: '';
-        position: absolute;
-        inset: 0;
-        transition: background var(--fast);
-      }
-      button:active::after {
-        background: rgb(19 23 49 / 6%);
-      }
-      button:focus-visible {
-        outline-offset: -3px;
       }
       slot[name='end'] {
         position: relative;

@@ -14,7 +14,7 @@ import {
 } from '../model/topics'
 import { text } from '../texts'
 import './button'
-import { controls } from './controls'
+import { controls, wholeRow } from './controls'
 import './icons'
 import type { IconName } from './icons'
 import './progress-ring'
@@ -140,6 +140,7 @@ export class TopicItem extends LitElement {
 
   static override styles = [
     controls,
+    wholeRow,
     css`
       :host {
         position: relative;
@@ -162,22 +163,6 @@ export class TopicItem extends LitElement {
         flex: 1 1 6.5rem;
         gap: 2px;
         min-width: 0;
-      }
-      .main::after {
-        content: '';
-        position: absolute;
-        inset: 0;
-        border-radius: inherit;
-        transition: background var(--fast);
-      }
-      .main:active::after {
-        background: rgb(19 23 49 / 5%);
-      }
-      .main:focus-visible {
-        outline: 0;
-      }
-      .main:focus-visible::after {
-        outline: var(--focus);
       }
       .name {
         font-weight: var(--weight-bold);

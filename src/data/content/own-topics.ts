@@ -28,7 +28,7 @@ export async function createOwnTopic(
     lastUpdate: Date.now(),
     ...more,
   })
-  const stored = (await attempt(() => sendTopic(topic))) ?? topic
+  const stored = (await sendNow(() => sendTopic(topic))) ?? topic
   await ownTopics.accept([stored])
   return { ...stored, database: SourceCode.own }
 }
@@ -43,7 +43,7 @@ export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
     orderIndex: topic.totalCardNum + 1,
     lastUpdate: Date.now(),
   })
-  const sent = isValidDate(topic.id) ? undefined : await attempt(() => sendCard(local, topic.id!))
+  const sent = isValidDate(topic.id) ? undefined : await sendNow(() => sendCard(local, topic.id!))
   const stored = sent ?? local
   await ownCards.accept([stored])
   topic.totalCardNum++
@@ -80,7 +80,7 @@ export async function uploadOwnTopic(topic: Topic): Promise<Topic> {
 }
 
 /** For what may wait: nothing when the service can't be reached, or doesn't know the learner. */
-async function attempt<T>(send: () => Promise<Reply<T>>): Promise<T | undefined> {
+async function sendNow<T>(send: () => Promise<Reply<T>>): Promise<T | undefined> {
   if (!learner().owner.hasAccount || !network.isOnline) return undefined
   try {
     return (await send()).result

@@ -113,13 +113,6 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion> {
       .wrong .sign {
         color: var(--color-wrong-text);
       }
-      .said {
-        position: absolute;
-        width: 1px;
-        height: 1px;
-        overflow: hidden;
-        clip-path: inset(50%);
-      }
     `,
   ]
 }

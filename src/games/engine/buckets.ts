@@ -5,6 +5,9 @@ import type { MyCardData } from '../../model/records'
 export const buckets = ['all', 'wrong', 'once', 'twice', 'passed', 'bookmarks'] as const
 export type Bucket = (typeof buckets)[number]
 
+/** So many cards of a pile make one game. */
+export const mostOfBucket = 30
+
 const contents: Record<Bucket, (boxes: MyCardData) => readonly Id[][]> = {
   all: boxes => [boxes.cardBox0, boxes.cardBox1, boxes.cardBox2, boxes.cardBox3, ...passed(boxes)],
   wrong: boxes => [boxes.cardBox1],

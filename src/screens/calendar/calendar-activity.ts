@@ -1,7 +1,7 @@
 import { on } from '../../core/events'
 import { goTo, hasPlace } from '../../core/places'
 import { settings } from '../../core/settings'
-import { ui } from '../../core/ui'
+import { attempt, ui } from '../../core/ui'
 import { learner } from '../../data/learner'
 import { cardsToReview } from '../../data/reviews'
 import { notifications } from '../../device/notifications'
@@ -72,7 +72,7 @@ export class CalendarActivity extends Activity<'calendar'> {
   private async review(day: CardDaily) {
     if (this.isStarting) return
     this.isStarting = true
-    try {
+    await attempt(async () => {
       await learner().days.open(day)
       const cardIds = await cardsToReview(Day.start(day.date), questionCount(settings()))
       if (this.signal.aborted) return
@@ -82,11 +82,7 @@ export class CalendarActivity extends Activity<'calendar'> {
       }
       ui.toast(text('noData'))
       await this.count()
-    } catch (error) {
-      console.error(error)
-      ui.toast(text('errorOccurred'))
-    } finally {
-      this.isStarting = false
-    }
+    })
+    this.isStarting = false
   }
 }

@@ -1,5 +1,5 @@
 import { settings } from '../../core/settings'
-import { ui } from '../../core/ui'
+import { attempt, ui } from '../../core/ui'
 import { learner } from '../../data/learner'
 import { Activity } from '../../frame/activity'
 import { UserSetting } from '../../model/records'
@@ -25,15 +25,11 @@ export class IntervalsActivity extends Activity<'calendarSetting'> {
     const [box1Review, box2Review, box3Review, box4Review, boxnReview] = days
     const changes = { box1Review, box2Review, box3Review, box4Review, boxnReview }
     view.isSaving = true
-    try {
+    await attempt(async () => {
       await learner().settings.save(UserSetting.copy(settings(), changes))
       view.isChanged = false
       ui.toast(text('successfullyDone'))
-    } catch (error) {
-      console.error(error)
-      ui.toast(text('errorOccurred'))
-    } finally {
-      view.isSaving = false
-    }
+    })
+    view.isSaving = false
   }
 }

@@ -1,7 +1,7 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { settings } from '../../core/settings'
-import { ui } from '../../core/ui'
+import { attempt } from '../../core/ui'
 import { learner } from '../../data/learner'
 import { questionCount, questionCounts } from '../../games/prepare'
 import { UserSetting } from '../../model/records'
@@ -16,13 +16,7 @@ export async function changeStudyOptions() {
   const before = settings()
   const dialog = Object.assign(new StudyOptions(), { setting: before })
   await dialog.show()
-  if (dialog.setting === before) return
-  try {
-    await learner().settings.save(dialog.setting)
-  } catch (error) {
-    console.error(error)
-    ui.toast(text('errorOccurred'))
-  }
+  if (dialog.setting !== before) await attempt(() => learner().settings.save(dialog.setting))
 }
 
 @customElement('app-study-options')

@@ -1,7 +1,7 @@
 import { panels } from '../../core/panels'
 import { goTo, hasPlace, type Place } from '../../core/places'
 import { currentUser, isLoggedIn } from '../../core/session'
-import { ui } from '../../core/ui'
+import { attempt, ui } from '../../core/ui'
 import { createOwnTopic } from '../../data/content/own-topics'
 import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
 import { loadChildTopics } from '../../data/content/topics'
@@ -14,7 +14,7 @@ import { isOwn, isTask } from '../../model/topics'
 import { isAdmin } from '../../model/users'
 import { text } from '../../texts'
 import { tipsPage } from '../../texts/tips'
-import { TextForm } from './text-form'
+import { TextForm } from '../../widgets/text-form'
 import type { Shelf } from './topic-list'
 import { TopicName } from './topic-name'
 
@@ -129,28 +129,20 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   private async createTopic(folder: Topic) {
     const name = await new TopicName().show()
     if (!name) return
-    try {
+    await attempt(async () => {
       const topic = await createOwnTopic(name, folder.id!)
       if (this.signal.aborted) return
       await this.fill(this.shelf)
       if (hasPlace('aboutTopic')) this.openDetail(topic)
-    } catch (error) {
-      console.error(error)
-      ui.toast(text('errorOccurred'))
-    }
+    })
   }
 
-  private async saveTask(folder: Topic, task: Task) {
-    try {
+  private saveTask(folder: Topic, task: Task) {
+    return attempt(async () => {
       const topic = await sendTask(folder, task)
       const { onlyMine, topics = [] } = this.shelf
       this.change(folder, onlyMine, { topics: [topic, ...topics] })
-      return true
-    } catch (error) {
-      console.error(error)
-      ui.toast(text('errorOccurred'))
-      return false
-    }
+    })
   }
 
   private async approve(topic: Topic) {

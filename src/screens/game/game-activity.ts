@@ -2,7 +2,7 @@ import { appId } from '../../core/edition'
 import { type GameOptions, goTo, hasPlace, type Place, previousOf } from '../../core/places'
 import { userId } from '../../core/session'
 import { settings } from '../../core/settings'
-import { ui } from '../../core/ui'
+import { attempt, ui } from '../../core/ui'
 import { type GameLog, practice } from '../../data/practice'
 import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
@@ -289,12 +289,7 @@ export class GameActivity extends Activity<'game'> {
     await dialog.show()
     const after = dialog.setting
     if (after === before) return
-    try {
-      await practice.saveSettings(after)
-    } catch (error) {
-      console.error(error)
-      ui.toast(text('errorOccurred'))
-    }
+    await attempt(() => practice.saveSettings(after))
     if (questionCount(after) !== questionCount(before) && !this.signal.aborted) await this.restart()
   }
 

@@ -3,12 +3,11 @@ import { customElement, property, state } from 'lit/decorators.js'
 import { questionCount, questionCounts } from '../../games/prepare'
 import { UserSetting } from '../../model/records'
 import { usableFont } from '../../model/repairs'
+import { usualColors } from '../../model/settings'
 import { text } from '../../texts'
 import '../../widgets/button'
 import { Dialog } from '../../widgets/dialog'
 import { tell } from '../../widgets/tell'
-
-const usualColors = { cardColor: '#333333', cardBackground: '#ffffff' }
 
 /** How games look and how long they are. Tells `setting` with each change; closing ends them. */
 @customElement('app-game-settings')

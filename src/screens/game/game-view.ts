@@ -10,6 +10,7 @@ import type { QuestionElement } from '../../games/question-element'
 import { showQuestion } from '../../games/views'
 import type { CardStatistic, UserSetting } from '../../model/records'
 import { usableFont } from '../../model/repairs'
+import { usualColors } from '../../model/settings'
 import { text } from '../../texts'
 import '../../widgets/button'
 import '../../widgets/icon-button'
@@ -103,8 +104,8 @@ export class GameView extends View {
     if (!changed.has('settings')) return
     const { cardColor, cardBackground } = this.settings
     const isOwn = (color: string, usual: string) => (color.toLowerCase() === usual ? '' : color)
-    this.style.setProperty('--card-color', isOwn(cardColor, '#333333'))
-    this.style.setProperty('--card-background', isOwn(cardBackground, '#ffffff'))
+    this.style.setProperty('--card-color', isOwn(cardColor, usualColors.cardColor))
+    this.style.setProperty('--card-background', isOwn(cardBackground, usualColors.cardBackground))
   }
 
   protected override updated(changed: PropertyValues<this>) {

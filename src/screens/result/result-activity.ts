@@ -4,7 +4,7 @@ import { ui } from '../../core/ui'
 import { practice } from '../../data/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
-import { type Bucket, cardsOf, countBuckets } from '../../games/engine/buckets'
+import { type Bucket, cardsOf, countBuckets, mostOfBucket } from '../../games/engine/buckets'
 import { type Mark, totalPoints } from '../../games/engine/round'
 import { questionCount } from '../../games/prepare'
 import { QuestionPreview } from '../../games/preview'
@@ -14,9 +14,6 @@ import { text } from '../../texts'
 import { LevelPopup } from './level-popup'
 import { askForRating } from './rating'
 import { ResultView, type Standing } from './result-view'
-
-/** So many cards of a pile make one game. */
-const mostCards = 30
 
 /** Results that were celebrated already; coming back to one is no new success. */
 const seen = new WeakSet<Place>()
@@ -104,7 +101,7 @@ export class ResultActivity extends Activity<'endGame'> {
     if (!topic) return
     if (cardsOf('all', boxes).length === 0) return ui.toast(text('topicHasNoCards'))
     const { bucket } = this.view
-    const ids = cardsOf(bucket, boxes).slice(0, mostCards)
+    const ids = cardsOf(bucket, boxes).slice(0, mostOfBucket)
     if (ids.length === 0) return ui.toast(text('noData'))
     sounds.play('SFX_Play.mp3')
     const game = {

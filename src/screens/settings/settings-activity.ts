@@ -1,6 +1,6 @@
 import { on } from '../../core/events'
 import { settings } from '../../core/settings'
-import { ui } from '../../core/ui'
+import { attempt } from '../../core/ui'
 import { languagesForDevice } from '../../data/content/languages'
 import { learner } from '../../data/learner'
 import { notifications } from '../../device/notifications'
@@ -34,17 +34,10 @@ export class SettingsActivity extends Activity<'setting'> {
 
   /** Answers whether the change is stored; what shows is what holds. */
   private async change(changes: Partial<UserSetting>): Promise<boolean> {
-    const before = settings()
-    try {
-      await learner().settings.save(UserSetting.copy(before, changes))
-      return true
-    } catch (error) {
-      console.error(error)
-      ui.toast(text('errorOccurred'))
-      return false
-    } finally {
-      this.show()
-    }
+    const changed = UserSetting.copy(settings(), changes)
+    const isStored = await attempt(() => learner().settings.save(changed))
+    this.show()
+    return isStored
   }
 
   private remind(isOn: boolean) {

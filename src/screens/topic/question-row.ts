@@ -5,7 +5,7 @@ import { mediaAddress, withPictures } from '../../model/media'
 import type { Card } from '../../model/records'
 import { latestResults } from '../../model/review'
 import { text } from '../../texts'
-import { controls } from '../../widgets/controls'
+import { controls, wholeRow } from '../../widgets/controls'
 import '../../widgets/icons'
 import '../../widgets/markup'
 import { tell } from '../../widgets/tell'
@@ -63,6 +63,7 @@ export class QuestionRow extends LitElement {
 
   static override styles = [
     controls,
+    wholeRow,
     css`
       :host {
         position: relative;
@@ -83,22 +84,6 @@ export class QuestionRow extends LitElement {
         gap: 2px;
         width: 100%;
         padding-right: var(--space-2);
-      }
-      .main::after {
-        content: '';
-        position: absolute;
-        inset: 0;
-        transition: background var(--fast);
-      }
-      .main:active::after {
-        background: rgb(19 23 49 / 5%);
-      }
-      .main:focus-visible {
-        outline: 0;
-      }
-      .main:focus-visible::after {
-        outline: var(--focus);
-        outline-offset: -3px;
       }
       /* Whole lines: a text that goes on does so in the question itself. */
       app-markup {
@@ -177,13 +162,6 @@ export class QuestionRow extends LitElement {
       .menu app-icon {
         width: 22px;
         height: 22px;
-      }
-      .said {
-        position: absolute;
-        width: 1px;
-        height: 1px;
-        overflow: hidden;
-        clip-path: inset(50%);
       }
     `,
   ]

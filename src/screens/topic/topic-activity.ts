@@ -3,7 +3,7 @@ import { on } from '../../core/events'
 import { panels } from '../../core/panels'
 import { type GameOptions, goTo, hasPlace, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
-import { ui } from '../../core/ui'
+import { attempt, ui } from '../../core/ui'
 import { addOwnCard, cardsToUpload, uploadOwnTopic } from '../../data/content/own-topics'
 import { learner } from '../../data/learner'
 import { practice } from '../../data/practice'
@@ -13,7 +13,13 @@ import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
 import { toggleBookmark, writeNote } from '../../games/card-tools'
-import { type Bucket, buckets, cardsOf, countBuckets } from '../../games/engine/buckets'
+import {
+  type Bucket,
+  buckets,
+  cardsOf,
+  countBuckets,
+  mostOfBucket,
+} from '../../games/engine/buckets'
 import { isPlayable, practiceQuestion, studyQuestion } from '../../games/engine/questions'
 import { QuestionPreview } from '../../games/preview'
 import { toMarkup } from '../../model/card-texts'
@@ -26,15 +32,12 @@ import { isOwn } from '../../model/topics'
 import { text } from '../../texts'
 import { showAlert } from '../../widgets/alert'
 import { chooseOption, type Option } from '../../widgets/option-sheet'
+import { TextForm } from '../../widgets/text-form'
 import { changeStudyOptions } from '../category/study-options'
-import { TextForm } from '../category/text-form'
 import { TopicName } from '../category/topic-name'
 import { firstPage } from './question-list'
 import { TopicView } from './topic-view'
 import { UploadQuestion } from './upload-question'
-
-/** So many cards of a box make one game. */
-const mostCards = 30
 
 /** A card's discussion, among all that can be discussed. */
 const ofCard = 2
@@ -137,7 +140,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     const { place, topic, view } = this
     if (view.bucket === 'all') return practise([topic], place, place.parent ?? topic, mode)
     sounds.play('SFX_Play.mp3')
-    const game = this.practiceOf(view.ids.slice(0, mostCards))
+    const game = this.practiceOf(view.ids.slice(0, mostOfBucket))
     goTo({ name: 'game', previous: place, ...game, mode })
   }
 
@@ -196,33 +199,25 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     return form.show()
   }
 
-  private async addCard(...texts: string[]) {
+  private addCard(...texts: string[]) {
     const [frontText, backText, backHint] = texts.map(typed => toMarkup(typed.trim()))
-    try {
+    return attempt(async () => {
       const card = await addOwnCard(this.topic, Card.create({ frontText, backText, backHint }))
       ui.toast(text('successfullyDone'))
       await this.loadCards([card.id!])
       await this.sort()
-      return true
-    } catch (error) {
-      console.error(error)
-      ui.toast(text('errorOccurred'))
-      return false
-    }
+    })
   }
 
   private async rename() {
     const dialog = Object.assign(new TopicName(), { heading: text('edit'), name: this.topic.name })
     const name = await dialog.show()
     if (!name || name === this.topic.name) return
-    try {
+    await attempt(async () => {
       const topic = Topic.copy(this.topic, { name, lastUpdate: Date.now() })
       await learner().ownTopics.save(topic)
       this.reopen({ ...this.topic, name })
-    } catch (error) {
-      console.error(error)
-      ui.toast(text('errorOccurred'))
-    }
+    })
   }
 
   /** Asks, unless the learner wants that no more, whether the service may have what is only here. */
@@ -241,16 +236,12 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   private async upload() {
     if (!network.isOnline) return ui.toast(text('offlineMode'))
     const hideLoading = ui.loading()
-    try {
+    await attempt(async () => {
       const topic = await uploadOwnTopic(this.topic)
       ui.toast(text('dataSynchronized'))
       this.reopen(topic)
-    } catch (error) {
-      console.error(error)
-      ui.toast(text('errorOccurred'))
-    } finally {
-      hideLoading()
-    }
+    })
+    hideLoading()
   }
 
   /** The topic is another one now, for all screens that come back to this one. */

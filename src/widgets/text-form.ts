@@ -1,10 +1,10 @@
 import { html } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { text } from '../../texts'
-import '../../widgets/button'
-import { Dialog } from '../../widgets/dialog'
-import '../../widgets/text-field'
-import { toast } from '../../widgets/toast'
+import { text } from '../texts'
+import './button'
+import { Dialog } from './dialog'
+import './text-field'
+import { toast } from './toast'
 
 interface Field {
   label: string
