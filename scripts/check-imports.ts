@@ -16,11 +16,14 @@ const floors = [
 
 const floorOf = (folder: string) => floors.findIndex(floor => floor.includes(folder))
 
+/** What only tests use may import anything. */
+const isChecked = (path: string) => /\.ts$/.test(path) && !/\.test\.ts$|\/testing\//.test(path)
+
 function files(folder: string): string[] {
   return readdirSync(folder).flatMap(name => {
     const path = join(folder, name)
     if (statSync(path).isDirectory()) return files(path)
-    return /\.ts$/.test(name) && !/\.test\.ts$/.test(name) ? [path] : []
+    return isChecked(path) ? [path] : []
   })
 }
 

@@ -7,18 +7,14 @@ const plugin = async () => (await import('@capacitor/preferences')).Preferences
 export type PreferenceKey =
   | 'maintopic-practice'
   | 'nativeLanguage'
-  | '12_topic_selected'
   | 'skip-syn-my-data'
-  | `show_tutorial_${string}`
   | 'rateApp'
   | 'feedbackApp'
   | 'inviteFacebook'
   | 'sessionId'
   | 'deviceId'
   | `running_game_${string}`
-  | `update_today_card_${string}`
   | `syn_profile_${string}`
-  | `${string}_auto_create_challenge`
 
 /** Small texts that outlive the run. What can't be read is empty, what can't be written is lost. */
 export const preferences = {

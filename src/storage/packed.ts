@@ -33,8 +33,8 @@ async function loadManifest(): Promise<Manifest> {
     cache: 'no-cache',
     signal: AbortSignal.timeout(5000),
   })
-  const isJson = response.headers.get('content-type')?.includes('json')
-  return response.ok && isJson ? response.json() : { databases: [] }
+  if (!response.ok) throw new Error(`The list of databases answers ${response.status}`)
+  return response.json()
 }
 
 /** Fetches and unpacks a database; `onProgress` hears from 0 to 1 how much is there. */

@@ -1,0 +1,89 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { appId } from '../core/edition'
+import { beginAsGuest, beginSession, currentUser } from '../core/session'
+import { notifications } from '../device/notifications'
+import { ChallengeGame, CursorResults, MessageInfo, UserInfo, UserSocial } from '../model/records'
+import { call } from '../remote'
+import { openMemoryDatabases } from '../storage/memory'
+import { ask } from './ask'
+import { announceChallenge, announceRejection } from './challenge-notices'
+import { useDatabases } from './databases'
+import { countNewPost, discussionCount } from './discussions'
+import { addFriend, loadFriends } from './friends'
+import { inbox } from './messages'
+
+vi.mock('./ask', () => ({ ask: vi.fn() }))
+
+const asked = vi.mocked(ask)
+const answer = (result: unknown) => asked.mockResolvedValueOnce({ result } as never)
+
+beforeEach(async () => {
+  asked.mockReset().mockResolvedValue({ result: undefined } as never)
+  useDatabases(await openMemoryDatabases())
+  beginAsGuest('device')
+  beginSession(UserInfo.create({ id: 'ann', name: 'Ann', loggedIn: true }))
+})
+
+test('messages come page by page, each once, under the notice of a newer version', async () => {
+  const message = (id: string, sendTime: number) => MessageInfo.create({ id, sendTime })
+  const notice = (appversion: string) =>
+    MessageInfo.create({ id: '9', noticeClass: 2, content: JSON.stringify({ appversion }) })
+  const page = (cursor: string, ...results: MessageInfo[]) =>
+    answer(CursorResults.create({ cursor, results }))
+
+  page('first', notice('0.9'), message('2', 20), message('1', 10))
+  expect((await inbox().loadMore()).map(({ id }) => id)).toEqual(['2', '1'])
+  page('second', message('3', 30), message('1', 10), notice('99.0'))
+  expect((await inbox().loadMore()).map(({ id }) => id)).toEqual(['9', '3', '2', '1'])
+  expect(asked).toHaveBeenLastCalledWith('getMessageByUser', ['ann', 'first', 20, appId()])
+  await inbox().loadMore()
+  expect(asked).toHaveBeenLastCalledWith('getMessageByUser', ['ann', 'second', 30, appId()])
+})
+
+test('a challenge is told to all others; a built-in opponent is awaited, and not once refused', async () => {
+  const schedule = vi.spyOn(notifications, 'schedule').mockResolvedValue()
+  const cancel = vi.spyOn(notifications, 'cancel').mockResolvedValue()
+  const names = { ann: 'Ann', bob: 'Bob', leo1990: 'Leo' }
+  const playerNames = new Map(Object.entries(names))
+  await announceChallenge(
+    ChallengeGame.create({ id: '5', createUserId: 'ann', playerNames }),
+    'ann',
+  )
+  const pushed = asked.mock.calls.filter(([method]) => method === 'pushNotification')
+  expect(pushed.map(([, args]) => args.slice(0, 3))).toEqual([
+    ['ann', 'bob', 'Ann has sent you a challenge'],
+    ['ann', 'leo1990', 'Ann has sent you a challenge'],
+  ])
+  expect(JSON.parse(String(pushed[0]![1][3]))).toMatchObject({
+    target: 'bob',
+    type: 'challengeGame',
+    gameId: '5_ann_bob',
+  })
+  expect(schedule).toHaveBeenCalledTimes(1)
+  await announceRejection('ann', 'bob', 'Ann', '5_ann_bob')
+  expect(cancel).not.toHaveBeenCalled()
+  await announceRejection('ann', 'leo1990', 'Ann', '5_ann_leo1990')
+  expect(cancel).toHaveBeenCalled()
+})
+
+test('friends are known without a network, a new one only when the service took it', async () => {
+  const friends = () => currentUser().userSocial?.friendIds
+  answer(UserSocial.create({ id: 'ann', friendIds: ['bob'] }))
+  await loadFriends()
+  const add = vi.spyOn(call, 'addFriends').mockRejectedValueOnce(new Error('no answer'))
+  await expect(addFriend('eve')).rejects.toThrow('no answer')
+  add.mockResolvedValueOnce(undefined)
+  await addFriend('leo')
+  currentUser().userSocial = undefined
+  asked.mockRejectedValueOnce(new Error('no answer'))
+  await loadFriends()
+  expect(friends()).toEqual(['bob', 'leo'])
+})
+
+test('posts are counted once the service could be asked', async () => {
+  asked.mockRejectedValueOnce(new Error('no answer'))
+  expect(await discussionCount('7')).toBe(0)
+  answer(4)
+  expect(await discussionCount('7')).toBe(4)
+  expect([await countNewPost('7'), await discussionCount('7')]).toEqual([5, 5])
+})

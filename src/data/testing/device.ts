@@ -1,0 +1,195 @@
+import { vi } from 'vitest'
+
+const topicId = '5000000000000001'
+const parentId = '5000000000000002'
+/** All cards of the one topic that each device has. */
+export const cardIds = Array.from({ length: 12 }, (_, index) => String(6000000000000000 + index))
+
+/** A whole app of its own, as on another device: its modules share nothing with those of the others. */
+export async function openDevice(address: string) {
+  vi.resetModules()
+  const [
+    account,
+    core,
+    { useDatabases },
+    { learner },
+    { practice },
+    { recordGame, recordLostGame },
+  ] = await Promise.all([
+    import('../account'),
+    import('../../core/session'),
+    import('../databases'),
+    import('../learner'),
+    import('../practice'),
+    import('../../games/record'),
+  ])
+  const [
+    { openMemoryDatabases },
+    { connect },
+    { network },
+    { preferences, deviceId },
+    { speakThrough },
+  ] = await Promise.all([
+    import('../../storage/memory'),
+    import('../../remote'),
+    import('../../device/network'),
+    import('../../device/preferences'),
+    import('../../core/ui'),
+  ])
+  const kept = new Map<string, string>()
+  vi.spyOn(preferences, 'get').mockImplementation(async key => kept.get(key) ?? '')
+  vi.spyOn(preferences, 'set').mockImplementation(async (key, value) => void kept.set(key, value))
+  const online = vi.spyOn(network, 'isOnline', 'get').mockReturnValue(false)
+  let repliesLost = 0
+  let underWay = 0
+  connect({
+    base: `${address}/`,
+    async fetch(url, request) {
+      underWay++
+      try {
+        const response = await fetch(url, request)
+        if (repliesLost-- > 0) throw new TypeError('The connection broke')
+        return response
+      } finally {
+        underWay--
+      }
+    },
+  })
+
+  const { settings } = await import('../../core/settings')
+  const { notifications } = await import('../../device/notifications')
+  let notices: { time: number; title: string }[] = []
+  vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
+  vi.spyOn(notifications, 'replaceAll').mockImplementation(async (_, next) => {
+    notices = next
+  })
+
+  const said: string[] = []
+  let answer = 0
+  speakThrough({
+    toast: text => said.push(text),
+    ask: async ({ title, text }) => {
+      said.push(title ?? text)
+      return answer
+    },
+    loading: () => () => {},
+  })
+
+  const databases = await openMemoryDatabases()
+  const { appId } = await import('../../core/edition')
+  const { Card, CardData, Topic } = await import('../../model/records')
+  await databases.content.write(
+    databases.content.store(Topic).saving([
+      Topic.create({
+        id: topicId,
+        parentId: appId(),
+        childrentIds: [parentId],
+        totalCardNum: 12,
+      }),
+    ]),
+    databases.content
+      .store(CardData)
+      .saving([CardData.create({ id: parentId, parentId, cardIds })]),
+    databases.content.store(Card).saving(cardIds.map(id => Card.create({ id, parentId }))),
+  )
+  useDatabases(databases)
+  core.beginAsGuest(await deviceId())
+  await account.restoreUser()
+
+  /** A game over some cards, right answers marked with 1. */
+  const logOf = (answers: Record<number, 0 | 1>, time = Date.now()) => ({
+    userId: core.userId(),
+    appId: appId(),
+    topicIds: [topicId],
+    topicId,
+    answers: Object.entries(answers).map(([card, right]) => ({
+      cardId: cardIds[Number(card)]!,
+      ...{ database: 2, topicId, parentId, gameType: 3, skill: '-100', time },
+      right: right === 1,
+      points: right ? 3 : 1,
+    })),
+  })
+
+  return {
+    ...account,
+    databases,
+    learner,
+    said,
+    answerWith: (button: number) => {
+      answer = button
+    },
+    isGuest: () => core.isGuest(),
+    /** The service carries out what it is asked, but its next answers don't arrive. */
+    loseReplies: (count: number) => {
+      repliesLost = count
+    },
+    /** Until nothing goes on in the background. */
+    async rest() {
+      for (let calm = 0; calm < 3; calm = underWay ? 0 : calm + 1) {
+        await new Promise(resolve => setImmediate(resolve))
+      }
+    },
+    /** Another person takes the device at once, whatever is still on its way. */
+    leave: () => void core.beginAsGuest(),
+    hour: () => settings().hourPush,
+    /** What closing and opening the app does: nothing but the databases stays. */
+    reload: () => void core.beginSession(core.currentUser()),
+    goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
+    async play(answers: Record<number, 0 | 1>, time?: number) {
+      await recordGame(logOf(answers, time))
+    },
+    /** A game that doesn't come to its end. */
+    playOn: (answers: Record<number, 0 | 1>) => practice.keepLog(logOf(answers)),
+    recordLostGame,
+    async mark(card: number, mark: 'bookmarked' | 'ignored') {
+      await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)
+    },
+    /** The reminders that are still to come: on which day from today, at which hour, and what they say. */
+    reminders: () =>
+      notices.map(({ time, title }) => [
+        new Date(time).getDate() - new Date().getDate(),
+        new Date(time).getHours(),
+        title,
+      ]),
+    /** What the stored progress says, read without the app's own tables. */
+    async readProgress() {
+      const rows = await databases.learner.query(
+        `SELECT cardId, boxNum, reviewDate FROM CardProgress WHERE userId = '${core.userId()}'`,
+      )
+      const boxes = cardIds.map(id => rows.find(({ cardId }) => cardId === id)?.boxNum ?? 0)
+      const today = new Date().setHours(0, 0, 0, 0)
+      const days = new Map<number, number>()
+      for (const { reviewDate } of rows) {
+        const day = Math.max(Number(reviewDate), today)
+        days.set(day, (days.get(day) ?? 0) + 1)
+      }
+      return { boxes, due: [...days].sort(([a], [b]) => a - b).map(([, count]) => count) }
+    },
+    /** Everything that the learner can see of the topic. */
+    async look() {
+      const data = learner()
+      const [boxes] = await data.boxes.sort([{ parentId, cardIds, database: 2 }])
+      const days = await data.days.between(0, Date.now() + 200 * 86_400_000)
+      const numbersOf = (ids: string[]) => ids.map(id => cardIds.indexOf(id)).sort((a, b) => a - b)
+      return {
+        boxes: [
+          boxes!.cardBox0,
+          boxes!.cardBox1,
+          boxes!.cardBox2,
+          boxes!.cardBox3,
+          boxes!.cardBox4,
+          [...boxes!.cardBoxn, ...boxes!.cardBoxm],
+        ].map(numbersOf),
+        bookmarks: numbersOf(boxes!.cardBookmarks),
+        ignored: numbersOf(boxes!.cardIgnores),
+        due: days.flatMap(({ cardNums }) => cardNums || []),
+        answered: (await data.statistics.about('content')).map(({ answerNum, correctNum }) => [
+          answerNum,
+          correctNum,
+        ]),
+        points: (await data.profiles.current())?.experience,
+        scores: (await data.histories.ofTopic(topicId)).length,
+      }
+    },
+  }
+}
