@@ -57,7 +57,7 @@ export function readContent(files: Files): Content {
   return { tabs, questions, theory }
 }
 
-export const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]
+const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]
 
 const generatedPrefix = 'generated:'
 

@@ -10,7 +10,7 @@ import { ask } from './ask'
 const versionNotice = 2
 
 /** What others let the learner know, the latest first. */
-export class Inbox {
+class Inbox {
   private all: MessageInfo[] = []
   private cursor?: string
 
@@ -41,7 +41,7 @@ export class Inbox {
 export const inbox = perSession(() => new Inbox())
 
 /** Each message once; of the notices only the last one, and only while its version is newer than this. */
-export function inOrder(messages: readonly MessageInfo[]): MessageInfo[] {
+function inOrder(messages: readonly MessageInfo[]): MessageInfo[] {
   const notice = messages.findLast(isNotice)
   const others = new Map<unknown, MessageInfo>()
   for (const message of messages) {

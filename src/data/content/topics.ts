@@ -13,7 +13,7 @@ import { refreshTopics, saveTopics } from './refresh'
 import type { Source } from './source'
 import { vocabulary, vocabularyId } from './vocabulary'
 
-export const sources: readonly Source[] = [packedContent, ownContent, vocabulary]
+const sources: readonly Source[] = [packedContent, ownContent, vocabulary]
 
 export const sourceWith = (code: number) =>
   sources.find(source => source.code === code) ?? packedContent

@@ -67,7 +67,7 @@ export const vocabulary: Source = {
   },
 }
 
-export const vocabularyRoot = () =>
+const vocabularyRoot = () =>
   Topic.create({
     id: vocabularyId,
     parentId: appId(),

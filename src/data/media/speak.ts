@@ -10,7 +10,7 @@ import { languages } from '../../texts/languages'
 const languageOf = (id: number) => languages.find(({ languageId }) => languageId === id)
 
 /** Whether the app offers to speak a language. Only Android speaks Vietnamese well. */
-export const isSpoken = (languageId: number) =>
+const isSpoken = (languageId: number) =>
   languageId === LanguageId.vietnamese
     ? platform() === 'android'
     : (languageOf(languageId)?.ttsSupport ?? 0) > 0
@@ -46,7 +46,7 @@ async function offerVoice(language: string) {
 }
 
 /** What is heard of a card's text: no markup, and a pause where a gap is to be filled. */
-export function toSpoken(words: string): string {
+function toSpoken(words: string): string {
   const { body } = new DOMParser().parseFromString(words, 'text/html')
   return (body.textContent ?? '').replace(/[_＿]{2,}/g, ' ').trim()
 }

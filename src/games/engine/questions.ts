@@ -39,8 +39,8 @@ export interface FlipQuestion extends QuestionBase {
 /** One question of a game, as plain data. Views are chosen by its kind. */
 export type Question = ChoiceQuestion | FlipQuestion
 
-export const studyType = 1
-export const choiceType = 3
+const studyType = 1
+const choiceType = 3
 
 /** Words are learnt by ear too, and their sides are translations of each other. */
 export const isWord = ({ database }: Card) => database === SourceCode.vocabulary

@@ -9,7 +9,7 @@ export interface Found {
 }
 
 /** Every topic that has cards, wherever it lies, in the order of the lists. */
-export function topicsInside(topics: readonly Topic[], folders: readonly Topic[] = []): Found[] {
+function topicsInside(topics: readonly Topic[], folders: readonly Topic[] = []): Found[] {
   return topics.flatMap(topic =>
     topic.totalCardNum > 0
       ? [{ topic, folders }]
