@@ -47,9 +47,13 @@ export class CalendarActivity extends Activity<'calendar'> {
 
   private async count() {
     const { month } = this.view
-    const { days } = learner()
-    const [shown, today] = await Promise.all([days.between(...this.range), days.today()])
-    this.view.today = today
+    const { days, progress } = learner()
+    const [shown, today, practised] = await Promise.all([
+      days.between(...this.range),
+      days.today(),
+      progress.countSince(Day.start(Date.now())),
+    ])
+    Object.assign(this.view, { today, practised })
     // Another month may have been turned to meanwhile.
     if (month !== this.view.month) return
     this.view.days = new Map(shown.map(day => [Day.start(day.date), day]))

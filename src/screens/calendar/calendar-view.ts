@@ -18,6 +18,8 @@ export class ReviewCalendarView extends View {
   /** By the day's start. */
   @property({ attribute: false }) days: ReadonlyMap<number, CardDaily> = new Map()
   @property({ attribute: false }) today?: CardDaily
+  /** Questions that were answered today, whenever they were due. */
+  @property({ type: Number }) practised = 0
   @property({ type: Boolean }) hasOptions = false
 
   override heading = text('reviewCalendar')
@@ -51,11 +53,12 @@ export class ReviewCalendarView extends View {
   }
 
   private summary() {
-    const { cardNums = 0, cardNumsStudied = 0 } = this.today ?? {}
-    const isDone = cardNums === 0 && cardNumsStudied > 0
+    const { practised } = this
+    const cardNums = this.today?.cardNums ?? 0
+    const isDone = cardNums === 0 && practised > 0
     return html`<section class=${cardNums > 0 ? 'open' : ''}>
       <app-icon name=${isDone ? 'right' : 'calendar'}></app-icon>
-      <strong>${text(isDone ? 'practicedToday' : 'questionsDueToday', isDone ? cardNumsStudied : cardNums)}</strong>
+      <strong>${text(isDone ? 'practicedToday' : 'questionsDueToday', isDone ? practised : cardNums)}</strong>
       ${
         cardNums > 0
           ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('startNow')}</app-button>`
