@@ -1,5 +1,6 @@
 import Database from 'better-sqlite3'
 import { beforeAll, expect, test } from 'vitest'
+import { TopicType } from '../src/model/codes'
 import { EditionConfig } from '../src/model/edition'
 import { Card, CardData, Topic } from '../src/model/records'
 import { fromRow, selectRows, type Value } from '../src/model/row'
@@ -8,6 +9,7 @@ import { packAll } from './build'
 import { readFiles, sourceFolder } from './files'
 
 const files = readFiles(sourceFolder)
+const taskTypes: unknown[] = [TopicType.speaking, TopicType.writing]
 let packed: Map<string, Buffer>
 let cards: Card[]
 let topics: Topic[]
@@ -58,7 +60,7 @@ test('every question can be asked', () => {
   const wrong = cards.filter(card => {
     const answers = card.backTexts.length ? card.backTexts : [card.backText]
     const choices = [...answers, ...card.multiChoices]
-    const isTask = card.type === 13 || card.type === 14 || card.hasChild === 1
+    const isTask = taskTypes.includes(card.type) || card.hasChild === 1
     const isAsked = Boolean(card.frontText || card.frontImage.startsWith('data:image/svg+xml,'))
     const isAnswered = choices.every(Boolean) && new Set(choices).size === choices.length
     return !isAsked || !(isTask || isAnswered)
@@ -80,8 +82,8 @@ test('there is enough to study, of every kind', () => {
     spelling: plain.filter(isSpelling),
     gap: plain.filter(card => card.frontText.includes('___') && !card.multiChoices.length),
     passage: cards.filter(({ hasChild }) => hasChild),
-    speaking: cards.filter(({ type }) => type === 13),
-    writing: cards.filter(({ type }) => type === 14),
+    speaking: cards.filter(({ type }) => type === TopicType.speaking),
+    writing: cards.filter(({ type }) => type === TopicType.writing),
   }
   for (const [kind, found] of Object.entries(kinds)) {
     expect(found.length, kind).toBeGreaterThan(4)

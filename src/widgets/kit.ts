@@ -31,6 +31,7 @@ import './stars'
 import './switch'
 import './tabs'
 import './text-field'
+import { TextForm } from './text-form'
 import { toast } from './toast'
 import './topic-item'
 
@@ -239,6 +240,15 @@ const dialogs: Record<string, () => unknown> = {
       ],
     }),
   note: () => new NoteDialog().show(),
+  form: () =>
+    Object.assign(new TextForm(), {
+      heading: text('addCard'),
+      fields: [
+        { label: text('question'), missing: text('noQuestion') },
+        { label: text('answer'), rows: 2 },
+      ],
+      save: async () => true,
+    }).show(),
   language: () => {
     const picker = new LanguagePicker()
     picker.question = { languages, current: 62, otherCountry: text('otherCountry'), country: 'fr' }
