@@ -14,6 +14,8 @@ import { tell } from './tell'
 export class TextField extends LitElement {
   @property() value = ''
   @property() label = ''
+  /** Names the field to a screen reader where the text beside it names it to others. */
+  @property({ attribute: 'spoken-label' }) spokenLabel = ''
   @property() placeholder = ''
   @property() type: 'text' | 'password' | 'email' | 'number' | 'search' | 'tel' | 'time' = 'text'
   /** What the browser may fill in, as `username` or `current-password`. */
@@ -41,7 +43,7 @@ export class TextField extends LitElement {
         type=${isPassword && this.isShown ? 'text' : this.type}
         .value=${live(this.value)}
         placeholder=${this.placeholder}
-        aria-label=${this.label || this.placeholder}
+        aria-label=${this.label || this.spokenLabel || this.placeholder}
         aria-invalid=${!!this.error}
         aria-describedby="error"
         autocomplete=${this.fillIn ?? 'off'}
@@ -68,7 +70,7 @@ export class TextField extends LitElement {
         rows=${this.rows ?? 1}
         .value=${live(this.value)}
         placeholder=${this.placeholder}
-        aria-label=${this.label || this.placeholder}
+        aria-label=${this.label || this.spokenLabel || this.placeholder}
         aria-invalid=${!!this.error}
         aria-describedby="error"
         maxlength=${this.longest ?? nothing}

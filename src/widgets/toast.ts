@@ -12,7 +12,11 @@ const positions = ['top', 'centre', 'bottom'] as const
 interface Message {
   text: string
   position: (typeof positions)[number]
+  time: number
 }
+
+/** Messages that come together stay together; a later one takes their place. */
+const togetherMs = 500
 
 /**
  * Reads a text aloud where a screen reader runs. Older browsers lack it; they watch the messages
@@ -22,7 +26,7 @@ const page = globalThis.document as (Document & { ariaNotify?(text: string): voi
 
 /** Says something in a line that goes by itself and lies above everything, dialogs too. */
 export function toast(text: string, { long = false, position = 'top' }: ToastOptions = {}) {
-  const message = { text, position }
+  const message = { text, position, time: performance.now() }
   toasts ??= document.body.appendChild(document.createElement('app-toasts'))
   toasts.add(message)
   page?.ariaNotify?.(text)
@@ -35,7 +39,9 @@ export class Toasts extends LitElement {
 
   add(message: Message) {
     const others = this.messages.filter(
-      other => other.text !== message.text || other.position !== message.position,
+      other =>
+        other.position !== message.position ||
+        (other.text !== message.text && message.time - other.time < togetherMs),
     )
     this.messages = [...others, message]
     // Opened anew, the layer comes to the front of dialogs that opened since.

@@ -38,6 +38,7 @@ export class IntervalsView extends View {
       </span>
       <span class="days"><app-text-field
         type="number"
+        spoken-label=${`${text('reviewBoxAfter', box)} (${text('daysUnit')})`}
         .value=${days}
         @input=${(event: Event) => this.type(box, (event.target as HTMLInputElement).value)}
         @enter=${() => tell(this, 'save')}
