@@ -1,4 +1,3 @@
-import { foldAccents } from '../../model/accents'
 import type { Topic } from '../../model/records'
 import { hasPractice, isPassed } from '../../model/topics'
 
@@ -29,7 +28,9 @@ export function nextTopic(topics: readonly Topic[]): Found | undefined {
 
 export const pathOf = ({ folders }: Found) => folders.map(({ name }) => name).join(' › ')
 
-const plain = (text: string) => foldAccents(text).toLowerCase()
+/** Letters of every language that are typed without their accents are found too. */
+const plain = (text: string) =>
+  text.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').replaceAll('đ', 'd')
 
 /** Topics in whose name or folders all of the words occur. */
 export function findTopics(topics: readonly Topic[], words: string): Found[] {
