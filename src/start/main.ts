@@ -5,6 +5,7 @@ import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
 import { restoreUser } from '../data/account'
 import { useDatabases } from '../data/databases'
+import { learner } from '../data/learner'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
@@ -14,6 +15,7 @@ import { followFullScreen } from '../device/screen'
 import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
 import { recordLostGame } from '../games/record'
+import { Day } from '../model/day'
 import { openDatabases } from '../storage/open'
 import { language, onLanguageChange, setLanguage, text } from '../texts'
 import { speaker } from '../widgets/speaker'
@@ -109,7 +111,23 @@ function followDevice(stage: Stage) {
     else ui.toast(text('offlineMode'))
   }, forever)
   followFullScreen()
+  document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()))
   onSession(() => analytics.setVisitor(userId()), forever)
+}
+
+const shortAbsenceMs = 60_000
+let leftAt = 0
+
+const leave = () => {
+  leftAt = Date.now()
+}
+
+/** A phone keeps the app open for days, while other devices go on and reviews fall due. */
+function comeBack() {
+  const now = Date.now()
+  if (now - leftAt < shortAbsenceMs) return
+  if (Day.start(now) !== Day.start(leftAt)) fire('OnLoadTopicEvent')
+  void learner().synchronise()
 }
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
