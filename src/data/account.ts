@@ -265,6 +265,8 @@ function refuse(reason: string): false {
 
 /** Being offline has been told by then. */
 function failed(error: unknown, message: string): false {
-  if ((error as CallFailure).problem !== 'offline') ui.toast(message)
+  const { code, problem } = error as CallFailure
+  if (code === refusals.tooManyAttempts) return refuse(text('tooManyAttempts'))
+  if (problem !== 'offline') ui.toast(message)
   return false
 }

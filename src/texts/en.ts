@@ -564,6 +564,7 @@ export const en = {
   releaseDate: 'Release: {0}',
   liveVideo: 'Live video',
   videoUnit: 'video',
+  tooManyAttempts: 'Too many attempts. Please try again in a few minutes',
   experienceAmount: '{0} exp',
   totalScore: 'Total score',
   practicedToday: 'Today: You practiced {0} questions',

@@ -572,6 +572,7 @@ export const fr: Messages = {
   releaseDate: 'Publication : {0}',
   liveVideo: 'Vidéo en direct',
   videoUnit: 'vidéo',
+  tooManyAttempts: 'Trop de tentatives. Réessayez dans quelques minutes',
   experienceAmount: '{0} exp',
   totalScore: 'Score total',
   practicedToday: "Aujourd'hui: Vous avez pratiqué {0} questions",

@@ -567,6 +567,7 @@ export const vi: Messages = {
   releaseDate: 'Phát hành: {0}',
   liveVideo: 'Video trực tiếp',
   videoUnit: 'video',
+  tooManyAttempts: 'Bạn đã thử quá nhiều lần. Vui lòng thử lại sau ít phút',
   experienceAmount: '{0} exp',
   totalScore: 'Tổng điểm',
   practicedToday: 'Hôm nay: Bạn đã học {0} câu',
