@@ -137,7 +137,8 @@ export class Calendar extends LitElement {
       .week {
         padding: var(--space-2) 0;
         color: var(--color-text-soft);
-        font-size: var(--text-xs);
+        /* Seven columns share the width, however large the learner's text is. */
+        font-size: min(var(--text-xs), 3.5vw);
         font-weight: var(--weight-medium);
         text-align: center;
       }
@@ -163,6 +164,7 @@ export class Calendar extends LitElement {
         padding: 5px 0;
         border: 2px solid transparent;
         border-radius: var(--radius-m);
+        font-size: min(var(--text-m), 6vw);
         font-variant-numeric: tabular-nums;
         line-height: 1.3;
       }
@@ -181,7 +183,7 @@ export class Calendar extends LitElement {
         min-width: 1.7em;
         padding: 0 0.35em;
         border-radius: var(--radius-full);
-        font-size: var(--text-xs);
+        font-size: min(var(--text-xs), 4vw);
         line-height: 1.5;
         text-align: center;
       }

@@ -102,6 +102,26 @@ export class NextStep extends LitElement {
       app-progress-bar {
         grid-column: 1 / -1;
       }
+      /* With large text on a small phone the words need the whole width. */
+      @media (max-width: 14rem) {
+        .topic {
+          padding: var(--space-4);
+        }
+        .texts {
+          grid-column: 1 / -1;
+        }
+        strong {
+          font-size: var(--text-l);
+        }
+        .play {
+          order: 1;
+          width: var(--touch);
+          height: var(--touch);
+        }
+        .topic app-progress-bar {
+          grid-column: auto;
+        }
+      }
       .due {
         display: flex;
         align-items: center;
