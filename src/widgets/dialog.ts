@@ -232,7 +232,7 @@ export abstract class Dialog<Result = void> extends LitElement {
         padding: 9px 0;
         font-size: var(--text-l);
         font-weight: var(--weight-bold);
-        line-height: 26px;
+        line-height: 1.45;
         overflow-wrap: anywhere;
       }
       .content {

@@ -46,15 +46,17 @@ export class ListItem extends LitElement {
       :host {
         position: relative;
         display: flex;
+        flex-wrap: wrap;
         align-items: center;
-        gap: var(--space-2);
+        justify-content: flex-end;
+        gap: 0 var(--space-2);
         min-height: 60px;
         padding-right: var(--space-3);
         background: var(--color-surface);
       }
       .row {
         display: flex;
-        flex: 1;
+        flex: 1 1 8rem;
         align-items: center;
         align-self: stretch;
         gap: var(--space-3);
@@ -66,6 +68,7 @@ export class ListItem extends LitElement {
         z-index: 1;
         display: flex;
         align-items: center;
+        min-height: var(--touch);
       }
       [aria-current] {
         background: var(--color-theme-soft);

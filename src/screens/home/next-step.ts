@@ -99,6 +99,10 @@ export class NextStep extends LitElement {
         background: var(--color-theme);
         color: var(--color-dark);
       }
+      .play app-icon {
+        width: 24px;
+        height: 24px;
+      }
       app-progress-bar {
         grid-column: 1 / -1;
       }

@@ -175,12 +175,13 @@ export class ResultView extends View {
       }
       .ways {
         display: flex;
+        flex-wrap: wrap;
         gap: var(--space-3);
         max-width: var(--page-width);
         margin: 0 auto;
       }
       .ways app-button:last-child {
-        flex: 1;
+        flex: 1 0 auto;
       }
     `,
   ]
