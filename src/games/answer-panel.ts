@@ -124,6 +124,15 @@ export class AnswerPanel extends LitElement {
         overflow: auto;
         overscroll-behavior: contain;
       }
+      /* With large text on a small phone the way on has to stay on the screen. */
+      @media (max-width: 14rem) {
+        .head {
+          font-size: var(--text-s);
+        }
+        .more {
+          max-height: 18dvh;
+        }
+      }
       section {
         display: grid;
         gap: 2px;
