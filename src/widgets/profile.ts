@@ -59,7 +59,7 @@ export class Profile extends LitElement {
       font-size: var(--text-s);
     }
     app-progress-bar {
-      flex: 1 1 4rem;
+      flex: 1 1 2.5rem;
     }
     small {
       color: var(--color-on-dark-soft);
