@@ -54,7 +54,7 @@ export abstract class View extends LitElement {
         ${this.actions()}
         <app-bell></app-bell>
       </app-header>
-      <main tabindex="-1" aria-label=${this.heading}>
+      <main aria-label=${this.heading}>
         ${state === 'ready' ? this.content() : state === 'failed' ? html`<app-failed></app-failed>` : this.waiting()}
       </main>
       <footer>${state === 'ready' ? this.footer() : nothing}</footer>
@@ -63,7 +63,11 @@ export abstract class View extends LitElement {
 
   /** Says where the learner is now, and lets keys scroll the screen at once. */
   protected override firstUpdated() {
-    this.scroller.focus({ preventScroll: true })
+    const { scroller } = this
+    scroller.tabIndex = -1
+    scroller.focus({ preventScroll: true })
+    // From then on the browser lets keys come back to it where there is something to scroll.
+    scroller.addEventListener('blur', () => scroller.removeAttribute('tabindex'), { once: true })
   }
 
   /** Answers whether there was a search to end. */

@@ -66,7 +66,7 @@ export class GameView extends View {
     return html`<div class="bar">
       <span class="count">${round.index + 1}/${round.marks.length}</span>
       <app-progress-bar .value=${donePercent(round)}></app-progress-bar>
-      <span class="dots" role="img" aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
+      <span class="dots" role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
         >${dots.map(right => html`<i class=${right === undefined ? '' : right ? 'right' : 'wrong'}></i>`)}</span
       >
       <app-icon-button

@@ -55,7 +55,7 @@ export class QuestionRow extends LitElement {
     const said = results.filter(result => result !== undefined)
     return html`<span
       class="results"
-      role="img"
+      role=${said.length ? 'img' : nothing}
       aria-label=${said.map(result => text(result ? 'correct' : 'incorrect')).join(', ') || nothing}
       >${results.map(result => html`<i class=${result === undefined ? '' : result ? 'right' : 'wrong'}></i>`)}</span
     >`
