@@ -37,7 +37,7 @@ export class Tabs extends LitElement {
   }
 
   private strip() {
-    return html`<div class="strip" role="tablist">
+    return html`<div class="strip" role="tablist" @keydown=${this.walk}>
       ${this.tabs.map(
         ({ label, icon }, position) => html`<button
           role="tab"
@@ -84,6 +84,13 @@ export class Tabs extends LitElement {
   private select(position: number) {
     this.selected = position
     tell(this, 'tab-selected', position)
+  }
+
+  /** Arrow keys go along the tabs, and Enter selects. */
+  private walk({ key, target }: KeyboardEvent) {
+    const tab = target as HTMLElement
+    const next = { ArrowLeft: tab.previousElementSibling, ArrowRight: tab.nextElementSibling }[key]
+    if (next instanceof HTMLElement) next.focus()
   }
 
   private scrolled() {
