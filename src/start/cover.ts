@@ -24,19 +24,25 @@ export const cover = {
   /** Says what went wrong; trying again begins with a fresh page. */
   showFailure(error: unknown) {
     progress.remove()
-    const reason = document.createElement('p')
-    const detail = document.createElement('small')
-    const retry = document.createElement('app-button')
     const isElsewhere = error instanceof StorageError && error.problem === 'in use'
-    reason.textContent = text(isElsewhere ? 'openElsewhere' : 'startFailed')
-    detail.textContent = isElsewhere ? '' : String(error)
-    retry.textContent = text('tryAgain')
+    const retry = make('app-button', text('tryAgain'))
     retry.addEventListener('click', () => location.reload())
-    element.append(reason, detail, retry)
+    if (isElsewhere) element.append(make('p', text('openElsewhere')), retry)
+    else {
+      const details = make('details', String(error))
+      details.prepend(make('summary', text('detail')))
+      element.append(make('p', `${text('startFailed')} ${text('startFailedHint')}`), retry, details)
+    }
   },
 
   leave() {
     element.classList.add('leaving')
     setTimeout(() => element.remove(), 300)
   },
+}
+
+function make(name: keyof HTMLElementTagNameMap, content: string) {
+  const made = document.createElement(name)
+  made.textContent = content
+  return made
 }

@@ -519,6 +519,8 @@ export const en = {
   welcomeTo: 'Welcome to {0}',
   openElsewhere: 'This app is open in another window. Please close that one first.',
   startFailed: 'The app could not start.',
+  startFailedHint:
+    'Please check your internet connection. In a private window the app can’t keep its data.',
   noticeTitle: 'Notice',
   updateRequired: 'Please update to the new version of the app to use it',
   serializationFailed: 'A serialization error occurred. Please try again later: {0}',

@@ -526,6 +526,8 @@ export const fr: Messages = {
   welcomeTo: 'Bienvenue dans {0}',
   openElsewhere: 'L’application est ouverte dans une autre fenêtre. Veuillez d’abord la fermer.',
   startFailed: 'L’application n’a pas pu démarrer.',
+  startFailedHint:
+    'Vérifiez votre connexion Internet. Dans une fenêtre privée, l’application ne peut pas conserver ses données.',
   noticeTitle: 'Avis',
   updateRequired: "Veuillez installer la nouvelle version de l'application pour l'utiliser",
   serializationFailed: 'Les données n’ont pas pu être envoyées. Veuillez réessayer plus tard : {0}',

@@ -522,6 +522,8 @@ export const vi: Messages = {
   welcomeTo: 'Chào mừng bạn đến với {0}',
   openElsewhere: 'Ứng dụng đang mở ở một cửa sổ khác. Vui lòng đóng cửa sổ đó trước.',
   startFailed: 'Không thể khởi động ứng dụng.',
+  startFailedHint:
+    'Vui lòng kiểm tra kết nối mạng. Trong cửa sổ riêng tư, ứng dụng không thể lưu dữ liệu.',
   noticeTitle: 'Thông báo',
   updateRequired: 'Vui lòng cập nhập phiên bản mới của ứng dụng để sử dụng',
   serializationFailed: 'Không gửi được dữ liệu. Vui lòng thử lại sau: {0}',
