@@ -147,7 +147,7 @@ export class Tabs extends LitElement {
         min-width: 64px;
         max-width: 14rem;
         min-height: 54px;
-        padding: var(--space-1) var(--space-3);
+        padding: var(--space-1) var(--space-2);
         transition: color var(--fast);
       }
       button::before {
