@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { button, open, test } from './app'
+import { answerRight, button, open, test } from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name })
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
@@ -18,6 +18,26 @@ test('one tap begins to practise, and the next day goes on with the same topic',
   await open(page)
   await expect(tab(page, 'Cards')).toHaveAttribute('aria-selected', 'true')
   await expect(button(page, /^Continue Flags of Europe/)).toBeVisible()
+})
+
+test('an app that stayed open shows the new day to who comes back', async ({ page }) => {
+  const turn = (hidden: boolean) =>
+    page.evaluate(hidden => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, hidden)
+  await button(page, /^Start now Capitals of Europe/).tap()
+  await answerRight(page)
+  await button(page, 'Back').tap()
+  await button(page, 'Ok').tap()
+  await expect(heading(page, 'Practice result')).toBeVisible()
+  await button(page, 'Back').tap()
+  await expect(page.getByText('Today: You practiced 1 questions').first()).toBeVisible()
+
+  await turn(true)
+  await page.clock.setFixedTime(Date.now() + 3 * 24 * 3_600_000)
+  await turn(false)
+  await expect(button(page, '1 questions need your review today').first()).toBeVisible()
 })
 
 test('the way back through the tree leads to where each list was', async ({ page }) => {
