@@ -42,9 +42,10 @@ export async function startServer({
     // A proxy on the same machine tells who really calls.
     trustProxy: 'loopback',
   })
-  await server.register(compress, { encodings: ['gzip', 'identity'] })
-  server.addHook('onRequest', async (_request, reply) => {
+  await server.register(compress, { encodings: ['gzip', 'identity'], globalDecompression: false })
+  server.addHook('onRequest', (_request, reply, next) => {
     reply.header('X-Content-Type-Options', 'nosniff')
+    next()
   })
   answerCalls(server, service)
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
@@ -100,12 +101,16 @@ function answerCalls(server: FastifyInstance, service: Service) {
   })
   server.options(path, (_request, reply) => reply.headers(preflight).code(204).send())
   server.post(path, {
-    async handler({ headers, body, ip }, reply) {
+    async handler(request, reply) {
+      const { headers, body } = request
       const { text, mark } = await service.answer(typeof body === 'string' ? body : '', {
         session: one(headers, sessionHeader) ?? '',
         request: one(headers, requestHeader),
         mark: one(headers, markHeader),
-        address: ip,
+        // Only sign-in asks for it, and finding it out behind proxies takes time.
+        get address() {
+          return request.ip
+        },
       })
       if (mark !== undefined) reply.header(markHeader, mark)
       return reply.headers(forAnyOrigin).type('application/json').send(text)
