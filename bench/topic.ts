@@ -1,6 +1,6 @@
 import { beginAsGuest } from '../src/core/session'
 import { useDatabases } from '../src/data/databases'
-import type { RecordType } from '../src/model/record'
+import { type RecordType, simpleName } from '../src/model/record'
 import { Card, CardData, Topic } from '../src/model/records'
 import { insertRow, toRow, type Value } from '../src/model/row'
 import { openDatabases } from '../src/storage/open'
@@ -33,7 +33,7 @@ export async function openTopic() {
 export const inserting = (
   type: RecordType,
   records: readonly object[],
-  table = type.name.slice(type.name.lastIndexOf('.') + 1),
+  table = simpleName(type),
 ): [string, Value[][]] => [insertRow(table, type), records.map(record => toRow(type, record))]
 
 function openBare() {

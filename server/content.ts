@@ -2,17 +2,10 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import Database from 'better-sqlite3'
-import type { RecordType } from '../src/model/record'
-import { Card, CardData, Topic } from '../src/model/records'
+import { type RecordType, simpleName } from '../src/model/record'
 import { fromRow, selectRows, type Value } from '../src/model/row'
 import { databasePlans } from '../src/storage/databases'
 import type { Manifest } from '../src/storage/packed'
-
-const tables = new Map<unknown, string>([
-  [Topic, 'Topic'],
-  [Card, 'Card'],
-  [CardData, 'CardData'],
-])
 
 /** The edition's topics and cards, read from the database that comes with the app. */
 export class Content {
@@ -32,7 +25,7 @@ export class Content {
 
   select<T extends object>(type: RecordType<T>, condition: string, ...values: Value[]): T[] {
     if (!this.database) return []
-    const sql = `${selectRows(tables.get(type)!, type)} WHERE ${condition}`
+    const sql = `${selectRows(simpleName(type), type)} WHERE ${condition}`
     const rows = this.database
       .prepare(sql)
       .raw()

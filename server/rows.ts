@@ -1,6 +1,6 @@
 import type { Field } from '../src/model/fields'
 import { storedFields } from '../src/model/json'
-import type { RecordType } from '../src/model/record'
+import { type RecordType, simpleName } from '../src/model/record'
 import { columnNames, fromRow, toRow, type Value } from '../src/model/row'
 import type { Store } from './store'
 
@@ -25,7 +25,7 @@ export class Rows<T extends object> {
     /** The fields by which rows are looked for. */
     index = 'userId, mark',
   ) {
-    this.table = type.name.slice(type.name.lastIndexOf('.') + 1)
+    this.table = simpleName(type)
     const names = columnNames(type)
     this.timeAt = names.indexOf('lastUpdate')
     this.createTable(key, index)

@@ -1,4 +1,5 @@
 import { isValidDate } from '../model/day'
+import { groupBy } from '../model/group'
 import { fromJson, type Json, toJson } from '../model/json'
 import { CardUserStatistic, type Waiting } from '../model/records'
 import { withStatistic } from '../model/statistics'
@@ -29,12 +30,12 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
 
   /** Adds what was counted to the totals. Takes place within a turn. */
   async adding(counted: readonly CardUserStatistic[]) {
-    const totals = new Map((await this.find(counted)).map(total => [total.id, total]))
+    const totals = await this.known(counted)
     const lastUpdate = Date.now()
     for (const count of counted) {
-      const total = totals.get(count.id)
+      const total = totals.get(this.keyOf(count))
       const next = total ? withStatistic(total, count) : count
-      totals.set(count.id, CardUserStatistic.copy(next, { lastUpdate }))
+      totals.set(this.keyOf(count), CardUserStatistic.copy(next, { lastUpdate }))
     }
     const notes = counted.map(count => {
       const note = this.note(count, { content: JSON.stringify(toJson(CardUserStatistic, count)) })
@@ -67,11 +68,8 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
 
   protected override async push() {
     const notes = await this.name()
-    for (const request of new Set(notes.map(note => note.request))) {
-      await this.sendCounts(
-        request,
-        notes.filter(note => note.request === request),
-      )
+    for (const [request, counts] of groupBy(notes, note => note.request)) {
+      await this.sendCounts(request, counts)
     }
   }
 

@@ -113,9 +113,9 @@ export class BoxTable extends SyncedTable<MyCardData> {
   }
 
   override async receiving(records: readonly MyCardData[]) {
-    const known = new Map((await this.find(records)).map(record => [record.id, record]))
+    const known = await this.known(records)
     return records.flatMap(record => {
-      const before = known.get(record.id) ?? MyCardData.create()
+      const before = known.get(this.keyOf(record)) ?? MyCardData.create()
       const after = MyCardData.copy(record)
       for (const field of Object.values(markFields)) {
         after[field] = [...new Set([...before[field], ...record[field]])]

@@ -3,6 +3,7 @@ import { network } from '../device/network'
 import { SourceCode } from '../model/codes'
 import { Day } from '../model/day'
 import type { Id } from '../model/fields'
+import { groupBy } from '../model/group'
 import { laterThan } from '../model/merge'
 import { CardProgress } from '../model/records'
 import { ask } from './ask'
@@ -21,8 +22,7 @@ export async function cardsToReview(day: number, most: number): Promise<CardIds>
 
 async function findCards(due: readonly CardProgress[]): Promise<CardIds> {
   const found = new Map<number, Id[]>()
-  for (const database of new Set(due.map(({ dataType }) => dataType))) {
-    const records = due.filter(({ dataType }) => dataType === database)
+  for (const [database, records] of groupBy(due, ({ dataType }) => dataType)) {
     const cards = await loadCards(
       database,
       records.map(({ cardId }) => cardId!),

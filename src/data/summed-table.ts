@@ -24,7 +24,7 @@ export abstract class SummedTable<T extends Learners> extends SyncedTable<T> {
     const known = await this.known(records)
     return records.flatMap(record => {
       const gain = this.sumOf(record)
-      const existing = known.get(record.id)
+      const existing = known.get(this.keyOf(record))
       return this.adding(existing ? this.plus(existing, gain) : record, gain)
     })
   }
@@ -36,7 +36,7 @@ export abstract class SummedTable<T extends Learners> extends SyncedTable<T> {
       const gains = notes.filter(({ recordId }) => recordId === theirs.id)
       if (!gains.length) return this.store.saving([theirs])
       const gained = gains.reduce((sum, { content }) => sum + Number(content), 0)
-      const mine = known.get(theirs.id) ?? theirs
+      const mine = known.get(this.keyOf(theirs)) ?? theirs
       const { lastUpdate } = theirs
       const next = this.plus(
         this.subject.type.copy(mine, { lastUpdate } as Partial<T>),
@@ -110,9 +110,5 @@ export abstract class SummedTable<T extends Learners> extends SyncedTable<T> {
   private get letterKey() {
     const { userId } = this.owner
     return { id: `${this.kind} letter ${userId}`, kind: `${this.kind} letter`, userId }
-  }
-
-  protected async known(records: readonly T[]): Promise<Map<string | undefined, T>> {
-    return new Map((await this.find(records)).map(record => [record.id, record]))
   }
 }

@@ -2,7 +2,7 @@ import { displayName } from '../core/session'
 import { network } from '../device/network'
 import type { Id } from '../model/fields'
 import { fromJson, type Json, toJson } from '../model/json'
-import { keyOf, type RecordType } from '../model/record'
+import { keyOf, type RecordType, simpleName } from '../model/record'
 import { KnownMark, Waiting } from '../model/records'
 import { refusals } from '../model/refusals'
 import { withIds } from '../model/replace-ids'
@@ -61,7 +61,7 @@ export class SyncedTable<T extends Learners> {
     this.store = this.database.store(type)
     this.waiting = this.database.store(Waiting)
     this.marks = this.database.store(KnownMark)
-    this.kind = type.name.slice(type.name.lastIndexOf('.') + 1)
+    this.kind = simpleName(type)
   }
 
   /** The learner's records for which the condition holds. */
@@ -114,7 +114,7 @@ export class SyncedTable<T extends Learners> {
 
   /** The changes that take in records which bear this learner's name by now. */
   async receiving(records: readonly T[]): Promise<Change[]> {
-    const known = new Map((await this.find(records)).map(record => [this.keyOf(record), record]))
+    const known = await this.known(records)
     const timeOf = (record?: T) => record?.lastUpdate ?? -1
     return this.saving(
       records.filter(record => {
@@ -267,6 +267,11 @@ export class SyncedTable<T extends Learners> {
     return this.store.load(among(keyColumn(this.subject.type)), [records.map(this.keyOf)])
   }
 
+  /** The same, by their keys. */
+  protected async known(records: readonly T[]): Promise<Map<Id, T>> {
+    return new Map((await this.find(records)).map(record => [this.keyOf(record), record]))
+  }
+
   /** What goes up for these notes. */
   protected async recordsOf(notes: readonly Waiting[]): Promise<T[]> {
     const deleted = notes.flatMap(({ content }) =>
@@ -285,10 +290,11 @@ export class SyncedTable<T extends Learners> {
     if (!records.length) return false
     const { type } = this.subject
     const textOf = (record: T) => JSON.stringify(toRow(type, { ...record, lastUpdate: undefined }))
-    const known = new Map(
-      (await this.find(records)).map(record => [this.keyOf(record), textOf(record)]),
-    )
-    return records.some(record => known.get(this.keyOf(record)) !== textOf(record))
+    const known = await this.known(records)
+    return records.some(record => {
+      const before = known.get(this.keyOf(record))
+      return !before || textOf(before) !== textOf(record)
+    })
   }
 
   private tell(error: unknown) {

@@ -89,6 +89,9 @@ function copyInside(value: unknown) {
   return value instanceof Map ? copyMap(value) : value
 }
 
+/** The name without the package, which references and most tables bear. */
+export const simpleName = (type: RecordType) => type.name.slice(type.name.lastIndexOf('.') + 1)
+
 /** The value that names a record in its table. */
 export function keyOf(type: RecordType, value: object): Id | undefined {
   const key = (value as Record<string, unknown>)[type.options.key ?? 'id']

@@ -1,5 +1,5 @@
 import { type Field, maybeText } from './fields'
-import { type RecordType, record } from './record'
+import { type RecordType, record, simpleName } from './record'
 import { allRecords } from './records'
 
 /** How the values after a type's signature are laid out. */
@@ -80,10 +80,6 @@ for (const [record, signature] of recordSignatures) {
 
 /** Nothing for a record that never travels. */
 export const signatureOf = (type: RecordType) => recordSignatures.get(type)
-
-function simpleName(type: RecordType) {
-  return type.name.slice(type.name.lastIndexOf('.') + 1)
-}
 
 /** The record that a reference calls by its simple name. */
 export function recordNamed(name: string | undefined) {

@@ -3,6 +3,7 @@ import { settings } from '../../core/settings'
 import { network } from '../../device/network'
 import { SourceCode } from '../../model/codes'
 import type { Id } from '../../model/fields'
+import { groupBy } from '../../model/group'
 import { shuffled } from '../../model/random'
 import type { Card, Topic } from '../../model/records'
 import { ask } from '../ask'
@@ -71,11 +72,8 @@ export async function loadGameCards(game: GameOptions, limit: number): Promise<C
   const lists = await listsToPlay(topics)
   const boxes = await learner().boxes.sort(lists)
   const databaseOf = new Map(lists.flatMap(list => list.cardIds.map(id => [id, list.database])))
-  const chosen = new Map<number, Id[]>()
-  for (const id of chooseCards(boxes, limit, settings().studyOrder === 1)) {
-    const database = databaseOf.get(id)!
-    chosen.set(database, [...(chosen.get(database) ?? []), id])
-  }
+  const ids = chooseCards(boxes, limit, settings().studyOrder === 1)
+  const chosen = groupBy(ids, id => databaseOf.get(id)!)
   return withProgress(inTopics(await loadGroups(chosen), topics))
 }
 
@@ -125,8 +123,8 @@ const lenderCount = 20
  */
 export async function loadLenders(cards: readonly Card[]): Promise<Map<Id, Card[]>> {
   const lenders = new Map<Id, Card[]>()
-  for (const code of new Set(cards.map(({ database }) => database))) {
-    const parents = cards.filter(({ database }) => database === code).map(card => card.parentId!)
+  for (const [code, borrowers] of groupBy(cards, ({ database }) => database)) {
+    const parents = borrowers.map(card => card.parentId!)
     const chosen = await chooseLenders(sourceWith(code), [...new Set(parents)])
     const loaded = await loadCards(code, [...chosen.values()].flat())
     const byId = new Map(loaded.map(card => [card.id, card]))

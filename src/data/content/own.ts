@@ -1,6 +1,7 @@
 import { SourceCode, TopicType } from '../../model/codes'
 import { AppConstants } from '../../model/edition'
 import type { Id } from '../../model/fields'
+import { groupBy } from '../../model/group'
 import { Topic } from '../../model/records'
 import { among } from '../../storage/store'
 import { text } from '../../texts'
@@ -26,13 +27,12 @@ export const ownContent: Source = {
        ORDER BY orderIndex DESC`,
       [parentIds],
     )
-    const lists = new Map<Id, Id[]>()
-    for (const { parentId, id } of rows) {
-      const list = lists.get(String(parentId)) ?? []
-      lists.set(String(parentId), list)
-      list.push(String(id))
-    }
-    return [...lists].map(([parentId, cardIds]) => ({ parentId, cardIds, database: this.code }))
+    const lists = groupBy(rows, ({ parentId }) => String(parentId))
+    return [...lists].map(([parentId, cards]) => ({
+      parentId,
+      cardIds: cards.map(({ id }) => String(id)),
+      database: this.code,
+    }))
   },
 
   cards: ids => loadCardRows(databases().learner, SourceCode.own, ids),

@@ -2,11 +2,11 @@ import type { Answer, GameChanges, GameLog, Learner } from '../../data/practice'
 import { putInBox } from '../../model/boxes'
 import { Day } from '../../model/day'
 import type { Id } from '../../model/fields'
+import { groupBy } from '../../model/group'
 import { Card, CardProgress, MyCardData } from '../../model/records'
 import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from '../../model/review'
 import { newCardUserStatistic, withAnswer } from '../../model/statistics'
 import { afterVisit, countCards, newTopicHistory } from '../../model/topics'
-import { groupBy } from './group'
 
 /**
  * Everything that a practice changes, from its log alone: a game that ended without a word is

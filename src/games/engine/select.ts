@@ -1,7 +1,7 @@
 import { boxNumOf } from '../../model/cards'
+import { groupBy } from '../../model/group'
 import { type Random, shuffled } from '../../model/random'
 import type { Card } from '../../model/records'
-import { groupBy } from './group'
 
 const topBox = 5
 
