@@ -27,7 +27,7 @@ export interface Places {
     cards: Card[]
     source: GameSource
     levelBefore: number
-    /** What the learner had before the game. */
+    /** What the learner has with this game's points. */
     experience: number
     seconds: number
   }

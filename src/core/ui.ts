@@ -35,6 +35,20 @@ export const ui: Speaker = {
   loading: text => speaker.loading(text),
 }
 
+/** Waits for work that is usually done at once; when it isn't, the learner sees that the tap was heard. */
+export async function withLoading<T>(work: () => Promise<T>): Promise<T> {
+  let endLoading = () => {}
+  const timer = setTimeout(() => {
+    endLoading = ui.loading()
+  }, 300)
+  try {
+    return await work()
+  } finally {
+    clearTimeout(timer)
+    endLoading()
+  }
+}
+
 /** Does what may fail, and tells the learner when it did. Answers whether it went well. */
 export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
   try {

@@ -55,7 +55,6 @@ export interface Learner {
   readonly topics: readonly { topic: Topic; parentIds: readonly Id[] }[]
   /** Of every parent named here or by an answer. */
   readonly boxes: readonly MyCardData[]
-  readonly experience: number
 }
 
 /** What follows from a practice. */
@@ -98,7 +97,9 @@ export const practice = {
   async loadNote({ id }: Card) {
     const { notes } = learner()
     const refreshed = notes.refresh(id!).catch(console.warn)
-    if (!(await notes.ofCard(id!))) await refreshed
+    const known = await notes.ofCard(id!)
+    if (known) return known.noteContent
+    await refreshed
     return (await notes.ofCard(id!))?.noteContent ?? ''
   },
 
@@ -106,12 +107,11 @@ export const practice = {
     learner().notes.write(id!, note, { database }),
 
   async loadLearner({ topicIds, answers }: GameLog): Promise<Learner> {
-    const { boxes, profiles, progress } = learner()
+    const { boxes, progress } = learner()
     const topics = await loadTopics(topicIds)
-    const [sorted, progressOf, profile] = await Promise.all([
+    const [sorted, progressOf] = await Promise.all([
       loadCardLists(topics).then(lists => boxes.sort(withAnswered(lists, answers))),
       progress.ofCards(answers.map(({ cardId }) => cardId)),
-      profiles.current(),
     ])
     return {
       userName: displayName(),
@@ -119,7 +119,6 @@ export const practice = {
       progress: progressOf,
       topics: topics.map(topic => ({ topic, parentIds: cardParentIds(topic) })),
       boxes: sorted,
-      experience: profile?.experience ?? 0,
     }
   },
 

@@ -50,6 +50,12 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
     if (this.view.state === 'failed') void this.reload()
   }
 
+  /** Calls the handler when the learner has other data than before, or is another one. */
+  protected onOtherData(handler: () => unknown = () => this.reload()) {
+    on('OnLoadTopicEvent', handler, this.signal)
+    on('OnLoginEvent', handler, this.signal)
+  }
+
   /** Listens to what the view, or an element in it, tells. */
   protected when<Detail>(name: string, handler: (detail: Detail) => void) {
     this.view.addEventListener(name, event => handler((event as CustomEvent<Detail>).detail), {

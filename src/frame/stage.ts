@@ -1,7 +1,8 @@
 import type { Navigator, Place, PlaceName } from '../core/places'
+import { withLoading } from '../core/ui'
 import { sounds } from '../device/sounds'
 import type { Activity } from './activity'
-import { loadPart, tellMissingPart } from './load-part'
+import { tellMissingPart } from './missing-part'
 import { NotHereActivity } from './not-here'
 
 export interface Route<N extends PlaceName = PlaceName> {
@@ -43,7 +44,7 @@ export class Stage implements Navigator {
     const route = this.routes[place.name] as Route
     let activity: Activity
     try {
-      const Screen = route.load && (await loadPart(route.load))
+      const Screen = route.load && (await withLoading(route.load))
       if (visit !== this.visits) return
       activity = Screen ? new Screen(place) : new NotHereActivity(place, route.title())
     } catch (error) {

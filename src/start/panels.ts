@@ -1,15 +1,15 @@
 import { panels } from '../core/panels'
 import { goTo } from '../core/places'
-import { ui } from '../core/ui'
+import { ui, withLoading } from '../core/ui'
 import { logOut } from '../data/account'
-import { loadPart, tellMissingPart } from '../frame/load-part'
+import { tellMissingPart } from '../frame/missing-part'
 import { text } from '../texts'
 
 /** Gives the panels that any screen may open to those that can't reach them. */
 export function installPanels() {
   Object.assign(panels, {
     async login({ next, message }) {
-      const part = await loadPart(() => import('../screens/login/login-panel')).catch(
+      const part = await withLoading(() => import('../screens/login/login-panel')).catch(
         tellMissingPart,
       )
       if (!part) return false

@@ -1,4 +1,3 @@
-import { on } from '../../core/events'
 import { goTo, hasPlace } from '../../core/places'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
@@ -28,8 +27,7 @@ export class CalendarActivity extends Activity<'calendar'> {
     this.when('day-selected', ({ dayData }: { dayData: CardDaily }) => this.review(dayData))
     this.when('start', () => this.view.today && this.review(this.view.today))
     this.when('options', () => goTo({ name: 'calendarSetting', previous: this.place }))
-    on('OnLoadTopicEvent', () => this.reload(), this.signal)
-    on('OnLoginEvent', () => this.reload(), this.signal)
+    this.onOtherData()
     if (settings().pushSetting === AppConstants.pushOn) {
       notifications.askPermission().catch(console.warn)
     }

@@ -1,4 +1,3 @@
-import { on } from '../../core/events'
 import { goTo, hasPlace, type Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
 import { isOwn, isTask } from '../../model/topics'
@@ -27,8 +26,7 @@ export class CategoryActivity extends TopicListActivity<'category'> {
     super.bindEvents()
     this.when('options', changeStudyOptions)
     this.when('import', () => goTo({ name: 'import', action: 'import', previous: this.place }))
-    on('OnLoadTopicEvent', () => this.reload(), this.signal)
-    on('OnLoginEvent', () => this.reload(), this.signal)
+    this.onOtherData()
   }
 
   protected override async loadData() {

@@ -1,8 +1,8 @@
 import { appId } from '../../core/edition'
 import { type GameOptions, goTo, hasPlace, type Place, previousOf } from '../../core/places'
-import { userId } from '../../core/session'
+import { currentUser, userId } from '../../core/session'
 import { settings } from '../../core/settings'
-import { attempt, ui } from '../../core/ui'
+import { attempt, ui, withLoading } from '../../core/ui'
 import { type GameLog, practice } from '../../data/practice'
 import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
@@ -30,9 +30,6 @@ const levelOf = ({ totalCardNum, progress }: Topic) =>
 
 /** Nobody reads a card that fast: a tap so soon after another was meant for the card before. */
 const shortestLookMs = 1000
-
-/** Saving is usually done before this; a sign that it runs would only flash. */
-const patienceMs = 300
 
 /** Asks the questions of a game, and records a practice when it ends. */
 export class GameActivity extends Activity<'game'> {
@@ -224,17 +221,10 @@ export class GameActivity extends Activity<'game'> {
   /** Answers nothing when it failed and the learner gave up; the next start saves it then. */
   private async save(): Promise<Recorded | undefined> {
     for (;;) {
-      let done = () => {}
-      const timer = setTimeout(() => {
-        done = ui.loading()
-      }, patienceMs)
       try {
-        return await recordGame(this.log())
+        return await withLoading(() => recordGame(this.log()))
       } catch (error) {
         console.error(error)
-      } finally {
-        clearTimeout(timer)
-        done()
       }
       const answer = await ui.ask({
         title: text('errorOccurred'),
@@ -261,7 +251,7 @@ export class GameActivity extends Activity<'game'> {
       cards: this.cards,
       source,
       levelBefore: first && !others.length ? levelOf(first.topic) : 0,
-      experience: before.experience,
+      experience: currentUser().profiles.get(appId())?.experience ?? 0,
       seconds,
     })
   }

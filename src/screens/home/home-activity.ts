@@ -1,4 +1,3 @@
-import { on } from '../../core/events'
 import { panels } from '../../core/panels'
 import { goTo, hasPlace, type Place } from '../../core/places'
 import { isLoggedIn, perSession } from '../../core/session'
@@ -66,8 +65,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.when('search', (words: string) => this.search(words))
     this.when('calendar', () => goTo({ name: 'calendar', previous: this.place }))
     this.when('share', () => this.share())
-    on('OnLoadTopicEvent', () => this.reload(), this.signal)
-    on('OnLoginEvent', () => this.reload(), this.signal)
+    this.onOtherData()
   }
 
   protected override async loadData() {

@@ -47,12 +47,11 @@ export class ResultActivity extends Activity<'endGame'> {
 
   protected override async loadData() {
     const { marks, place, topic, view } = this
-    const points = totalPoints(marks)
     view.score = {
       total: marks.length,
       corrects: marks.filter(mark => mark.first?.right).length,
-      points,
-      experience: Math.max(place.experience + points, 1),
+      points: totalPoints(marks),
+      experience: place.experience,
       seconds: place.seconds,
     }
     if (topic) {

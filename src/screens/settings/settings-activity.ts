@@ -1,4 +1,3 @@
-import { on } from '../../core/events'
 import { settings } from '../../core/settings'
 import { attempt } from '../../core/ui'
 import { languagesForDevice } from '../../data/content/languages'
@@ -23,8 +22,7 @@ export class SettingsActivity extends Activity<'setting'> {
     this.when('reminder', (isOn: boolean) => this.remind(isOn))
     this.when('hour', (hourPush: number) => this.change({ hourPush }))
     this.when('language', () => this.chooseLanguage())
-    on('OnLoadTopicEvent', () => this.show(), this.signal)
-    on('OnLoginEvent', () => this.show(), this.signal)
+    this.onOtherData(() => this.show())
   }
 
   private show() {

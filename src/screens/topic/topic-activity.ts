@@ -1,5 +1,4 @@
 import { html } from 'lit'
-import { on } from '../../core/events'
 import { panels } from '../../core/panels'
 import { type GameOptions, goTo, hasPlace, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
@@ -80,8 +79,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.when('rename', () => this.rename())
     this.when('add-card', () => this.addCards())
     this.when('upload', () => this.upload())
-    on('OnLoadTopicEvent', () => this.reload(), this.signal)
-    on('OnLoginEvent', () => this.reload(), this.signal)
+    this.onOtherData()
   }
 
   protected override async loadData() {
