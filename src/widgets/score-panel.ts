@@ -2,6 +2,7 @@ import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { text } from '../texts'
 import './avatar'
+import './progress-bar'
 
 const highest = 495
 
@@ -29,10 +30,9 @@ export class ScorePanel extends LitElement {
   }
 
   private skill(label: string, score: number) {
-    const percent = Math.trunc((score * 100) / highest)
     return html`<div>
       <div class="label"><span>${label}</span><b>${score}</b></div>
-      <div class="track"><div style="width: ${percent}%"></div></div>
+      <app-progress-bar .value=${(score * 100) / highest}></app-progress-bar>
     </div>`
   }
 
@@ -84,17 +84,6 @@ export class ScorePanel extends LitElement {
       justify-content: space-between;
       font-size: var(--text-s);
       font-variant-numeric: tabular-nums;
-    }
-    .track {
-      height: 8px;
-      overflow: hidden;
-      border-radius: var(--radius-full);
-      background: var(--color-sunken);
-    }
-    .track div {
-      height: 100%;
-      border-radius: inherit;
-      background: var(--color-theme);
     }
   `
 }
