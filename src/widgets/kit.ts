@@ -14,6 +14,7 @@ import './header'
 import './icon-button'
 import { type IconName, iconNames } from './icons'
 import { LanguagePicker } from './language-picker'
+import { list } from './list'
 import './list-item'
 import { showLoading, startJob } from './loading'
 import './markup'
@@ -140,7 +141,7 @@ const headers = () => html`
 `
 
 const lists = () => html`
-  <div class="card">
+  <div class="list">
     <app-list-item icon="statistics" heading=${text('statistics')} more></app-list-item>
     <app-list-item
       icon="calendar"
@@ -154,7 +155,7 @@ const lists = () => html`
     </app-list-item>
     <app-list-item still heading=${text('version')}><app-progress-bar value="30"></app-progress-bar></app-list-item>
   </div>
-  <div class="card">
+  <div class="list">
     <app-expander heading=${text('explanation')} open>
       <p class="inside">${text('levelCompletionNote')}</p>
     </app-expander>
@@ -297,14 +298,7 @@ const kit = (): TemplateResult => html`
       display: flex;
       background: var(--color-surface);
     }
-    .card {
-      display: grid;
-      gap: 1px;
-      overflow: hidden;
-      border-radius: var(--radius-m);
-      background: var(--color-line);
-      box-shadow: var(--shadow-1);
-    }
+    ${list.cssText}
     .phone {
       height: 480px;
       overflow: hidden;

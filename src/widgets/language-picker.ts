@@ -11,6 +11,7 @@ import {
   type LanguageQuestion,
   languageChoices,
 } from './language-choices'
+import { list } from './list'
 
 /** The page on which the learner chooses the native language. Answers it with "Start now". */
 @customElement('app-language-picker')
@@ -63,16 +64,11 @@ export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends D
 
   static override styles = [
     Dialog.styles,
+    list,
     css`
       p {
         margin: 0 0 var(--space-4);
         color: var(--color-text-soft);
-      }
-      .list {
-        overflow: hidden;
-        border-radius: var(--radius-m);
-        background: var(--color-surface);
-        box-shadow: var(--shadow-1);
       }
       label {
         position: relative;
@@ -82,11 +78,8 @@ export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends D
         width: 100%;
         min-height: 52px;
         padding: var(--space-2) var(--space-4);
-        border-bottom: 1px solid var(--color-line);
+        background: var(--color-surface);
         cursor: pointer;
-      }
-      label:last-child {
-        border: 0;
       }
       /* The whole row is the control. */
       input {
