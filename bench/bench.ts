@@ -19,6 +19,29 @@ interface Surroundings {
 
 export type Bench = (surroundings: Surroundings) => Promise<Row[]>
 
+/** What the `measure` of a module answers that runs on an empty page. */
+export async function measureOnPage<M extends { measure(): Promise<unknown> }>(
+  { browser, address }: Surroundings,
+  module: string,
+) {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 } })
+  await page.goto(`${address}bench/page.html`)
+  const measured = await page.evaluate(
+    async path => ((await import(path)) as M).measure(),
+    `/bench/${module}.ts`,
+  )
+  await page.close()
+  return measured as Awaited<ReturnType<M['measure']>>
+}
+
+/** Hands a worker one message at a time, and answers its reply. */
+export const askWorker = (worker: Worker) => (message: unknown) =>
+  new Promise((resolve, reject) => {
+    worker.onmessage = event => resolve(event.data)
+    worker.onerror = event => reject(new Error(event.message))
+    worker.postMessage(message)
+  })
+
 /** The median times of several runs in turn, so that a busy moment meets both sides. */
 export async function compare(
   baseline: () => unknown,

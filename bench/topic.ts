@@ -4,6 +4,7 @@ import { type RecordType, simpleName } from '../src/model/record'
 import { Card, CardData, Topic } from '../src/model/records'
 import { insertRow, toRow, type Value } from '../src/model/row'
 import { openDatabases } from '../src/storage/open'
+import { askWorker } from './bench'
 import { makeCards } from './cards'
 import type { Job } from './data-worker'
 
@@ -36,12 +37,6 @@ export const inserting = (
   table = simpleName(type),
 ): [string, Value[][]] => [insertRow(table, type), records.map(record => toRow(type, record))]
 
-function openBare() {
-  const worker = new Worker(new URL('./data-worker.ts', import.meta.url), { type: 'module' })
-  return (job: Job) =>
-    new Promise((resolve, reject) => {
-      worker.onmessage = event => resolve(event.data)
-      worker.onerror = event => reject(new Error(event.message))
-      worker.postMessage(job)
-    })
+function openBare(): (job: Job) => Promise<unknown> {
+  return askWorker(new Worker(new URL('./data-worker.ts', import.meta.url), { type: 'module' }))
 }
