@@ -43,12 +43,33 @@ export async function goOffline(page: Page) {
   await page.context().setOffline(true)
 }
 
+export const heading = (page: Page, name: string) =>
+  page.getByRole('heading', { name, exact: true })
+
+/** Taps every right choice of the question on the screen. */
 export async function answerRight(page: Page) {
+  for (const choice of await choicesThatAre(page, true)) await choice.tap()
+}
+
+export async function answerWrong(page: Page) {
+  const [choice] = await choicesThatAre(page, false)
+  await choice!.tap()
+}
+
+async function choicesThatAre(page: Page, right: boolean) {
   const question = page.locator('app-choice-question')
-  const positions = await question.evaluate(element =>
-    (
-      element as unknown as { question: { choices: { right: boolean }[] } }
-    ).question.choices.flatMap(({ right }, index) => (right ? [index] : [])),
+  const marks = await question.evaluate(element =>
+    (element as unknown as { question: { choices: { right: boolean }[] } }).question.choices.map(
+      choice => choice.right,
+    ),
   )
-  for (const position of positions) await question.locator('.choices button').nth(position).tap()
+  const choices = marks.map((_, position) => question.locator('.choices button').nth(position))
+  return choices.filter((_, position) => marks[position] === right)
+}
+
+/** Ends the running game; what was answered is saved. */
+export async function leaveGame(page: Page) {
+  await button(page, 'Back').tap()
+  await button(page, 'Ok').tap()
+  await expect(heading(page, 'Practice result')).toBeVisible()
 }

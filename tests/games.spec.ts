@@ -1,20 +1,10 @@
 import { expect, type Page, test } from '@playwright/test'
+import { answerRight, answerWrong, leaveGame } from './app'
 
 /** The game's screens alone, with a learner who is kept in memory. */
 const address = '/tests/pages/game.html'
 
 const choices = (page: Page) => page.locator('app-choice-question button')
-
-/** Taps every right answer of the question on the screen, or the first wrong one. */
-async function answer(page: Page, right: boolean) {
-  const positions = await page.locator('app-choice-question').evaluate((element, right) => {
-    const { choices } = (element as unknown as { question: { choices: { right: boolean }[] } })
-      .question
-    const wanted = choices.flatMap((choice, index) => (choice.right === right ? [index] : []))
-    return right ? wanted : wanted.slice(0, 1)
-  }, right)
-  for (const position of positions) await choices(page).nth(position).tap()
-}
 
 const next = (page: Page) => page.getByRole('button', { name: 'Continue' }).tap()
 
@@ -25,8 +15,8 @@ const kept = (page: Page) =>
   )
 
 test('a practice asks until all is right, saves, and leads on', async ({ page }) => {
-  await page.goto(`${address}?cards=capitals`)
-  await answer(page, false)
+  await page.goto(address)
+  await answerWrong(page)
   await expect(page.getByText("Wrong answer, you'll see it again soon!")).toBeVisible()
   expect(await kept(page)).toEqual({ histories: [], noted: 1 })
   await next(page)
@@ -34,7 +24,7 @@ test('a practice asks until all is right, saves, and leads on', async ({ page })
     await expect(page.getByText('You did this wrong last time')).toBeVisible({
       visible: question === 2,
     })
-    await answer(page, true)
+    await answerRight(page)
     await next(page)
   }
   await expect(page.getByRole('heading', { name: 'Practice result' })).toBeVisible()
@@ -47,17 +37,15 @@ test('a practice asks until all is right, saves, and leads on', async ({ page })
 })
 
 test('leaving in the middle saves what was answered', async ({ page }) => {
-  await page.goto(`${address}?cards=capitals`)
-  await answer(page, true)
-  await page.getByRole('button', { name: 'Back' }).tap()
-  await page.getByRole('button', { name: 'Ok', exact: true }).tap()
-  await expect(page.getByRole('heading', { name: 'Practice result' })).toBeVisible()
+  await page.goto(address)
+  await answerRight(page)
+  await leaveGame(page)
   expect((await kept(page)).histories).toEqual(['1'])
 })
 
 test('a failed save says so and loses nothing', async ({ page }) => {
-  await page.goto(`${address}?cards=capitals&full`)
-  await answer(page, true)
+  await page.goto(`${address}?full`)
+  await answerRight(page)
   await page.getByRole('button', { name: 'Back' }).tap()
   await page.getByRole('button', { name: 'Ok', exact: true }).tap()
   await expect(page.getByRole('button', { name: 'Try Again' })).toBeVisible()
@@ -66,7 +54,7 @@ test('a failed save says so and loses nothing', async ({ page }) => {
 
 test('studying changes no box', async ({ page }) => {
   await page.clock.install()
-  await page.goto(`${address}?cards=capitals&mode=study`)
+  await page.goto(`${address}?mode=study`)
   const card = page.locator('app-flip-question')
   await expect(card.getByText('Capital of', { exact: false })).toBeVisible()
   await page.getByRole('button', { name: 'Missed' }).tap()
@@ -83,7 +71,7 @@ test('studying changes no box', async ({ page }) => {
 })
 
 test('a topic without questions is shown, with a way back', async ({ page }) => {
-  await page.goto(`${address}?cards=none`)
+  await page.goto(`${address}?empty`)
   await expect(page.getByRole('main').getByText('No data')).toBeVisible()
   await expect(page.locator('app-empty').getByRole('button', { name: 'Back' })).toBeVisible()
 })

@@ -1,8 +1,7 @@
 import { expect, type Page } from '@playwright/test'
-import { answerRight, button, open, test } from './app'
+import { answerRight, button, heading, leaveGame, open, test } from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name })
-const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
 
 test('one tap begins to practise, and the next day goes on with the same topic', async ({
   page,
@@ -11,9 +10,7 @@ test('one tap begins to practise, and the next day goes on with the same topic',
   await button(page, /^Start now Flags of Europe/).tap()
   await expect(page.locator('app-choice-question')).toBeVisible()
   await page.locator('.choices button').first().tap()
-  await button(page, 'Back').tap()
-  await button(page, 'Ok').tap()
-  await expect(heading(page, 'Practice result')).toBeVisible()
+  await leaveGame(page)
 
   await open(page)
   await expect(tab(page, 'Cards')).toHaveAttribute('aria-selected', 'true')
@@ -28,9 +25,7 @@ test('an app that stayed open shows the new day to who comes back', async ({ pag
     }, hidden)
   await button(page, /^Start now Capitals of Europe/).tap()
   await answerRight(page)
-  await button(page, 'Back').tap()
-  await button(page, 'Ok').tap()
-  await expect(heading(page, 'Practice result')).toBeVisible()
+  await leaveGame(page)
   await button(page, 'Back').tap()
   await expect(page.getByText('Today: You practiced 1 questions').first()).toBeVisible()
 

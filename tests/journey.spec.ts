@@ -1,7 +1,6 @@
-import { expect, type Page } from '@playwright/test'
-import { answerRight, button, goOffline, open, test } from './app'
+import { expect } from '@playwright/test'
+import { answerRight, button, goOffline, heading, open, test } from './app'
 
-const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
 const days = 24 * 3_600_000
 
 test('without a network a learner reads, practises and studies, and finds all of it again', async ({

@@ -1,16 +1,9 @@
 import { expect, type Page } from '@playwright/test'
-import { answerRight, button, open, test } from './app'
+import { answerRight, button, leaveGame, open, test } from './app'
 
 async function openTopic(page: Page) {
   await button(page, 'See all').first().tap()
   await expect(page.locator('app-question-row').first()).toBeVisible()
-}
-
-/** Ends the running game; what was answered is saved. */
-async function leaveGame(page: Page) {
-  await button(page, 'Back').tap()
-  await button(page, 'Ok').tap()
-  await expect(page.getByRole('heading', { name: 'Practice result' })).toBeVisible()
 }
 
 test('a box of a topic is practised, and its questions move on', async ({ page }) => {

@@ -1,12 +1,11 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, test } from '@playwright/test'
+import { heading } from './app'
 
 // The page from its source: here a test reaches the modules that the app itself runs.
 test.beforeEach(async ({ page }) => {
   await page.goto('/')
   await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
 })
-
-const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
 
 test('back follows the way that the learner came', async ({ page }) => {
   await page.evaluate(async () => {
