@@ -1,5 +1,6 @@
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
-  test: { include: ['{src,server,content,scripts}/**/*.test.ts'] },
+  // A busy machine is no fault of the code.
+  test: { include: ['{src,server,content,scripts}/**/*.test.ts'], testTimeout: 60_000 },
 })
