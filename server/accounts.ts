@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { isEmail, isUserName } from '../src/model/checks'
 import { Permission, Profile, UserInfo } from '../src/model/records'
 import { Attempts, networkOf } from './attempts'
-import { type Account, type Caller, permissionsOf } from './caller'
+import { type Account, type Caller, nameOfSession, permissionsOf } from './caller'
 import { type Desk, reads, slow, writes } from './methods'
 import { hashPassword, isPassword } from './passwords'
 import { Refused } from './refused'
@@ -26,9 +26,18 @@ export function accounts({ store, tables }: Desk) {
   const accountNamed = (name: string) =>
     store.first<Account>('SELECT * FROM Account WHERE account = ?', name)
 
-  function open(caller: Caller, id: string) {
-    store.run('INSERT OR REPLACE INTO Session VALUES(?, ?)', caller.session, id)
+  /** From here on the device goes by another session: whoever read the one before has nothing. */
+  function open(caller: Caller, id: string, session: string) {
+    end(caller.session)
+    store.run('INSERT OR REPLACE INTO Session VALUES(?, ?)', session, id)
     return toUser(store.first<Account>('SELECT * FROM Account WHERE id = ?', id)!)
+  }
+
+  function end(session: string) {
+    store.run('DELETE FROM Session WHERE id = ?', session)
+    for (const table of ['Device', 'Guest']) {
+      store.run(`DELETE FROM ${table} WHERE session = ?`, session)
+    }
   }
 
   function toUser(account: Account) {
@@ -57,7 +66,8 @@ export function accounts({ store, tables }: Desk) {
 
   return {
     ...slow({
-      async signIn(caller, _session, account = '', password = '') {
+      async signIn(caller, next = '', account = '', password = '') {
+        const session = nameOfSession(next)
         const name = account.trim().toLowerCase()
         const network = countAddress(caller)
         const found = accountNamed(name)
@@ -68,10 +78,11 @@ export function accounts({ store, tables }: Desk) {
         if (!(await isPassword(password, found.password))) return () => refusedUser(wrongPassword)
         attempts.forget(there)
         attempts.forget(`account ${name}`)
-        return () => open(caller, found.id)
+        return () => open(caller, found.id, session)
       },
 
-      async signUp(caller, _session, { account, password, name, email }) {
+      async signUp(caller, next = '', { account, password, name, email }) {
+        const session = nameOfSession(next)
         if (!isUserName(account) || account.length < 6) return () => refusedUser(badName)
         if (!password || !isEmail(email) || name.length > 100) {
           throw new Refused('impossible', 'The new account needs a password and an e-mail address')
@@ -86,7 +97,7 @@ export function accounts({ store, tables }: Desk) {
             'INSERT INTO Account(id, account, name, email, password) VALUES(?, ?, ?, ?, ?)',
             ...[id, account, name, email, hash],
           )
-          return open(caller, id)
+          return open(caller, id, session)
         }
       },
 
@@ -124,7 +135,7 @@ export function accounts({ store, tables }: Desk) {
 
     ...writes({
       logOut(caller, _session, userId) {
-        store.run('DELETE FROM Session WHERE id = ? AND userId = ?', caller.session, userId ?? '')
+        if (caller.account && caller.account.id === userId) end(caller.session)
       },
       updateDeviceInfo(caller, { userId, deviceId, clientPlatform, appVersion, pushToken }) {
         const values = [caller.session, caller.own(userId), deviceId, clientPlatform, appVersion]

@@ -24,11 +24,19 @@ export interface Letterhead {
   readonly address: string
 }
 
+/** A session's name in the tables, which opens nothing when somebody reads them. */
+export function nameOfSession(session: string) {
+  if (session.length < 16 || session.length > 200) {
+    throw new Refused('impossible', 'The request names no session')
+  }
+  return createHash('sha256').update(session).digest('base64url')
+}
+
 export const permissionsOf = ({ permissions }: Account) => JSON.parse(permissions) as number[]
 
 /** Who calls, as far as the service knows it by itself. */
 export class Caller {
-  /** The session's name in the tables, which opens nothing when somebody reads them. */
+  /** As the tables name it. */
   readonly session: string
   readonly account: Account | undefined
   /** The mark up to which the reply tells all changes of a table. */
@@ -38,11 +46,7 @@ export class Caller {
     private readonly store: Store,
     readonly letterhead: Letterhead,
   ) {
-    const { session } = letterhead
-    if (session.length < 16 || session.length > 200) {
-      throw new Refused('impossible', 'The request names no session')
-    }
-    this.session = createHash('sha256').update(session).digest('base64url')
+    this.session = nameOfSession(letterhead.session)
     this.account = store.first<Account>(
       'SELECT Account.* FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?',
       this.session,
@@ -81,9 +85,16 @@ export class Caller {
     return !guest || guest.session === session
   }
 
-  /** A name for a text that only who knows the session can compute, since the text may hold a password. */
-  fingerprint(text: string) {
-    return createHmac('sha256', this.letterhead.session).update(text).digest('base64url')
+  /**
+   * Under which name the answer to a request is kept, and the request's fingerprint. What a log-out
+   * left unanswered is sent again after the next sign-in, so it belongs to the account. A request with
+   * a password belongs to its session: only who knows that can compute the fingerprint.
+   */
+  receiptFor(text: string, hasPassword: boolean) {
+    const { account, letterhead, session } = this
+    const [owner, secret] =
+      account && !hasPassword ? [account.id, account.id] : [session, letterhead.session]
+    return { owner, content: createHmac('sha256', secret).update(text).digest('base64url') }
   }
 }
 

@@ -109,6 +109,22 @@ test('an account is made once, and opened by its password alone', async () => {
   )
 })
 
+test('a session that somebody read before opens nothing after signing in', async () => {
+  const account = newAccount()
+  const device = new Device(server.address)
+  const { session: read } = device
+  await device.signUp(account)
+  const args = [device.userId, appId] as const
+  for (const old of [read, device.session]) {
+    if (old !== read) await device.signIn(account)
+    const thief = Object.assign(new Device(server.address), { session: old })
+    await expect(thief.call('getUserInfoForDevice', ...args)).rejects.toEqual(
+      refusedFor('needsAccount'),
+    )
+  }
+  expect(await device.call('getUserInfoForDevice', ...args)).toMatchObject({ account })
+})
+
 test('a password is tried a few times only, and nobody locks out others', async () => {
   const account = newAccount()
   const owner = await newLearner(account)

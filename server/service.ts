@@ -110,8 +110,8 @@ export class Service {
       if (earlier !== undefined) return earlier
       const reply = act()
       if (id) {
-        const content = caller.fingerprint(contentOf(request))
-        const values = [caller.session, id, content, reply, Date.now()]
+        const { owner, content } = this.receiptFor(caller, request)
+        const values = [owner, id, content, reply, Date.now()]
         store.run('INSERT INTO Answer VALUES(?, ?, ?, ?, ?)', ...values)
       }
       return reply
@@ -121,12 +121,19 @@ export class Service {
   private earlierReply(caller: Caller, request: Request) {
     const id = caller.letterhead.request
     if (!id) return undefined
+    const { owner, content } = this.receiptFor(caller, request)
     const sql = 'SELECT content, reply FROM Answer WHERE session = ? AND request = ?'
-    const earlier = this.store.first<{ content: string; reply: string }>(sql, caller.session, id)
-    if (earlier && earlier.content !== caller.fingerprint(contentOf(request))) {
+    const earlier = this.store.first<{ content: string; reply: string }>(sql, owner, id)
+    if (earlier && earlier.content !== content) {
       throw new Refused('impossible', 'The id of this request belongs to another one')
     }
     return earlier?.reply
+  }
+
+  /** The slow methods are those that are told a password. */
+  private receiptFor(caller: Caller, request: Request) {
+    const hasPassword = this.methods[request.name].way === 'slow'
+    return caller.receiptFor(contentOf(request), hasPassword)
   }
 
   /** Forgets answers that no device will ask for again. */

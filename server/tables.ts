@@ -44,6 +44,7 @@ const ownTables = `
     pushToken TEXT NOT NULL
   ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS Guest(id TEXT PRIMARY KEY, session TEXT NOT NULL) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS GuestSession ON Guest(session);
   CREATE TABLE IF NOT EXISTS Answer(
     session TEXT NOT NULL,
     request TEXT NOT NULL,

@@ -24,7 +24,7 @@ export class CallFailed extends Error {
 /** The least that a learner's device has to be towards the service. */
 export class Device {
   readonly id = newUuid()
-  readonly session = newUuid()
+  session = newUuid()
   userId = this.id
   /** As the last reply named it. */
   mark = -1
@@ -33,15 +33,17 @@ export class Device {
 
   async signUp(account: string) {
     const user = UserInfo.create({ account, password: `of ${account}`, email: 'a@example.org' })
-    return this.enter(await this.call('signUp', this.session, user, false, appId))
+    const next = newUuid()
+    return this.enter(await this.call('signUp', next, user, false, appId), next)
   }
 
   async signIn(account: string, password = `of ${account}`) {
-    return this.enter(await this.call('signIn', this.session, account, password, appId))
+    const next = newUuid()
+    return this.enter(await this.call('signIn', next, account, password, appId), next)
   }
 
-  private enter(user: UserInfo | undefined) {
-    if (user?.loginResult === 0) this.userId = user.id!
+  private enter(user: UserInfo | undefined, session: string) {
+    if (user?.loginResult === 0) Object.assign(this, { userId: user.id, session })
     return user
   }
 

@@ -14,7 +14,7 @@ import {
 import { ui } from '../core/ui'
 import { network } from '../device/network'
 import { platform } from '../device/platform'
-import { deviceId, preferences } from '../device/preferences'
+import { deviceId } from '../device/preferences'
 import { isEmail, isPassword, isUserName } from '../model/checks'
 import { AppConstants } from '../model/edition'
 import { laterThan } from '../model/merge'
@@ -26,6 +26,7 @@ import { connection } from '../remote/connection'
 import { text } from '../texts'
 import { ask } from './ask'
 import { databases } from './databases'
+import { endSessions, keepingSession, leaveSession, sessionId } from './device-session'
 import { loadFriends } from './friends'
 import { adoptDeviceSettings, offerGuestData } from './guest-data'
 import { learner } from './learner'
@@ -33,7 +34,7 @@ import { passwordValue } from './password'
 
 /** Goes on as the learner who used the app last, or as a guest. Needs no network. */
 export async function restoreUser(): Promise<void> {
-  connect({ session: await sessionId(), isOnline: () => network.isOnline })
+  connect({ session: await sessionId(), isOnline: () => network.isOnline, settle: endSessions })
   const forever = new AbortController().signal
   on('NetworkStatusEvent', () => void learner().synchronise(), forever)
   on('PushTokenEvent', () => void tellDevice(), forever)
@@ -45,23 +46,15 @@ export async function restoreUser(): Promise<void> {
   void meetService()
 }
 
-/** The secret by which the service knows this device, and after signing in its learner. */
-async function sessionId() {
-  const known = await preferences.get('sessionId')
-  if (known) return known
-  const made = newUuid()
-  await preferences.set('sessionId', made)
-  return made
-}
-
 /** Answers whether the learner is signed in now; if not, a toast has said why. */
 export async function signIn(account: string, password: string): Promise<boolean> {
   if (!account) return refuse(text('invalidAccountName'))
   if (!password) return refuse(text('invalidPassword'))
   const name = account.trim().toLowerCase()
   try {
-    const user = await call.signIn(connection.session, name, passwordValue(name, password), appId())
-    if (!(await accept(user))) return false
+    const next = newUuid()
+    const user = await call.signIn(next, name, passwordValue(name, password), appId())
+    if (!(await accept(user, next))) return false
   } catch (error) {
     return failed(error, text('loginFailed', '1'))
   }
@@ -99,10 +92,10 @@ export async function signUp(form: Registration): Promise<boolean> {
     email,
   })
   try {
-    const request = requestFor(JSON.stringify(user))
-    const args = [connection.session, user, before.loggedIn, appId()] as const
+    const { request, next } = attemptOf(JSON.stringify(user))
+    const args = [next, user, before.loggedIn, appId()] as const
     const { result } = await send('signUp', [...args], { request })
-    if (!(await accept(result))) return false
+    if (!(await accept(result, next))) return false
   } catch (error) {
     return failed(error, text('registerFailed', '1'))
   }
@@ -121,14 +114,12 @@ export async function logOut(): Promise<void> {
   const hideLoading = ui.loading()
   try {
     await learner().synchronise()
-    if (isLoggedIn()) await send('logOut', [connection.session, userId()], { loading: false })
-  } catch (error) {
-    console.warn(error)
+    await leaveSession()
   } finally {
     hideLoading()
   }
-  await databases().account.store(UserInfo).remove('true')
   beginAsGuest()
+  if (network.isOnline) void endSessions().catch(console.warn)
   await greet()
 }
 
@@ -185,19 +176,24 @@ const reasons = {
 
 const reasonOf = (code = 0) => text(reasons[code as keyof typeof reasons] ?? 'errorOccurred')
 
-async function accept(user: UserInfo | undefined): Promise<boolean> {
+async function accept(user: UserInfo | undefined, next: string): Promise<boolean> {
   if (!user?.id) return refuse(reasonOf(user?.loginResult))
   user.loggedIn = true
+  await remember(user, next)
+  connect({ session: next })
   beginSession(user)
-  await remember(user)
   await greet()
   return true
 }
 
 /** The one account that the app begins with next time. */
-async function remember(user: UserInfo) {
+async function remember(user: UserInfo, session = connection.session) {
   const store = databases().account.store(UserInfo)
-  await databases().account.write(store.removing('true'), store.saving([user]))
+  await databases().account.write(
+    store.removing('true'),
+    store.saving([user]),
+    keepingSession(session),
+  )
 }
 
 /** Shows the app as this person left it. */
@@ -250,12 +246,12 @@ async function tellDevice() {
   await ask('updateDeviceInfo', [info]).catch(console.warn)
 }
 
-let lastAttempt = { form: '', request: '' }
+let lastAttempt = { form: '', request: '', next: '' }
 
 /** The same registration, sent again since no answer came, must not make a second account. */
-function requestFor(form: string) {
-  if (lastAttempt.form !== form) lastAttempt = { form, request: newUuid() }
-  return lastAttempt.request
+function attemptOf(form: string) {
+  if (lastAttempt.form !== form) lastAttempt = { form, request: newUuid(), next: newUuid() }
+  return lastAttempt
 }
 
 function refuse(reason: string): false {

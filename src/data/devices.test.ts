@@ -184,6 +184,35 @@ test('an answer that gets lost on its way counts nothing twice', async () => {
   expect(await tablet.look()).toEqual(asGuest)
 })
 
+test('a log-out without a network ends the session later, and what waits still counts once', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'leaving_late' })
+  await phone.learner().synchronise()
+  phone.goOnline(false)
+  await phone.play({ 0: 1, 1: 0 })
+  const before = await phone.look()
+  phone.goOnline(true)
+  // The service counts the answers, but nobody here hears of it.
+  phone.loseReplies(1000)
+  await phone.learner().synchronise()
+  const left = phone.session()
+  const { userId } = phone.learner().owner
+  phone.loseReplies(0)
+  phone.goOnline(false)
+  await phone.logOut()
+  expect(phone.session()).not.toBe(left)
+  expect(await phone.isOpen(left, userId)).toBe(true)
+
+  phone.goOnline(true)
+  const guests = phone.session()
+  await phone.signIn('leaving_late', form.password)
+  expect(await phone.isOpen(left, userId)).toBe(false)
+  expect(await phone.isOpen(guests, userId)).toBe(false)
+  await phone.learner().synchronise()
+  expect(await phone.look()).toEqual(before)
+})
+
 test('what arrives after a log-out changes nothing', async () => {
   const [phone, tablet] = [await openApp(), await openApp()]
   for (const device of [phone, tablet]) device.goOnline(true)

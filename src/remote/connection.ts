@@ -8,6 +8,8 @@ export const connection = {
   /** The long random text by which the service knows this device. */
   session: '',
   isOnline: () => true,
+  /** What the service has to hear before anything else. */
+  settle: async () => {},
   fetch: (address: string, request: RequestInit) => fetch(address, request),
 }
 
@@ -25,9 +27,12 @@ export interface Letter {
   /** Names the request, so that the service carries out a repeated one only once. */
   request: string
   mark?: number
+  /** One that this device has left, to end it. */
+  session?: string
 }
 
-export async function post({ text, request, mark }: Letter) {
+export async function post({ text, request, mark, session }: Letter) {
+  if (!session) await connection.settle()
   const ending = new AbortController()
   let timer: ReturnType<typeof setTimeout> | undefined
   const wait = (ms: number) => {
@@ -43,7 +48,7 @@ export async function post({ text, request, mark }: Letter) {
         'Content-Type': 'text/x-gwt-rpc; charset=utf-8',
         'X-GWT-Permutation': 'A37001DFFD3094284474BE2D5FBDE7F9',
         'X-GWT-Module-Base': connection.base,
-        [sessionHeader]: connection.session,
+        [sessionHeader]: session ?? connection.session,
         [requestHeader]: request,
         ...(mark !== undefined && { [markHeader]: String(mark) }),
       },

@@ -29,6 +29,8 @@ export interface SendOptions extends Partial<Policy> {
   request?: string
   /** The newest mark that this device knows of the rows it sends. */
   mark?: number
+  /** One that this device has left, to end it. */
+  session?: string
 }
 
 /** `await call.getTopicByIds(ids)`: every method of the service; a failure is a `CallFailure`. */
@@ -43,13 +45,18 @@ export const call = Object.fromEntries(
 export async function send<K extends MethodName>(
   name: K,
   args: ArgumentsOf<K>,
-  { request = newUuid(), mark, ...policy }: SendOptions = {},
+  { request = newUuid(), mark, session, ...policy }: SendOptions = {},
 ): Promise<Answer<ResultOf<K>>> {
   const { retries, loading, online }: Policy = { ...methods[name], ...policy }
   const hideLoading = loading ? ui.loading() : undefined
   try {
     // Written once: a repeated request is the same to the letter.
-    const letter = { text: writeRequest(connection.base, name, args, userAgent), request, mark }
+    const letter = {
+      text: writeRequest(connection.base, name, args, userAgent),
+      request,
+      mark,
+      session,
+    }
     for (let left = retries; ; left--) {
       if (online && !connection.isOnline()) throw new CallFailure('offline')
       try {

@@ -7,6 +7,7 @@ import {
   CardStatistic,
   CardUserStatistic,
   Course,
+  Kept,
   KnownMark,
   MediaDownloaded,
   MyCardData,
@@ -77,7 +78,7 @@ export const databasePlans = {
   /** The account and the settings. */
   account: {
     file: 'userinfo.sqlite',
-    tables: { UserSetting, UserInfo, Waiting, KnownMark },
+    tables: { UserSetting, UserInfo, Waiting, KnownMark, Kept },
   },
   /** Words by category and language, which the app only reads. */
   vocabulary: { file: 'language_1.1.6.db', packed: true, tables: {} },

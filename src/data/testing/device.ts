@@ -25,13 +25,15 @@ export async function openDevice(address: string) {
   ])
   const [
     { openMemoryDatabases },
-    { connect },
+    { connect, send },
+    { connection },
     { network },
     { preferences, deviceId },
     { speakThrough },
   ] = await Promise.all([
     import('../../storage/memory'),
     import('../../remote'),
+    import('../../remote/connection'),
     import('../../device/network'),
     import('../../device/preferences'),
     import('../../core/ui'),
@@ -119,6 +121,15 @@ export async function openDevice(address: string) {
       answer = button
     },
     isGuest: () => core.isGuest(),
+    session: () => connection.session,
+    /** Whether an account can be read with a session. */
+    isOpen(session: string, userId: string) {
+      const asked = send('getUserInfoForDevice', [userId, appId()], { session, online: false })
+      return asked.then(
+        () => true,
+        () => false,
+      )
+    },
     /** The service carries out what it is asked, but its next answers don't arrive. */
     loseReplies: (count: number) => {
       repliesLost = count

@@ -17,6 +17,13 @@ export const Waiting = record('com.tavrin.shared.model.Waiting', 0, {
 })
 export interface Waiting extends RecordOf<typeof Waiting> {}
 
+/** A text that this device keeps for itself. The browser may lose what lies elsewhere when it is killed. */
+export const Kept = record('com.tavrin.shared.model.Kept', 0, {
+  id: maybeText(),
+  content: text(),
+})
+export interface Kept extends RecordOf<typeof Kept> {}
+
 /** Up to which mark of the service this device knows all of a learner's records of a kind. */
 export const KnownMark = record('com.tavrin.shared.model.KnownMark', 0, {
   id: maybeText(),

@@ -1,0 +1,81 @@
+import { isLoggedIn, userId } from '../core/session'
+import { preferences } from '../device/preferences'
+import { Kept, UserInfo, Waiting } from '../model/records'
+import { newUuid } from '../model/uuid'
+import { type CallFailure, connect, send } from '../remote'
+import { connection } from '../remote/connection'
+import { databases } from './databases'
+
+/**
+ * The secret by which the service knows this device, and after signing in its learner. It changes
+ * whenever the learner does, so that nobody gets into an account with what they read here before.
+ */
+export async function sessionId() {
+  const store = databases().account.store(Kept)
+  const [kept] = await store.load("id = 'session'").catch((): Kept[] => [])
+  if (kept) return kept.content
+  const made = (await preferences.get('sessionId')) || newUuid()
+  try {
+    await databases().account.write(keepingSession(made))
+    await preferences.set('sessionId', '')
+  } catch (error) {
+    console.warn(error)
+  }
+  return made
+}
+
+export const keepingSession = (content: string) =>
+  databases()
+    .account.store(Kept)
+    .saving([Kept.create({ id: 'session', content })])
+
+let mayHaveLeft = true
+let ending: Promise<void> | undefined
+
+/** Tells the service which sessions the learner has left; until it knows, it hears nothing else. */
+export function endSessions(): Promise<void> {
+  if (!mayHaveLeft && !ending) return Promise.resolve()
+  ending ??= endAll()
+    .catch(error => {
+      mayHaveLeft = true
+      throw error
+    })
+    .finally(() => {
+      ending = undefined
+    })
+  return ending
+}
+
+async function endAll() {
+  mayHaveLeft = false
+  const store = databases().account.store(Waiting)
+  const left = await store.load("kind = 'logOut'")
+  for (const { id, content: session, userId } of left) {
+    try {
+      const options = { session, retries: 0, loading: false, online: false }
+      await send('logOut', [session, userId], options)
+    } catch (error) {
+      if ((error as CallFailure).problem !== 'refused') throw error
+    }
+    await store.remove('id = ?', [id])
+  }
+}
+
+/** Forgets the account here. Without a network the service hears of it later. */
+export async function leaveSession() {
+  const { account } = databases()
+  const left = Waiting.create({
+    id: `logOut ${connection.session}`,
+    kind: 'logOut',
+    userId: userId(),
+    content: connection.session,
+  })
+  const next = newUuid()
+  await account.write(
+    account.store(UserInfo).removing('true'),
+    account.store(Waiting).saving(isLoggedIn() ? [left] : []),
+    keepingSession(next),
+  )
+  mayHaveLeft = true
+  connect({ session: next })
+}
