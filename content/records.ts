@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { isPlayable } from '../src/games/engine/questions'
+import { isPlayable } from '../src/games/kinds'
 import { toMarkup } from '../src/model/card-texts'
 import { LanguageId, TopicType } from '../src/model/codes'
 import { EditionConfig } from '../src/model/edition'

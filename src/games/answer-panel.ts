@@ -8,7 +8,7 @@ import '../widgets/icon-button'
 import '../widgets/icons'
 import '../widgets/markup'
 import '../widgets/progress-bar'
-import { explain, isWord, type Question } from './engine/questions'
+import { kindOf, type Question } from './kinds'
 
 /** What the learner is told after an answer. Buttons stand inside the element. */
 @customElement('app-answer-panel')
@@ -44,9 +44,7 @@ export class AnswerPanel extends LitElement {
   }
 
   private details() {
-    const { question } = this
-    const { answer, why } = explain(question)
-    const words = isWord(question.card) ? [answer, question.front.text] : []
+    const { answer, why, words } = kindOf(this.question).explain(this.question)
     const part = (label: string, content: string) =>
       content &&
       html`<section><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`

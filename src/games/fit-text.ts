@@ -1,4 +1,4 @@
-import type { LitElement } from 'lit'
+import type { QuestionView } from './question'
 
 /** The learner's scale of 2 is this many rem. */
 const remOfScale = 0.85
@@ -9,7 +9,7 @@ const step = 0.1
  * Gives the text of a question the learner's size, or the largest below it that needs no scrolling.
  * What the box holds beside the question, as what is told after an answer, doesn't count.
  */
-export async function fitText(box: HTMLElement, question: LitElement, scale: number) {
+export async function fitText(box: HTMLElement, question: QuestionView, scale: number) {
   setSize(box, scale)
   await question.updateComplete
   for (let size = scale; size > smallestScale && isBelow(box, question); ) {
@@ -19,7 +19,8 @@ export async function fitText(box: HTMLElement, question: LitElement, scale: num
 }
 
 const isBelow = (box: HTMLElement, question: HTMLElement) =>
-  question.getBoundingClientRect().bottom + box.scrollTop > box.getBoundingClientRect().bottom
+  question.lastElementChild!.getBoundingClientRect().bottom + box.scrollTop >
+  box.getBoundingClientRect().bottom
 
 const setSize = (box: HTMLElement, scale: number) =>
   box.style.setProperty('--question-size', `${scale * remOfScale}rem`)

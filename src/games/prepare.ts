@@ -1,17 +1,13 @@
 import type { GameOptions } from '../core/places'
 import { practice } from '../data/practice'
-import { masteryLevel } from '../model/cards'
 import { type Random, shuffled } from '../model/random'
-import type { UserSetting } from '../model/records'
-import {
-  borrowsAnswers,
-  isComplete,
-  isPlayable,
-  practiceQuestion,
-  type Question,
-  studyQuestion,
-} from './engine/questions'
+import type { Card, UserSetting } from '../model/records'
+import { type Asking, askCards } from './ask'
+import { borrowsAnswers } from './choice/choice'
 import { orderForGame } from './engine/select'
+import { isComplete } from './engine/sides'
+import { studyQuestion } from './flip/flip'
+import { isPlayable, type Question } from './kinds'
 
 /** So many times more cards than questions are looked through, so that the boxes have a choice. */
 const choiceOfCards = 3
@@ -33,11 +29,32 @@ export async function prepareGame(
   const loaded = await practice.loadCards(game, count * choiceOfCards)
   const usable = loaded.filter(isStudy ? isComplete : isPlayable)
   const shown = isStudy ? usable : shuffled(usable, random)
-  const cards = orderForGame(shown, settings.studyOrder === 1, random).slice(0, count)
-  if (isStudy) return cards.map(studyQuestion)
+  const cards = orderForGame(shown, settings.studyOrder === 1, random)
+  if (isStudy) return cards.slice(0, count).map(studyQuestion)
+  return ask(cards, count, {
+    gameTypes: settings.gameTypes,
+    percent: learntOf(game),
+    isMixed: game.cardIds !== undefined,
+    random,
+  })
+}
 
+/** The card as a question to look at. */
+export async function prepareCard(card: Card): Promise<Question | undefined> {
+  const [question] = await ask([card], 1, { gameTypes: [], percent: 0, isMixed: true })
+  return question
+}
+
+async function ask(cards: readonly Card[], count: number, asking: Omit<Asking, 'lenders'>) {
   const lenders = await practice.loadLenders(cards.filter(borrowsAnswers))
-  return cards.map(card =>
-    practiceQuestion(card, lenders.get(card.parentId!) ?? [], masteryLevel(card), random),
-  )
+  return askCards(cards, count, {
+    ...asking,
+    lenders: card => lenders.get(card.parentId!) ?? [],
+  })
+}
+
+/** How much of the played topics is learnt, on average. */
+function learntOf({ topic, topics = topic ? [topic] : [] }: GameOptions) {
+  const sum = topics.reduce((total, { progress }) => total + (progress?.progress ?? 0), 0)
+  return topics.length ? sum / topics.length : 0
 }

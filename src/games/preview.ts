@@ -6,7 +6,7 @@ import { Dialog } from '../widgets/dialog'
 import '../widgets/icon-button'
 import './answer-panel'
 import type { Mark } from './engine/round'
-import { showQuestion } from './views'
+import './question'
 
 const shortestSwipe = 60
 
@@ -27,11 +27,11 @@ export class QuestionPreview extends Dialog {
   protected override content() {
     const mark = this.marks[this.index]
     if (!mark?.first) return ''
-    const { right, picked } = mark.first
+    const { right, response } = mark.first
     return keyed(
       this.index,
       html`<div class="question" @touchstart=${this.beginSwipe} @touchend=${this.endSwipe}>
-        ${showQuestion(mark.question, { picked, answered: true })}
+        <app-question answered .question=${mark.question} .response=${response}></app-question>
         <app-answer-panel
           .question=${mark.question}
           ?right=${right}

@@ -9,7 +9,7 @@ import { controls } from '../widgets/controls'
 import '../widgets/markup'
 import '../widgets/picture'
 import '../widgets/sound'
-import type { Side } from './engine/questions'
+import type { Side } from './engine/sides'
 
 /** Whole paragraphs are hard to read when they are centred. */
 const isLong = (text: string) => text.split(/\s+/).length > 14

@@ -183,6 +183,10 @@ export const en = {
   boxPassedHint: 'Questions that you already passed',
 
   // Study games
+  gameChoice: 'Multiple-choice',
+  gameMatching: 'Matching',
+  gameSpelling: 'Spelling',
+  gameTrueFalse: 'True/False',
   falseLabel: 'False',
   trueLabel: 'True',
   answer: 'Answer',

@@ -185,6 +185,10 @@ export const fr: Messages = {
   boxPassedHint: 'Questions que vous avez déjà passées',
 
   // Study games
+  gameChoice: 'Choix multiple',
+  gameMatching: 'Associations',
+  gameSpelling: 'Orthographe',
+  gameTrueFalse: 'Vrai ou faux',
   falseLabel: 'False',
   trueLabel: 'True',
   answer: 'Repondre',

@@ -185,6 +185,10 @@ export const vi: Messages = {
   boxPassedHint: 'Câu hỏi bạn đã thuộc',
 
   // Study games
+  gameChoice: 'Trắc nghiệm',
+  gameMatching: 'Ghép đôi',
+  gameSpelling: 'Chính tả',
+  gameTrueFalse: 'Đúng/Sai',
   falseLabel: 'Sai',
   trueLabel: 'Đúng',
   answer: 'Đáp án',

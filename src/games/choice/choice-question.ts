@@ -3,14 +3,13 @@ import { customElement } from 'lit/decorators.js'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls'
 import '../../widgets/icons'
-import { tell } from '../../widgets/tell'
-import type { Choice, ChoiceQuestion } from '../engine/questions'
 import { QuestionElement } from '../question-element'
 import '../side'
+import type { Choice, ChoiceQuestion } from './choice'
 
-/** A question over its answers. Tells `pick` with the position of a tapped one. */
+/** A question over its answers. */
 @customElement('app-choice-question')
-export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion> {
+export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly number[]> {
   protected override render() {
     const { front, choices } = this.question
     const rightCount = choices.filter(choice => choice.right).length
@@ -20,13 +19,14 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion> {
   }
 
   private choice(choice: Choice, index: number) {
-    const isPicked = this.picked.includes(index)
+    const picked = this.response ?? []
+    const isPicked = picked.includes(index)
     const mark =
       isPicked || (this.answered && choice.right) ? (choice.right ? 'right' : 'wrong') : ''
     return html`<button
       class=${mark}
       ?disabled=${this.answered || isPicked}
-      @click=${() => tell(this, 'pick', index)}
+      @click=${() => this.respond([...picked, index])}
     >
       <span class="sign"
         >${mark && html`<app-icon name=${mark}></app-icon><span class="said">${text(mark === 'right' ? 'correct' : 'incorrect')}</span>`}</span

@@ -1,4 +1,6 @@
+import type { Random } from '../../model/random'
 import { Card, CardProgress } from '../../model/records'
+import type { Asking } from '../ask'
 
 /** A card of topic 1 with its answer; in a box when one is given. */
 export const card = (id: number, more: Partial<Card> = {}, box?: number): Card =>
@@ -21,3 +23,12 @@ export function seeded(seed = 1) {
     return state / 2_147_483_647
   }
 }
+
+/** Multiple choice, with wrong answers from these cards. */
+export const deck = (lenders: readonly Card[] = [], random: Random = seeded()): Asking => ({
+  gameTypes: [3],
+  lenders: () => lenders,
+  percent: 0,
+  isMixed: false,
+  random,
+})

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { CardProgress } from '../../model/records'
-import { card, seeded } from './fixtures'
-import { practiceQuestion } from './questions'
+import { askCards } from '../ask'
+import { card, deck } from './fixtures'
 import {
   answerQuestion,
   beginRound,
@@ -13,17 +13,19 @@ import {
   totalPoints,
 } from './round'
 
-const roundOf = (count: number, history: number[] = []) =>
-  beginRound(
-    Array.from({ length: count }, (_, index) =>
-      practiceQuestion(
-        card(index, { multiChoices: ['x'], progress: CardProgress.create({ history }) }),
-        [],
-        1,
-        seeded(),
-      ),
-    ),
+const roundOf = (count: number, history: number[] = []) => {
+  const progress = CardProgress.create({ history })
+  const cards = Array.from({ length: count }, (_, id) =>
+    card(id, { multiChoices: ['x'], progress }),
   )
+  return beginRound(askCards(cards, count, deck()))
+}
+
+/** Answers the question on the screen. */
+function answer(round: Round, right: boolean) {
+  const { card } = round.marks[round.index]!.question
+  return answerQuestion(round, { right, results: [{ card, right, skill: '-100' }] }, [0], 5)
+}
 
 test('wrong questions come again, after the others, until each was right', () => {
   let round: Round | undefined = roundOf(3)
@@ -31,7 +33,7 @@ test('wrong questions come again, after the others, until each was right', () =>
   let last = round
   for (const right of [true, false, true, false, true]) {
     asked.push(round!.index)
-    last = answerQuestion(round!, right, [0], 5)
+    last = answer(round!, right)
     round = nextQuestion(last)
   }
   expect(asked).toEqual([0, 1, 2, 1, 1])
@@ -43,18 +45,18 @@ test('wrong questions come again, after the others, until each was right', () =>
 })
 
 test('a question that the learner ignores does not come again', () => {
-  const wrong = dropQuestion(answerQuestion(roundOf(2), false, [], 1))
-  const last = answerQuestion(nextQuestion(wrong)!, true, [], 2)
+  const wrong = dropQuestion(answer(roundOf(2), false))
+  const last = answer(nextQuestion(wrong)!, true)
   expect(nextQuestion(last)).toBeUndefined()
 })
 
 test('progress shows from the first learnt question on', () => {
   const round = roundOf(40)
   expect(donePercent(round)).toBe(0)
-  expect(donePercent(answerQuestion(round, true, [], 1))).toBe(3)
+  expect(donePercent(answer(round, true))).toBe(3)
 })
 
 test('the dots are the last five results, this game included', () => {
-  const round = answerQuestion(roundOf(1, [0, 1, 1, 1, 0]), true, [], 1)
+  const round = answer(roundOf(1, [0, 1, 1, 1, 0]), true)
   expect(lastResults(round)).toEqual([true, true, true, false, true])
 })

@@ -1,5 +1,7 @@
 import type { Answer } from '../../data/practice'
-import { type Question, skillOf } from './questions'
+import { kindOf, type Question } from '../kinds'
+import type { Verdict } from './kind'
+import { pointsFor } from './points'
 
 /** How a question stands in this game. */
 export interface Mark {
@@ -10,7 +12,7 @@ export interface Mark {
   /** The learner never wants to see it again, so this game doesn't ask it either. */
   dropped?: boolean
   /** The answer that the result tells of; those given when the question came again are practice. */
-  first?: { right: boolean; picked: readonly number[] }
+  first?: { right: boolean; response: unknown }
 }
 
 /** A running game: its questions come again until each was answered right. */
@@ -26,7 +28,8 @@ export const beginRound = (questions: readonly Question[]): Round => ({
   answers: [],
 })
 
-const isDone = (mark: Mark) => mark.state > 1 || mark.dropped
+const isDone = ({ question, state, dropped }: Mark) =>
+  dropped || state > (kindOf(question).repeats ? 1 : 0)
 
 /** The share of questions that are done, in percent; the first ones already show. */
 export function donePercent({ marks }: Round) {
@@ -39,31 +42,34 @@ export const totalPoints = (marks: readonly Mark[]) =>
 
 export function answerQuestion(
   round: Round,
-  right: boolean,
-  picked: readonly number[],
+  verdict: Verdict,
+  response: unknown,
   time: number,
 ): Round {
   const mark = round.marks[round.index]!
   const { question } = mark
-  const { card } = question
-  const points = question.kind === 'flip' ? 0 : right ? 3 : -1
+  const { right, results } = verdict
+  const points = verdict.points ?? pointsFor(question.gameType, right)
   const state = right ? Math.max(mark.state, 1) + 1 : 1
-  const first = mark.first ?? { right, picked }
-  const answer: Answer = {
-    cardId: card.id!,
-    database: card.database,
-    topicId: card.topicId!,
-    parentId: card.parentId!,
-    right,
-    gameType: question.gameType,
-    skill: skillOf(card),
-    points,
-    time,
-  }
+  const first = mark.first ?? { right, response }
+  const answers = results.map(
+    ({ card, right, skill }, index): Answer => ({
+      cardId: card.id!,
+      database: card.database,
+      topicId: card.topicId!,
+      parentId: card.parentId!,
+      right,
+      gameType: question.gameType,
+      skill,
+      // A question scores once, however many cards it asks.
+      points: index === 0 ? points : 0,
+      time,
+    }),
+  )
   return {
     ...round,
     marks: round.marks.with(round.index, { ...mark, state, points, first }),
-    answers: [...round.answers, answer],
+    answers: [...round.answers, ...answers],
   }
 }
 

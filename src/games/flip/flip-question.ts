@@ -6,14 +6,14 @@ import '../../widgets/icon-button'
 import '../../widgets/icons'
 import '../../widgets/markup'
 import { withPictures } from '../../model/media'
-import { tell } from '../../widgets/tell'
-import { type FlipQuestion, isSameText } from '../engine/questions'
+import { isSameText } from '../engine/sides'
 import { QuestionElement } from '../question-element'
 import '../side'
+import type { FlipQuestion } from './flip'
 
-/** A card to turn over. Tells `known` with whether the learner had the answer. */
+/** A card to turn over. */
 @customElement('app-flip-question')
-export class FlipQuestionView extends QuestionElement<FlipQuestion> {
+export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
   @state() private isTurned = false
   @state() private showsHint = false
 
@@ -50,9 +50,9 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion> {
 
   private buttons() {
     return html`<div class="buttons">
-      <app-icon-button caption icon="right" label=${text('gotIt')} @click=${() => tell(this, 'known', true)}></app-icon-button>
+      <app-icon-button caption icon="right" label=${text('gotIt')} @click=${() => this.respond(true)}></app-icon-button>
       <app-icon-button caption icon="refresh" label=${text('flip')} @click=${this.turn}></app-icon-button>
-      <app-icon-button caption icon="wrong" label=${text('missed')} @click=${() => tell(this, 'known', false)}></app-icon-button>
+      <app-icon-button caption icon="wrong" label=${text('missed')} @click=${() => this.respond(false)}></app-icon-button>
     </div>`
   }
 

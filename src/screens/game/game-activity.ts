@@ -8,7 +8,6 @@ import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { ignoreCard, toggleBookmark, writeNote } from '../../games/card-tools'
-import { judge, type Question } from '../../games/engine/questions'
 import {
   answerQuestion,
   beginRound,
@@ -16,7 +15,9 @@ import {
   nextQuestion,
   type Round,
 } from '../../games/engine/round'
+import { cardsOf, kindOf, type Question } from '../../games/kinds'
 import { prepareGame, questionCount } from '../../games/prepare'
+import { loadViews } from '../../games/question'
 import { type Recorded, recordGame, recordLostGame } from '../../games/record'
 import type { Id } from '../../model/fields'
 import { reachedLevels } from '../../model/levels'
@@ -57,8 +58,7 @@ export class GameActivity extends Activity<'game'> {
   protected override bindEvents() {
     super.bindEvents()
     keepAwake(this.signal)
-    this.when('pick', (index: number) => this.pick(index))
-    this.when('known', (isKnown: boolean) => this.judgeOwn(isKnown))
+    this.when('respond', (response: unknown) => this.respond(response))
     this.when('next', () => this.next())
     this.when('options', () => this.changeSettings())
     this.when('note', () => this.keep('note', writeNote))
@@ -70,13 +70,15 @@ export class GameActivity extends Activity<'game'> {
     await recordLostGame()
     const questions = await prepareGame(this.game, settings())
     if (this.signal.aborted) return
-    this.startTime = Date.now()
     if (questions.length === 0) {
       this.view.round = undefined
       this.showTopic()
       return
     }
+    await loadViews(questions)
+    if (this.signal.aborted) return
     sounds.play('SFX_StartGame.wav')
+    this.startTime = Date.now()
     this.show(beginRound(questions))
     void this.loadStatistics(questions)
   }
@@ -96,7 +98,7 @@ export class GameActivity extends Activity<'game'> {
   /** How others answered comes when it comes. */
   private async loadStatistics(questions: readonly Question[]) {
     try {
-      this.statistics = await practice.loadStatistics(questions.map(({ card }) => card))
+      this.statistics = await practice.loadStatistics(questions.flatMap(cardsOf))
       this.view.statistic = this.statistics.get(this.card.id!)
     } catch (error) {
       console.warn(error)
@@ -113,13 +115,19 @@ export class GameActivity extends Activity<'game'> {
 
   /** Those that can be played again. */
   private get cards() {
-    return this.round.marks.filter(mark => !mark.dropped).map(({ question }) => question.card)
+    return this.round.marks.filter(mark => !mark.dropped).flatMap(mark => cardsOf(mark.question))
   }
 
   private show(round: Round) {
     const { view } = this
     const { question, state } = round.marks[round.index]!
-    Object.assign(view, { round, picked: [], answered: false, turn: view.turn + 1, note: '' })
+    Object.assign(view, {
+      round,
+      response: undefined,
+      answered: false,
+      turn: view.turn + 1,
+      note: '',
+    })
     view.again = !this.isStudy && state === 1
     view.heading = question.card.topicName || view.heading
     view.statistic = this.statistics.get(this.card.id!)
@@ -150,29 +158,24 @@ export class GameActivity extends Activity<'game'> {
     if (card === this.card && view.marks.ignored) view.round = dropQuestion(this.round)
   }
 
-  private pick(index: number) {
-    const { question } = this.round.marks[this.round.index]!
+  private respond(response: unknown) {
     const { view } = this
-    if (view.answered || question.kind !== 'choice' || view.picked.includes(index)) return
-    view.picked = [...view.picked, index]
-    const { done, right } = judge(question, view.picked)
-    if (!done) return
-    this.record(right)
-    view.answered = true
-    sounds.play(right ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
-  }
-
-  private judgeOwn(isKnown: boolean) {
-    const now = Date.now()
-    if (now - this.lastJudged < shortestLookMs) return
-    this.lastJudged = now
-    this.record(isKnown)
-    this.next()
-  }
-
-  private record(right: boolean) {
-    this.view.round = answerQuestion(this.round, right, this.view.picked, Date.now())
+    const { question } = this.round.marks[this.round.index]!
+    const { goesOn, judge } = kindOf(question)
+    if (view.answered || (goesOn && this.isTooSoon())) return
+    view.response = response
+    const verdict = judge(question, response)
+    if (!verdict) return
+    this.lastJudged = Date.now()
+    view.round = answerQuestion(this.round, verdict, response, this.lastJudged)
     if (!this.isStudy) void practice.keepLog(this.log())
+    if (goesOn) return this.next()
+    view.answered = true
+    sounds.play(verdict.right ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
+  }
+
+  private isTooSoon() {
+    return Date.now() - this.lastJudged < shortestLookMs
   }
 
   private log(): GameLog {

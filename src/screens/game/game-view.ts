@@ -6,8 +6,7 @@ import { View } from '../../frame/view'
 import '../../games/answer-panel'
 import { donePercent, lastResults, type Round } from '../../games/engine/round'
 import { fitText } from '../../games/fit-text'
-import type { QuestionElement } from '../../games/question-element'
-import { showQuestion } from '../../games/views'
+import '../../games/question'
 import type { CardStatistic, UserSetting } from '../../model/records'
 import { usableFont } from '../../model/repairs'
 import { usualColors } from '../../model/settings'
@@ -19,15 +18,15 @@ import '../../widgets/progress-bar'
 import { tell } from '../../widgets/tell'
 
 /**
- * Asks one question after another. Tells `pick` and `known` as the questions do, `next`, `options`,
- * `note`, `bookmark` and `ignore`.
+ * Asks one question after another. Tells `respond` as the questions do, `next`, `options`, `note`,
+ * `bookmark` and `ignore`.
  */
 @customElement('app-game')
 export class GameView extends View {
   /** Without it there was nothing to ask. */
   @property({ attribute: false }) round?: Round
-  /** What is tapped of a question that needs several answers. */
-  @property({ attribute: false }) picked: readonly number[] = []
+  /** What the learner responded so far. */
+  @property({ attribute: false }) response?: unknown
   /** The question on the screen was answered; the next one waits for a tap. */
   @property({ type: Boolean }) answered = false
   /** The question comes again because its last answer was wrong. */
@@ -53,10 +52,14 @@ export class GameView extends View {
       </app-empty>`
     }
     const { question } = round.marks[round.index]!
-    const shown = { picked: this.picked, answered: this.answered }
     return html`${this.bar(round)}
       ${this.again ? html`<p class="again">${text('wrongLastTime')}</p>` : nothing}
-      ${keyed(this.turn, html`<div class="question" tabindex="-1">${showQuestion(question, shown)}</div>`)}
+      ${keyed(
+        this.turn,
+        html`<div class="question" tabindex="-1">
+        <app-question .question=${question} .response=${this.response} ?answered=${this.answered}></app-question>
+      </div>`,
+      )}
       ${this.answered ? this.panel(round) : nothing}`
   }
 
@@ -129,7 +132,7 @@ export class GameView extends View {
   }
 
   private fit() {
-    const question = this.renderRoot.querySelector<QuestionElement>('.question > *')
+    const question = this.renderRoot.querySelector('app-question')
     if (question) void fitText(this.box, question, usableFont(this.settings.gameFont))
   }
 

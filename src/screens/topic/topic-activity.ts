@@ -19,10 +19,11 @@ import {
   countBuckets,
   mostOfBucket,
 } from '../../games/engine/buckets'
-import { isPlayable, practiceQuestion, studyQuestion } from '../../games/engine/questions'
+import { studyQuestion } from '../../games/flip/flip'
+import { isPlayable } from '../../games/kinds'
+import { prepareCard } from '../../games/prepare'
 import { QuestionPreview } from '../../games/preview'
 import { toMarkup } from '../../model/card-texts'
-import { masteryLevel } from '../../model/cards'
 import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
 import { withPictures } from '../../model/media'
@@ -149,10 +150,9 @@ export class TopicActivity extends Activity<'aboutTopic'> {
 
   /** The whole question with its answer; it counts for nothing. */
   private async show(card: Card) {
-    if (!isPlayable(card)) return showWhole(card)
-    const lenders = await practice.loadLenders([card])
-    const question = practiceQuestion(card, lenders.get(card.parentId!) ?? [], masteryLevel(card))
-    const marks = [{ question, state: 0, points: 0, first: { right: true, picked: [] } }]
+    const question = isPlayable(card) && (await prepareCard(card))
+    if (!question) return showWhole(card)
+    const marks = [{ question, state: 0, points: 0, first: { right: true, response: undefined } }]
     await Object.assign(new QuestionPreview(), { marks }).show()
   }
 

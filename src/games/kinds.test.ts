@@ -1,10 +1,14 @@
 import { describe, expect, test } from 'vitest'
-import type { Card } from '../../model/records'
-import { card, seeded } from './fixtures'
-import { explain, isPlayable, practiceQuestion, studyQuestion } from './questions'
+import { type Card, CardProgress } from '../model/records'
+import { askCards } from './ask'
+import { card, deck, seeded } from './engine/fixtures'
+import { studyQuestion } from './flip/flip'
+import { isPlayable, kindOf } from './kinds'
 
 const ask = (one: Card, lenders: Card[] = [], level = 1) => {
-  const question = practiceQuestion(one, lenders, level, seeded())
+  const history = Array(level - 1).fill(1)
+  const known = { ...one, progress: CardProgress.create({ history }) }
+  const question = askCards([known], 1, deck(lenders))[0]!
   const choices = question.kind === 'choice' ? question.choices : []
   const texts = (right: boolean) =>
     choices.filter(choice => choice.right === right).map(choice => choice.text)
@@ -47,10 +51,10 @@ describe('choices', () => {
   })
 
   test('stand in any order', () => {
-    const random = seeded()
+    const shared = deck([], seeded())
     const one = card(1, { multiChoices: ['B', 'C', 'D'] })
     const places = Array.from({ length: 60 }, () => {
-      const question = practiceQuestion(one, [], 1, random)
+      const question = askCards([one], 1, shared)[0]!
       return question.kind === 'choice' && question.choices.findIndex(choice => choice.right)
     })
     expect(new Set(places)).toEqual(new Set([0, 1, 2, 3]))
@@ -85,8 +89,13 @@ test('studying a passage shows its questions on the back', () => {
 })
 
 test('the explanation holds what both sides say, and never the answer twice', () => {
-  const told = (more: Partial<Card>) =>
-    explain(ask(card(1, { multiChoices: ['x'], ...more })).question)
-  expect(told({ frontHint: 'a', backHint: 'b' })).toEqual({ answer: 'answer 1', why: 'a<br>b' })
-  expect(told({ frontHint: ' ANSWER 1' })).toEqual({ answer: 'answer 1', why: '' })
+  const told = (more: Partial<Card>) => {
+    const { question } = ask(card(1, { multiChoices: ['x'], ...more }))
+    return kindOf(question).explain(question)
+  }
+  expect(told({ frontHint: 'a', backHint: 'b' })).toMatchObject({
+    answer: 'answer 1',
+    why: 'a<br>b',
+  })
+  expect(told({ frontHint: ' ANSWER 1' })).toMatchObject({ answer: 'answer 1', why: '' })
 })

@@ -1,0 +1,47 @@
+import { appId } from '../core/edition'
+import { masteryLevel } from '../model/cards'
+import type { Card } from '../model/records'
+import { gameTypeFor } from '../model/study'
+import { choice } from './choice/choice'
+import type { Deck } from './engine/kind'
+import { flip } from './flip/flip'
+import { cardsOf, kindOfType, ownerOf, type Question } from './kinds'
+
+export interface Asking extends Omit<Deck, 'cards' | 'waiting'> {
+  /** The games that the learner plays. */
+  readonly gameTypes: readonly number[]
+}
+
+/** Makes so many questions of the cards, in their order. Some ask several cards at once. */
+export function askCards(cards: readonly Card[], count: number, asking: Asking): Question[] {
+  const questions: Question[] = []
+  let waiting = cards
+  while (waiting.length > 0 && questions.length < count) {
+    const [card, ...others] = waiting
+    const question = askCard(card!, { ...asking, cards, waiting: others })
+    const asked = question ? cardsOf(question) : []
+    if (question) questions.push(question)
+    waiting = others.filter(other => !asked.includes(other))
+  }
+  return questions
+}
+
+/** Nothing when the card lacks what its only kind needs. */
+export function askCard(card: Card, asking: Asking & Deck): Question | undefined {
+  const owner = ownerOf(card)
+  if (owner) return owner.make(card, asking)
+  return (
+    chosenFor(card, asking)?.make(card, asking) ??
+    choice.make(card, asking) ??
+    flip.make(card, asking)
+  )
+}
+
+function chosenFor(card: Card, { gameTypes, random }: Asking) {
+  // Several right answers only fit among choices.
+  if (card.backTexts.length > 0) return choice
+  const own = card.gameTypes.filter(type => type !== undefined)
+  const shared = gameTypes.filter(type => own.includes(type))
+  const allowed = own.length === 0 ? gameTypes : shared.length > 0 ? shared : own
+  return kindOfType(gameTypeFor(masteryLevel(card), allowed.filter(kindOfType), appId(), random))
+}

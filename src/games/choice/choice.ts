@@ -1,0 +1,79 @@
+import { masteryLevel } from '../../model/cards'
+import { shuffled } from '../../model/random'
+import type { Card } from '../../model/records'
+import type { Kind, QuestionData } from '../engine/kind'
+import {
+  explainSides,
+  frontOf,
+  isComplete,
+  isWord,
+  lookOf,
+  rightAnswers,
+  type Side,
+  sideOf,
+  skillOf,
+  withoutTwins,
+} from '../engine/sides'
+
+export interface Choice extends Side {
+  right: boolean
+}
+
+export interface ChoiceQuestion extends QuestionData {
+  kind: 'choice'
+  front: Side
+  choices: readonly Choice[]
+}
+
+/**
+ * Asks for the right one of several answers, or for all that are right. A card without wrong answers of
+ * its own borrows those of other cards. The learner responds with the positions that were tapped.
+ */
+export const choice: Kind<ChoiceQuestion, readonly number[]> = {
+  label: 'gameChoice',
+  gameType: 3,
+  goesOn: false,
+  repeats: true,
+  owns: () => false,
+
+  make(card, { lenders, random }) {
+    const right = rightAnswers(card).map(side => ({ ...side, right: true }))
+    const own = card.multiChoices.map(text => ({ ...sideOf(text), right: false }))
+    const taken = new Set([...card.backTexts.map(sideOf), ...right].map(lookOf))
+    let wrong = withoutTwins(own, taken)
+    if (wrong.length === 0) {
+      const borrowed = lenders(card)
+        .filter(other => other.id !== card.id && other.hasChild !== 1 && isComplete(other))
+        .flatMap(other => rightAnswers(other).slice(0, 1))
+        .map(answer => ({ ...answer, hint: '', right: false }))
+      wrong = withoutTwins(borrowed, taken).slice(0, borrowedAt(masteryLevel(card)))
+    }
+    if (wrong.length === 0) return undefined
+    const front = frontOf(card)
+    return {
+      kind: 'choice',
+      card,
+      gameType: 3,
+      front: isWord(card) ? front : { ...front, language: 0 },
+      choices: shuffled([...right, ...wrong], random),
+    }
+  },
+
+  judge({ card, choices }, picked) {
+    const wanted = choices.filter(isRight).length
+    if (picked.length < wanted) return undefined
+    const right = picked.every(index => choices[index]?.right)
+    return { right, results: [{ card, right, skill: skillOf(card) }] }
+  },
+
+  explain: ({ card, front, choices }) => explainSides(card, front, choices.filter(isRight)),
+
+  view: async () => (await import('./choice-question')).ChoiceQuestionView,
+}
+
+/** Whether the card needs other cards for its wrong answers. */
+export const borrowsAnswers = (card: Card) => card.multiChoices.length === 0
+
+const isRight = ({ right }: Choice) => right
+
+const borrowedAt = (level: number) => (level < 2 ? 2 : level < 4 ? 3 : 4)

@@ -1,0 +1,42 @@
+import type { Card } from '../../model/records'
+import type { Kind, QuestionData } from '../engine/kind'
+import { backOf, explainSides, frontOf, isWord, type Side, skillOf } from '../engine/sides'
+
+export interface FlipQuestion extends QuestionData {
+  kind: 'flip'
+  front: Side
+  back: Side
+}
+
+const studyType = 1
+
+/** The learner turns the card over, and responds with whether the answer was known. */
+export const flip: Kind<FlipQuestion, boolean> = {
+  label: '',
+  gameType: 0,
+  goesOn: true,
+  repeats: true,
+  owns: () => false,
+  make: card => ({ ...studyQuestion(card), gameType: 3 }),
+  judge: ({ card }, known) => ({
+    right: known,
+    points: 0,
+    results: [{ card, right: known, skill: skillOf(card) }],
+  }),
+  explain: ({ card, front, back }) => explainSides(card, front, [back]),
+  view: async () => (await import('./flip-question')).FlipQuestionView,
+}
+
+/** What both sides say about a word stands beside the word. */
+export function studyQuestion(card: Card): FlipQuestion {
+  const front = frontOf(card)
+  const back = backOf(card)
+  const hint = [front.hint, back.hint].filter(Boolean).join('<br>')
+  return {
+    kind: 'flip',
+    card,
+    gameType: studyType,
+    front: isWord(card) ? { ...front, hint } : front,
+    back: isWord(card) ? { ...back, hint: '' } : back,
+  }
+}

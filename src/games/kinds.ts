@@ -1,0 +1,34 @@
+import { TopicType } from '../model/codes'
+import type { Card } from '../model/records'
+import { choice } from './choice/choice'
+import type { Kind, QuestionData } from './engine/kind'
+import { isComplete } from './engine/sides'
+import { flip } from './flip/flip'
+
+/** Every kind of question. */
+const kinds = { choice, flip } satisfies Record<string, Kind<QuestionData>>
+
+/** One question of a game, as plain data. */
+export type Question = NonNullable<ReturnType<(typeof kinds)[keyof typeof kinds]['make']>>
+
+export const kindOf = (question: Question): Kind<Question> => kinds[question.kind]
+
+const all: readonly Kind<Question>[] = Object.values(kinds)
+
+/** The kind that the settings and the cards call by this number. */
+export const kindOfType = (gameType: number) =>
+  gameType > 0 ? all.find(kind => kind.gameType === gameType) : undefined
+
+/** The only kind that can ask the card; most cards suit several. */
+export const ownerOf = (card: Card) => all.find(kind => kind.owns(card))
+
+/** Only a kind that owns them can ask these. */
+const isTask = ({ hasChild, type }: Card) =>
+  hasChild === 1 || type === TopicType.speaking || type === TopicType.writing
+
+/** Whether a practice can ask the card. */
+export const isPlayable = (card: Card) =>
+  ownerOf(card) !== undefined || (!isTask(card) && isComplete(card))
+
+/** All cards that a question asks. */
+export const cardsOf = ({ card, partners = [] }: QuestionData): Card[] => [card, ...partners]

@@ -1,0 +1,57 @@
+import { LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { kindOf, type Question } from './kinds'
+import type { QuestionElement } from './question-element'
+
+type View = new () => QuestionElement<Question>
+
+const views = new Map<Question['kind'], View>()
+
+/** Loads what shows these questions, so that each is there at once when its turn comes. */
+export async function loadViews(questions: readonly Question[]): Promise<void> {
+  const missing = new Map(questions.map(question => [question.kind, question]))
+  await Promise.all(
+    [...missing].map(async ([kind, question]) => {
+      if (!views.has(kind)) views.set(kind, await kindOf(question).view())
+    }),
+  )
+}
+
+/** Shows a question of any kind with the element of its kind. */
+@customElement('app-question')
+export class QuestionView extends LitElement {
+  @property({ attribute: false }) question!: Question
+  @property({ attribute: false }) response?: unknown
+  @property({ type: Boolean }) answered = false
+
+  private shown?: QuestionElement<Question>
+
+  /** It stands in the layout as if it were the element itself. */
+  protected override createRenderRoot() {
+    this.style.display = 'contents'
+    return this
+  }
+
+  protected override render() {
+    const { question, response, answered } = this
+    if (this.shown?.question !== question) this.shown = new (views.get(question.kind)!)()
+    return Object.assign(this.shown, { question, response, answered })
+  }
+
+  protected override async scheduleUpdate() {
+    await loadViews([this.question])
+    super.scheduleUpdate()
+  }
+
+  protected override async getUpdateComplete() {
+    const done = await super.getUpdateComplete()
+    await this.shown?.updateComplete
+    return done
+  }
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-question': QuestionView
+  }
+}
