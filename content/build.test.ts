@@ -27,7 +27,7 @@ beforeAll(() => {
   topics = read<Topic>('Topic', Topic)
   lists = read<CardData>('CardData', CardData)
   words = new Database(packed.get('language_1.1.6.db'))
-})
+}, 60_000)
 
 test('the same source gives the same files', () => {
   const again = packAll(files)

@@ -1,5 +1,12 @@
 import type { Mistakes } from './mistakes'
-import { cardTypes, type Question, question, type SpecialType } from './question'
+import {
+  cardTypes,
+  type Question,
+  question,
+  type SpecialType,
+  sentenceGames,
+  sentences,
+} from './question'
 
 const settings = ['type', 'id', 'picture']
 const settingLine = /^([a-z]+): +(.+)$/
@@ -50,15 +57,21 @@ function blocksOf(source: string): Block[] {
   return blocks
 }
 
-/** A list of flash cards, one a line: `front => back`. */
+/** A list of flash cards, one a line: `front => back`; or of sentences, with other orders below them. */
 function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Question[] {
   const cards: Question[] = []
+  const isInOrder = lines[0] === `type: ${sentences}`
+  const more = isInOrder ? { games: sentenceGames } : {}
   lines.forEach((content, index) => {
     const card = cardLine.exec(content)
     const last = cards.at(-1)
     if (card) {
       const [, text = '', answer = ''] = card
-      cards.push(question(text, { text, answers: [answer], line: line + index }))
+      cards.push(question(text, { text, answers: [answer], line: line + index, ...more }))
+    } else if (isInOrder && !index) {
+      // The type of the list.
+    } else if (isInOrder && last && content.startsWith('~ ')) {
+      last.orders = [...(last.orders ?? []), content.slice(2)]
     } else if (last && !last.explanation && content.startsWith('! ')) {
       last.explanation = content.slice(2)
     } else {

@@ -5,6 +5,10 @@ export const cardTypes = {
   speaking: TopicType.speaking,
   writing: TopicType.writing,
 } as const
+/** A list of cards that begins with this type holds sentences whose words are put in order. */
+export const sentences = 'sentences'
+export const sentenceGames = [5] as const
+
 export type SpecialType = keyof typeof cardTypes
 
 /** One question of the source, before it becomes a card. Texts are plain, with formulas in TeX. */
@@ -19,6 +23,10 @@ export interface Question {
   /** An emoji, or the name of a file in `source/pictures/`. */
   picture?: string
   type?: SpecialType
+  /** What the card may be asked as, by the codes of the games; all that fit when absent. */
+  games?: readonly number[]
+  /** Sentences to put in order: other orders of the same words that are right too. */
+  orders?: string[]
   /** The questions about a passage. */
   parts: Question[]
   /** Where it stands in its file; 0 when it was generated. */

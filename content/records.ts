@@ -105,10 +105,13 @@ function toCards(
     // A passage shows the hint of its front when it has been answered, a question that of its back.
     frontHint: type ? toMarkup(explanation) : '',
     backHint: type ? '' : toMarkup(explanation),
-    backText: answers.length === 1 ? toMarkup(answers[0]!) : '',
-    backTexts: answers.length > 1 ? answers.map(toMarkup) : [],
+    // The answers of a writing task are the paragraphs of its model answer.
+    backText: type || answers.length === 1 ? toMarkup(answers.join('\n')) : '',
+    backTexts: !type && answers.length > 1 ? answers.map(toMarkup) : [],
     backLanguage: english,
     multiChoices: wrong.map(toMarkup),
+    gameTypes: [...(question.games ?? [])],
+    code: question.orders?.join('\n') ?? '',
     hasChild: children.length ? 1 : 0,
     childIds: children.map(child => child.id!),
     lastUpdate: published,

@@ -1,5 +1,5 @@
 import type { Mistakes } from './mistakes'
-import type { Question } from './question'
+import { type Question, sentenceGames } from './question'
 
 /** What each topic has to hold to, whether its questions were written or generated. */
 export function checkTopic(file: string, questions: readonly Question[], mistakes: Mistakes) {
@@ -45,7 +45,8 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
   const texts = [each.text, ...choices, each.explanation ?? '']
 
   if (!each.text && !each.picture) wrong('no question text')
-  if (each.type && choices.length) wrong(`a ${each.type} has no answers of its own`)
+  if (each.type && each.type !== 'writing' && choices.length)
+    wrong(`a ${each.type} has no answers of its own`)
   if (!each.type && !each.answers.length) wrong('no right answer; begin it with "= "')
   if (each.type === 'passage' && !each.parts.length) wrong('no questions after the passage')
   if (each.answers.length > 1 && !each.wrong.length) wrong('several right answers but no wrong one')
@@ -56,8 +57,18 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
     if (hasFlatFormula(text))
       wrong(`write powers as x^{2}, or the formula in "${text}" isn't drawn`)
   }
+  for (const order of each.orders ?? []) {
+    if (wordsOf(order) !== wordsOf(each.text.replace('___', each.answers[0]!)))
+      wrong(`"${order}" has other words than the sentence`)
+  }
+  if (each.games === sentenceGames && !each.text.includes('___'))
+    wrong('no gap ___ in the sentence')
   for (const part of each.parts) checkQuestion(file, part, mistakes)
 }
+
+/** The words in an order of their own, so that two texts can be compared. */
+const wordsOf = (text: string) =>
+  (text.toLowerCase().match(/[\p{L}\d'’]+/gu) ?? []).sort().join(' ')
 
 const comparable = (choice: string) => choice.replace(/\s+/g, ' ').toLowerCase()
 
