@@ -15,3 +15,33 @@ export function threeOthers(answer: string, ...candidates: readonly string[][]) 
   others.delete(answer)
   return [...others].slice(0, 3)
 }
+
+/** A choice, and what it is worth: learners must not be able to guess from the order of the values. */
+export interface Option {
+  text: string
+  value: number
+}
+
+/**
+ * Chooses wrong answers for the questions of one topic, one after the other, so that the right one is
+ * the smallest, the largest and in between equally often. The candidates given first come first.
+ */
+export function spreadRanks() {
+  const used = [0, 0, 0, 0]
+  return (answer: Option, candidates: readonly Option[]): string[] => {
+    const others = candidates.filter(
+      ({ text, value }, index) =>
+        text !== answer.text &&
+        Math.abs(value - answer.value) > 1e-9 &&
+        candidates.findIndex(each => Math.abs(each.value - value) < 1e-9) === index,
+    )
+    const below = others.filter(({ value }) => value < answer.value)
+    const above = others.filter(({ value }) => value > answer.value)
+    const [rank] = mixed([0, 1, 2, 3], answer.text + others[0]?.text)
+      .filter(each => below.length >= each && above.length >= 3 - each)
+      .sort((a, b) => used[a]! - used[b]!)
+    if (rank === undefined) throw new Error(`Too few wrong answers for ${answer.text}`)
+    used[rank]!++
+    return [...below.slice(0, rank), ...above.slice(0, 3 - rank)].map(({ text }) => text)
+  }
+}

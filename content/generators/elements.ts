@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { type Question, question } from '../question'
-import { mixed, threeOthers } from './choose'
+import { mixed, spreadRanks, threeOthers } from './choose'
 
 interface Element {
   number: number
@@ -75,19 +75,18 @@ const latinNames: Record<string, string> = {
   Pb: 'the Latin plumbum',
 }
 
-export const periods = (numbers: string): Question[] =>
-  bySeed(range(numbers), 'periods').map(({ symbol, name, number, period }) => {
-    const nearby = [period - 1, period + 1, period - 2, period + 2, period + 3]
-    return question(symbol, {
+export function periods(numbers: string): Question[] {
+  const chooseWrong = spreadRanks()
+  const rows = ends.slice(1).map((_, index) => ({ text: `Period ${index + 1}`, value: index + 1 }))
+  return range(numbers).map(({ symbol, name, number, period }) =>
+    question(symbol, {
       text: `In which period (row) of the periodic table is ${name.toLowerCase()}, element ${number}?`,
       answers: [`Period ${period}`],
-      wrong: threeOthers(
-        `Period ${period}`,
-        nearby.filter(row => row >= 1 && row <= 7).map(row => `Period ${row}`),
-      ),
+      wrong: chooseWrong(rows[period - 1]!, rows),
       explanation: `Period ${period} runs from element ${ends[period - 1]! + 1} to element ${ends[period]}.`,
-    })
-  })
+    }),
+  )
+}
 
 const families: Record<number, string> = {
   1: 'Alkali metals',
@@ -113,17 +112,18 @@ export function groups(): Question[] {
   })
 }
 
-export const numbers = (numbers: string): Question[] =>
-  bySeed(range(numbers), 'numbers').map(element => {
-    const { number, name, symbol } = element
-    const near = [number + 1, number - 1, number + 2, number - 2, number + 3]
+export function numbers(numbers: string): Question[] {
+  const chooseWrong = spreadRanks()
+  return range(numbers).map(({ number, name, symbol }) => {
+    const near = [1, -1, 2, -2, 3, -3].flatMap(by => elements[number + by - 1] ?? [])
     return question(symbol, {
       text: `Which element has ${number} proton${number === 1 ? '' : 's'} in its nucleus?`,
       answers: [name],
-      wrong: threeOthers(
-        name,
-        near.flatMap(other => elements[other - 1]?.name ?? []),
+      wrong: chooseWrong(
+        { text: name, value: number },
+        near.map(other => ({ text: other.name, value: other.number })),
       ),
       explanation: `The number of protons is the atomic number; ${name.toLowerCase()} is element ${number}.`,
     })
   })
+}

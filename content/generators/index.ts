@@ -14,7 +14,7 @@ const generators: Record<string, (argument: string) => Question[]> = {
   periods,
   groups,
   protons: numbers,
-  mathematics: name => mathematics[name]?.() ?? [],
+  mathematics,
 }
 
 /** The questions of a link such as `generated:capitals/Asia`; undefined for a name that isn't known. */

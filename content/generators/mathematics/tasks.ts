@@ -1,0 +1,92 @@
+import { type Question, question } from '../../question'
+import { mixed, type Option, spreadRanks } from '../choose'
+
+export interface Task {
+  text: string
+  answer: Option
+  /** What one gets by the usual mistakes, too little and too much. */
+  slips: readonly Option[]
+  why: string
+}
+
+/** The tasks of a topic in levels, from easy to hard. */
+export type Levels = readonly (readonly Task[])[]
+
+const perTopic = 30
+
+export function toQuestions(levels: Levels): Question[] {
+  const chooseWrong = spreadRanks()
+  const perLevel = Math.ceil(perTopic / levels.length)
+  return levels
+    .flatMap(tasks => {
+      const chosen = new Set(mixed(tasks, 'tasks', ({ text }) => text).slice(0, perLevel))
+      return tasks.filter(task => chosen.has(task))
+    })
+    .map(({ text, answer, slips, why }) =>
+      question(text, {
+        text,
+        answers: [answer.text],
+        wrong: chooseWrong(answer, slips),
+        explanation: why,
+      }),
+    )
+}
+
+/** A number as people read it, with a true minus sign. */
+export const show = (value: number) => String(Number(value.toFixed(6))).replace('-', '−')
+
+/**
+ * The answer of a task in whole numbers. Where the usual mistakes don't suffice, others lie around it,
+ * spaced as widely as people miscalculate, so that they don't crowd round the right one.
+ */
+export function whole(
+  answer: number,
+  slips: readonly number[],
+  write = show,
+  least = Math.min(answer, ...slips) < 0 ? -Infinity : 0,
+) {
+  const step = Math.ceil(Math.abs(answer) / 10)
+  const near = [1, -1, 2, -2, 3, -3].map(by => answer + by * step)
+  const option = (value: number): Option => ({ text: write(value), value })
+  return {
+    answer: option(answer),
+    slips: [...slips, ...near].filter(slip => Number.isInteger(slip) && slip >= least).map(option),
+  }
+}
+
+/** The same for lengths and the like, which are never zero. */
+export const measure = (answer: number, slips: readonly number[], unit: string) =>
+  whole(answer, slips, value => `${value}${unit}`, 1)
+
+export const range = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, index) => from + index)
+
+export const pairs = (first: readonly number[], second: readonly number[]) =>
+  first.flatMap(a => second.map((b): [number, number] => [a, b]))
+
+const divisor = (a: number, b: number): number => (b ? divisor(b, a % b) : Math.abs(a))
+
+export const multiple = (a: number, b: number) => (a * b) / divisor(a, b)
+
+const frac = (top: number, bottom: number) => `\\frac{${top}}{${bottom}}`
+export const asFraction = (top: number, bottom: number) => `$${frac(top, bottom)}$`
+
+/** A fraction in lowest terms. */
+export function fraction(top: number, bottom: number): Option {
+  const common = divisor(top, bottom)
+  const [a, b] = [top / common, bottom / common]
+  return { text: b === 1 ? show(a) : asFraction(a, b), value: top / bottom }
+}
+
+/** "3/6 = 1/2", or nothing where the fraction is in its lowest terms already. */
+export function reducing(top: number, bottom: number) {
+  const common = divisor(top, bottom)
+  return common === 1
+    ? ''
+    : ` Then divide top and bottom by ${common}: ${asFraction(top, bottom)} is ${fraction(top, bottom).text}.`
+}
+
+/** A term with its sign, as it stands inside a sum. */
+export const plus = (value: number) => (value < 0 ? `- ${-value}` : `+ ${value}`)
+export const times = (factor: number, term: string) =>
+  factor === 1 ? term : factor === -1 ? `-${term}` : `${factor}${term}`
