@@ -15,6 +15,25 @@ const doubtfulFlags = ['AF', 'ID', 'LU', 'MC', 'RO', 'SY', 'TD']
 const doubtfulBorders = 'AE EG FR GB IL LK MA NL OM RS RU SD SS ZW'.split(' ')
 const disputedNeighbours = ['AFG-IND', 'CHN-PAK', 'AFG-CHN', 'ARM-AZE', 'IND-PAK', 'KHM-THA']
 
+/** Borders that the data lacks. */
+const newBorders = ['CAN-DNK']
+const remarks: Record<string, string> = {
+  CAN: ' Since 2022 the border with Denmark runs across Hans Island in the Arctic.',
+  DNK: ' Since 2022 the border with Canada runs across Hans Island in the Arctic.',
+}
+
+/** Countries from the best known on, since topics go from easy to hard. */
+const byFame =
+  `US GB FR DE IT ES CN JP RU IN CA AU BR EG GR MX TR PT NL SE CH IE AT BE NO DK PL FI KR TH VN
+  ZA AR UA IL SA IR IQ AE PK ID PH MY SG NG KE MA CZ HU HR IS RO NZ CU CL PE CO VE JM SY AF KP ET TN DZ GH
+  BD LK NP BG RS SK SI LU MC MT CY EE LV LT BY AL BA MK ME MD GE AM AZ KZ UZ MN LB JO QA KW OM YE BH KH LA
+  MM BO EC UY PY SN CM CI UG TZ ZW ZM MG LY SD SO RW CD AO MZ ML CR PA DO HT GT HN NI SV FJ BS BB TT BT MV
+  BN TM KG TJ TL NA BW MU SC CG GA NE TD BF GN BJ TG SL LR MR ER DJ BI MW LS SZ GM GW GQ CF CV ST KM SS PG
+  WS TO VU SB KI TV NR PW MH FM GY SR BZ LC GD AG DM VC KN AD SM LI VA`.split(/\s+/)
+
+const fame = ({ cca2 }: Country) => byFame.indexOf(cca2)
+const famousFirst = (list: readonly Country[]) => [...list].sort((a, b) => fame(a) - fame(b))
+
 const unless = (doubtful: readonly string[]) => (country: Country) =>
   country.unMember && !doubtful.includes(country.cca2)
 
@@ -45,7 +64,7 @@ const withCapitals = (region: string) =>
 
 export function capitals(region: string): Question[] {
   const all = withCapitals(region)
-  return mixed(all, 'capitals', nameOf).map(country => {
+  return famousFirst(all).map(country => {
     const near = all.filter(({ subregion }) => subregion === country.subregion)
     const names = (list: Country[]) => mixed(list, country.cca2, nameOf).map(c => c.capital[0]!)
     const answer = country.capital[0]!
@@ -58,35 +77,49 @@ export function capitals(region: string): Question[] {
 }
 
 export const capitalCards = (region: string): Question[] =>
-  mixed(withCapitals(region), 'cards', nameOf).map(country =>
+  famousFirst(withCapitals(region)).map(country =>
     question(country.cca2, { text: nameOf(country), answers: [country.capital[0]!] }),
   )
 
 export const flags = (region: string): Question[] =>
-  mixed(countries.filter(unless(doubtfulFlags)).filter(within(region)), 'flags', nameOf).map(
-    country => question(country.cca2, { picture: country.flag, answers: [nameOf(country)] }),
+  famousFirst(countries.filter(unless(doubtfulFlags)).filter(within(region))).map(country =>
+    question(country.cca2, { picture: country.flag, answers: [nameOf(country)] }),
   )
 
 /** "Polish złoty" would tell the answer, so the question asks for the unit alone. */
 const unitOf = (currency: string) =>
   /CFA franc$/.test(currency) ? 'CFA franc' : currency.split(' ').at(-1)!.toLowerCase()
 
+/** Sierra Leone pays with the leone. */
+const isInName = (unit: string, country: Country) =>
+  nameOf(country)
+    .toLowerCase()
+    .split(' ')
+    .some(word => word.slice(0, 4) === unit.slice(0, 4))
+
+/** So many countries share the euro, the dollar and the CFA franc that they would nearly always be right. */
+const mostOfAKind = 5
+
+const british = (currency: string) => currency.replace('ruble', 'rouble')
+
 const begin = (unit: string) => unit.slice(0, 2)
 
 export function currencies(region: string): Question[] {
-  const all = countries
-    .filter(unless(doubtfulMoney))
-    .filter(within(region))
+  const all = famousFirst(countries.filter(unless(doubtfulMoney)).filter(within(region)))
     .flatMap(country => {
       const [currency, ...more] = Object.values(country.currencies)
       return currency && !more.length
-        ? [{ country, currency: currency.name, unit: unitOf(currency.name) }]
+        ? [{ country, currency: british(currency.name), unit: unitOf(british(currency.name)) }]
         : []
     })
-    .filter(({ country, unit }) => unit.slice(0, 4) !== nameOf(country).slice(0, 4).toLowerCase())
+    .filter(({ country, unit }) => !isInName(unit, country))
+    .filter(
+      ({ unit }, index, list) =>
+        list.slice(0, index).filter(each => each.unit === unit).length < mostOfAKind,
+    )
   const usual = ['dollar', 'pound', 'franc', 'peso', 'dinar', 'rupee']
 
-  return mixed(all, 'money', ({ country }) => country.cca2).map(({ country, currency, unit }) => {
+  return all.map(({ country, currency, unit }) => {
     const units = mixed([...new Set(all.map(each => each.unit))], country.cca2)
     // "franc" beside "CFA franc", or "króna" beside "krone", would be half right; "som" beside "soʻm" confuses.
     const fits = (other: string) =>
@@ -109,14 +142,17 @@ export function currencies(region: string): Question[] {
   })
 }
 
-const border = (a: Country, b: Country) => a.borders.includes(b.cca3) || b.borders.includes(a.cca3)
+const pairOf = (a: Country, b: Country) => [a.cca3, b.cca3].sort().join('-')
+
+/** A border that only one side names is a mistake of the data. */
+const border = (a: Country, b: Country) =>
+  (a.borders.includes(b.cca3) && b.borders.includes(a.cca3)) || newBorders.includes(pairOf(a, b))
 
 export function neighbours(region: string): Question[] {
   const all = countries.filter(unless(doubtfulBorders)).filter(within(region))
-  const disputed = (a: Country, b: Country) =>
-    disputedNeighbours.includes([a.cca3, b.cca3].sort().join('-'))
+  const disputed = (a: Country, b: Country) => disputedNeighbours.includes(pairOf(a, b))
 
-  return mixed(all, 'neighbours', nameOf).flatMap(country => {
+  return famousFirst(all).flatMap(country => {
     const others = mixed(all, country.cca2, nameOf).filter(
       other => other !== country && !disputed(country, other),
     )
@@ -132,7 +168,7 @@ export function neighbours(region: string): Question[] {
         answers: [nameOf(neighbour)],
         wrong: threeOthers(nameOf(neighbour), near.map(nameOf), far.map(nameOf)),
         explanation: known.every(other => other.unMember)
-          ? `All its neighbours: ${list}.`
+          ? `All its neighbours: ${list}.${remarks[country.cca3] ?? ''}`
           : undefined,
       }),
     ]

@@ -39,16 +39,28 @@ function range(numbers: string) {
   return elements.filter(({ number }) => number >= from && number <= to)
 }
 
+/** Elements of daily life, which come before their neighbours in the table. */
+const common = 'H He C N O Na Mg Al Si S Cl K Ca Fe Ni Cu Zn Ag Sn I Pt Au Hg Pb W Ba Xe Rn'.split(
+  ' ',
+)
+const commonFirst = (list: readonly Element[]) => [
+  ...list.filter(({ symbol }) => common.includes(symbol)),
+  ...list.filter(({ symbol }) => !common.includes(symbol)),
+]
+
 const bySeed = (list: readonly Element[], seed: string) => mixed(list, seed, ({ name }) => name)
 
+/** Two letters are no word to spell, and no statement to judge: choice, matching and study are left. */
+const symbolGames = [3, 6, 1]
+
 export const symbolCards = (numbers: string): Question[] =>
-  bySeed(range(numbers), 'cards').map(({ symbol, name }) =>
-    question(symbol, { text: name, answers: [symbol] }),
+  commonFirst(range(numbers)).map(({ symbol, name }) =>
+    question(symbol, { text: name, answers: [symbol], games: symbolGames }),
   )
 
 /** Wrong symbols that one could fall for: those that begin like the element's name. */
 export const symbols = (numbers: string): Question[] =>
-  bySeed(range(numbers), 'symbols').map(element => {
+  commonFirst(range(numbers)).map(element => {
     const { symbol, name } = element
     const others = bySeed(elements, symbol).map(each => each.symbol)
     const alike = others.filter(other => other[0] === name[0])
@@ -101,7 +113,7 @@ export function groups(): Question[] {
   const members = elements.filter(
     ({ number, group = 0 }) => number > 1 && number < 115 && group in families,
   )
-  return bySeed(members, 'groups').map(({ symbol, name, group = 0 }) => {
+  return commonFirst(members).map(({ symbol, name, group = 0 }) => {
     const family = families[group]!
     return question(symbol, {
       text: `To which family of elements does ${name.toLowerCase()} belong?`,

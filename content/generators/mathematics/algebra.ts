@@ -164,7 +164,7 @@ function derivative(
 ) {
   const [answer, ...slips] = pairs(factors, exponents).flatMap(([factor, exponent]) =>
     rests.map(rest => ({
-      text: `$${factor}${exponent === 1 ? 'x' : `x^{${exponent}}`}${rest}$`,
+      text: `$${factor}x^{${exponent}}${rest}$`,
       value: exponent * 10_000 + factor * 10 + rest.length,
     })),
   )
@@ -178,7 +178,7 @@ const either = <T>(right: T, larger: T, smaller: T, isLarger: boolean) => [
 ]
 
 export const derivatives = (): Levels => [
-  range(3, 12).map((n, index) =>
+  range(4, 13).map((n, index) =>
     derivative(
       `x^{${n}}`,
       either(n, n + 1, n - 1, index % 2 > 0),
