@@ -21,7 +21,12 @@ export const fuzz: Bench = async () => {
   const session = (name: string) => ({ session: `session of the ${name}`, address: name })
   const enter = async (name: string) => {
     const account = UserInfo.create({ account: name, password: 'p', email: 'a@example.org' })
-    const request = writeRequest('/', 'signUp', ['', account, false, appId])
+    const request = writeRequest('/', 'signUp', {
+      session: '',
+      user: account,
+      wasSignedIn: false,
+      appId,
+    })
     const reply = readReply('signUp', (await service.answer(request, session(name))).text)
     if ('exception' in reply) throw new Error(reply.exception.message)
     return reply.result!.id!
@@ -30,7 +35,10 @@ export const fuzz: Bench = async () => {
     const victim = await enter('victim')
     const attacker = await enter('attacker')
     const note = { id: '1', userId: victim, appId, cardId: '1', noteContent: secret }
-    await service.answer(writeRequest('/', 'saveNote', [Note.create(note)]), session('victim'))
+    await service.answer(
+      writeRequest('/', 'saveNote', { note: Note.create(note) }),
+      session('victim'),
+    )
 
     const calls = [...everyCall(attacker), ...everyCall(victim)]
     const seeds = calls.flatMap(({ name, request }) => (slow.has(name) ? [] : request))
@@ -41,7 +49,7 @@ export const fuzz: Bench = async () => {
       if (text.includes(secret)) throw new Error(`The secret came for ${request}`)
       outcomes[text.startsWith('//OK') ? 'done' : 'refused']++
     }
-    const get = writeRequest('/', 'getNoteFromServer', ['1', appId, victim])
+    const get = writeRequest('/', 'getNoteFromServer', { cardId: '1', appId, userId: victim })
     const { text } = await service.answer(get, session('victim'))
     if (!text.includes(secret)) throw new Error('The note of the victim has changed')
     console.log(`${requests} damaged requests: ${outcomes.done} done, ${outcomes.refused} refused`)

@@ -67,7 +67,7 @@ class Student {
     const answer = { userId: device.userId, topicId: '-100', appId, answerNum: 1 }
     const counted = [CardUserStatistic.create(answer)]
     try {
-      await device.send('updateCardUserStatistics', [counted], { [requestHeader]: request })
+      await device.call('updateCardUserStatistics', { counted }, { [requestHeader]: request })
     } catch (error) {
       // What fetch throws when nobody is there.
       if (error instanceof TypeError) return false
@@ -81,7 +81,12 @@ class Student {
   async check() {
     await this.tell()
     const { device, confirmed } = this
-    const found = await device.call('getCardUserStatistics', device.userId, '-100', appId, -1)
+    const found = await device.call('getCardUserStatistics', {
+      userId: device.userId,
+      topicId: '-100',
+      appId,
+      since: -1,
+    })
     const kept = found[0]?.answerNum
     if (kept !== confirmed) throw new Error(`${confirmed} answers were confirmed, ${kept} are kept`)
   }

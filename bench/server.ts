@@ -138,7 +138,10 @@ export const service: Bench = async () => {
   try {
     const saving = await measure(
       (learner, time) =>
-        call(writeRequest('/', 'updateCardProgress', [cardsOf(learner, 10, 0, time)]), learner),
+        call(
+          writeRequest('/', 'updateCardProgress', { records: cardsOf(learner, 10, 0, time) }),
+          learner,
+        ),
       (learner, time) => {
         const rows = cardsOf(learner, 10, 0, time).map(card => toRow(CardProgress, card))
         return route('/save', rows, learner)
@@ -147,7 +150,12 @@ export const service: Bench = async () => {
     const changes = await measure(
       learner =>
         call(
-          writeRequest('/', 'getCardsProgress', [undefined, String(learner), appId, 1]),
+          writeRequest('/', 'getCardsProgress', {
+            parentId: undefined,
+            userId: String(learner),
+            appId,
+            since: 1,
+          }),
           learner,
         ),
       learner => route('/changes', [String(learner), 1, appId], learner),

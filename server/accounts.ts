@@ -66,7 +66,7 @@ export function accounts({ store, tables }: Desk) {
 
   return {
     ...slow({
-      async signIn(caller, next = '', account = '', password = '') {
+      async signIn(caller, { session: next = '', account = '', password = '' }) {
         const session = nameOfSession(next)
         const name = account.trim().toLowerCase()
         const network = countAddress(caller)
@@ -81,8 +81,9 @@ export function accounts({ store, tables }: Desk) {
         return () => open(caller, found.id, session)
       },
 
-      async signUp(caller, next = '', { account, password, name, email }) {
+      async signUp(caller, { session: next = '', user }) {
         const session = nameOfSession(next)
+        const { account, password, name, email } = user
         if (!isUserName(account) || account.length < 6) return () => refusedUser(badName)
         if (!password || !isEmail(email) || name.length > 100) {
           throw new Refused('impossible', 'The new account needs a password and an e-mail address')
@@ -101,7 +102,7 @@ export function accounts({ store, tables }: Desk) {
         }
       },
 
-      async updateUserInfor(caller, user, fromEditor) {
+      async updateUserInfor(caller, { user, fromEditor }) {
         const before = caller.signedIn(user.id)
         const account = user.account || before.account
         const isRenamed = account.toLowerCase() !== before.account.toLowerCase()
@@ -130,14 +131,15 @@ export function accounts({ store, tables }: Desk) {
     }),
 
     ...reads({
-      getUserInfoForDevice: (caller, userId) => toUser(caller.signedIn(userId)),
+      getUserInfoForDevice: (caller, { userId }) => toUser(caller.signedIn(userId)),
     }),
 
     ...writes({
-      logOut(caller, _session, userId) {
+      logOut(caller, { userId }) {
         if (caller.account && caller.account.id === userId) end(caller.session)
       },
-      updateDeviceInfo(caller, { userId, deviceId, clientPlatform, appVersion, pushToken }) {
+      updateDeviceInfo(caller, { device }) {
+        const { userId, deviceId, clientPlatform, appVersion, pushToken } = device
         const values = [caller.session, caller.own(userId), deviceId, clientPlatform, appVersion]
         store.run('INSERT OR REPLACE INTO Device VALUES(?, ?, ?, ?, ?, ?)', ...values, pushToken)
       },

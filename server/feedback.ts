@@ -30,10 +30,10 @@ export function feedback({ store }: Desk) {
 
   return {
     ...reads({
-      getItemInfos: (_caller, itemIds) => itemIds.map(infoOf),
+      getItemInfos: (_caller, { itemIds }) => itemIds.map(infoOf),
     }),
     ...writes({
-      rate(caller, stars, itemId, userId) {
+      rate(caller, { stars, itemId, userId }) {
         if (stars < 1 || stars > mostStars) throw new Refused('impossible', 'That many stars')
         store.run(
           'INSERT OR REPLACE INTO Rating VALUES(?, ?, ?)',
@@ -45,10 +45,13 @@ export function feedback({ store }: Desk) {
       },
     }),
     ...once({
-      sendFeedback: (caller, userId, cardId, _app, title, text, email, name, _platform, app) =>
-        keep({ userId: caller.own(userId), cardId, title, text, email, name, app }),
-      sendFeedBackAboutApp(_caller, text, app, email) {
-        keep({ text, app, email })
+      sendFeedback: (caller, { userId, cardId, title, description, email, userName, appName }) =>
+        keep({
+          userId: caller.own(userId),
+          ...{ cardId, title, text: description, email, name: userName, app: appName },
+        }),
+      sendFeedBackAboutApp(_caller, { text, appName, email }) {
+        keep({ text, app: appName, email })
       },
     }),
   }

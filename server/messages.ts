@@ -46,7 +46,7 @@ export function messages({ store, rows }: Desk) {
   return {
     ...reads({
       /** What came since the newest message that the device has, and the next older page. */
-      getMessageByUser(caller, userId, cursor, newest, appId) {
+      getMessageByUser(caller, { userId, cursor, newest, appId }) {
         const own = caller.own(userId)
         const newer = cursor ? find(own, appId, 'sendTime > ? ORDER BY sendTime DESC', newest) : []
         const before = cursor ? Number(cursor) : Number.MAX_SAFE_INTEGER
@@ -61,22 +61,25 @@ export function messages({ store, rows }: Desk) {
     }),
 
     ...writes({
-      setMessageStatus(caller, ids, status) {
+      setMessageStatus(caller, { ids, status }) {
         const [isOne, values] = among('id', ids)
         const sql = `UPDATE Message SET status = ? WHERE receiverId = ? AND ${isOne}`
         store.run(sql, status, caller.signedIn().id, values)
       },
-      updateMessageChallenge(caller, objectId = '') {
+      updateMessageChallenge(caller, { coupleId = '' }) {
         const sql = 'UPDATE Message SET status = 1 WHERE receiverId = ? AND objectId = ?'
-        store.run(sql, caller.signedIn().id, objectId)
+        store.run(sql, caller.signedIn().id, coupleId)
       },
     }),
 
     ...once({
-      pushNotification(caller, senderId, receiverId, _text, content, objectId = '', appId) {
-        const sendTime = Date.now()
-        const message = { senderId, receiverId, content, objectId, appId, sendTime }
-        send(caller, MessageInfo.create({ ...message, kind: challengeKind }))
+      pushNotification(caller, { senderId, receiverId, payload, gameId = '', appId }) {
+        const message = MessageInfo.create({
+          ...{ senderId, receiverId, appId, content: payload, objectId: gameId },
+          kind: challengeKind,
+          sendTime: Date.now(),
+        })
+        send(caller, message)
         return 1
       },
     }),

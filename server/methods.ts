@@ -14,13 +14,13 @@ export interface Desk {
 }
 
 type Handlers = {
-  [K in MethodName]: (caller: Caller, ...args: ArgumentsOf<K>) => ResultOf<K>
+  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => ResultOf<K>
 }
 type SlowHandlers = {
-  [K in MethodName]: (caller: Caller, ...args: ArgumentsOf<K>) => Promise<() => ResultOf<K>>
+  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => Promise<() => ResultOf<K>>
 }
 
-type Run<T> = (caller: Caller, ...args: never[]) => T
+type Run<T> = (caller: Caller, args: never) => T
 export type Method =
   | { readonly way: 'read' | 'write' | 'once'; readonly run: Run<unknown> }
   | { readonly way: 'slow'; readonly run: Run<Promise<() => unknown>> }

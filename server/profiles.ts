@@ -26,38 +26,41 @@ export function profiles({ store, tables, rows }: Desk) {
 
   return {
     ...reads({
-      getUserSetting: (caller, userId, since) => rows.changed(caller, settings, userId, since)[0],
-      getNoteFromServer: (caller, cardId, appId, userId) =>
+      getUserSetting: (caller, { userId, since }) =>
+        rows.changed(caller, settings, userId, since)[0],
+      getNoteFromServer: (caller, { cardId, appId, userId }) =>
         notes.select(
           'userId = ? AND appId = ? AND cardId = ?',
           ...[caller.own(userId), appId ?? null, cardId ?? null],
         )[0],
-      getUserProfiles: (caller, userId, appId, since) =>
+      getUserProfiles: (caller, { userId, appId, since }) =>
         rows.changed(caller, profiles, userId, since).filter(profile => profile.topicId === appId),
-      getProfile: (_caller, userId = '', appId) => profileOf(userId, appId),
-      getFriendProfiles(caller, userId, friendIds, appId) {
+      getProfile: (_caller, { userId = '', appId }) => profileOf(userId, appId),
+      getFriendProfiles(caller, { userId, friendIds, appId }) {
         caller.own(userId)
         const [isFriend, ids] = among('userId', friendIds)
         const found = profiles.select(`topicId = ? AND ${isFriend}`, appId, ids)
         return found.flatMap(profile => shown(profile) ?? [])
       },
-      findProfiles(caller, userId, text = '') {
+      findProfiles(caller, { userId, search = '' }) {
         const own = caller.signedIn(userId).id
         const sql = `SELECT id FROM Account WHERE id <> ? AND status <> -1
           AND (instr(lower(name), lower(?)) OR account = ?) ORDER BY name LIMIT ${mostFound}`
-        return store.all<{ id: string }>(sql, own, text.trim(), text.trim()).flatMap(({ id }) => {
-          return profileOf(id, EditionConfig.appId) ?? []
-        })
+        return store
+          .all<{ id: string }>(sql, own, search.trim(), search.trim())
+          .flatMap(({ id }) => {
+            return profileOf(id, EditionConfig.appId) ?? []
+          })
       },
     }),
 
     ...writes({
-      updateUserSetting: (caller, records) => rows.save(caller, records),
-      saveNote: (caller, note) => rows.save(caller, [note]),
+      updateUserSetting: (caller, { records }) => rows.save(caller, records),
+      saveNote: (caller, { note }) => rows.save(caller, [note]),
     }),
 
     ...once({
-      updateProfiles: (caller, _userId, records) => rows.save(caller, records),
+      updateProfiles: (caller, { records }) => rows.save(caller, records),
     }),
   }
 }

@@ -22,15 +22,15 @@ export function progress({ store, tables, rows }: Desk) {
 
   return {
     ...reads({
-      getCardProgress: (caller, userId, appId, from, to) =>
+      getCardProgress: (caller, { userId, appId, from, to }) =>
         cardProgress.select(
           'userId = ? AND appId = ? AND reviewDate >= ? AND reviewDate < ?',
           ...[caller.own(userId), appId ?? null, from, to],
         ),
-      getCardsProgress: (caller, parentId, userId, appId, since) =>
+      getCardsProgress: (caller, { parentId, userId, appId, since }) =>
         rows.changed(caller, cardProgress, userId, since, { appId, parentId }),
-      getProgressOfCards(caller, userId, ids, appId) {
-        const [isOne, values] = among('cardId', ids)
+      getProgressOfCards(caller, { userId, cardIds, appId }) {
+        const [isOne, values] = among('cardId', cardIds)
         const own = caller.own(userId)
         return cardProgress.select(
           `userId = ? AND appId = ? AND ${isOne}`,
@@ -39,29 +39,30 @@ export function progress({ store, tables, rows }: Desk) {
           values,
         )
       },
-      getMyCardIdsData: (caller, userId, appId, since) =>
+      getMyCardIdsData: (caller, { userId, appId, since }) =>
         rows.changed(caller, boxes, userId, since, { appId }),
-      getCardDailies(caller, userId, appId, first, last) {
+      getCardDailies(caller, { userId, appId, firstDay, lastDay }) {
         caller.mark = store.mark()
         return dailies.select(
           'userId = ? AND appId = ? AND date BETWEEN ? AND ?',
-          ...[caller.own(userId), appId ?? null, first, last],
+          ...[caller.own(userId), appId ?? null, firstDay, lastDay],
         )
       },
-      getCardDaily(caller, id = '') {
+      getCardDaily(caller, { id = '' }) {
         const [userId] = id.split('_')
         return dailies.select('userId = ? AND id = ?', caller.own(userId), id)[0]
       },
-      getTopicsProgress: (caller, parentId, userId, appId, since) =>
+      getTopicsProgress: (caller, { parentId, userId, appId, since }) =>
         rows.changed(caller, topicProgress, userId, since, { appId, parentId }),
-      getTopicrogress(caller, ids) {
+      getTopicrogress(caller, { ids }) {
         const [isOne, values] = among('id', ids)
         return topicProgress.select(`userId = ? AND ${isOne}`, caller.signedIn().id, values)
       },
-      getTopicProgress: (caller, userId) => topicProgress.select('userId = ?', caller.own(userId)),
-      getTopicHistories: (caller, parentId, userId, since) =>
+      getTopicProgress: (caller, { userId }) =>
+        topicProgress.select('userId = ?', caller.own(userId)),
+      getTopicHistories: (caller, { parentId, userId, since }) =>
         rows.changed(caller, topicHistories, userId, since, { parentId }),
-      onloadNewUserDatas(caller, userId, appId, since) {
+      onloadNewUserDatas(caller, { userId, appId, since }) {
         const changes = new Map<number, (TopicProgress | CardProgress | MyCardData)[]>()
         changes.set(1, rows.changed(caller, topicProgress, userId, since.get(1), { appId }))
         changes.set(2, rows.changed(caller, cardProgress, userId, since.get(2), { appId }))
@@ -69,27 +70,27 @@ export function progress({ store, tables, rows }: Desk) {
         return changes
       },
       /** Today's record with the cards that are due by the end of the day, late ones too. */
-      updateTodayCards(caller, userId, appId, today, day) {
+      updateTodayCards(caller, { userId, appId, midnight, day }) {
         const own = caller.own(userId)
         const id = [own, appId, day].join('_')
         const daily =
           dailies.select('userId = ? AND id = ?', own, id)[0] ??
-          CardDaily.create({ id, userId: own, appId, date: today })
-        daily.cardNums = dueCards(own, appId, today + dayMs)
+          CardDaily.create({ id, userId: own, appId, date: midnight })
+        daily.cardNums = dueCards(own, appId, midnight + dayMs)
         return daily
       },
     }),
 
     ...once({
-      updateObjects: (caller, records) => rows.save(caller, records),
+      updateObjects: (caller, { records }) => rows.save(caller, records),
     }),
 
     ...writes({
-      updateCardProgress: (caller, records) => rows.save(caller, records),
-      updateMyCardData: (caller, records) => rows.save(caller, records),
-      updateTopicProgess: (caller, records) => rows.save(caller, records),
-      updateTopicHistory: (caller, records) => rows.save(caller, records),
-      updateCardDaily(caller, id = '', status) {
+      updateCardProgress: (caller, { records }) => rows.save(caller, records),
+      updateMyCardData: (caller, { records }) => rows.save(caller, records),
+      updateTopicProgess: (caller, { records }) => rows.save(caller, records),
+      updateTopicHistory: (caller, { records }) => rows.save(caller, records),
+      updateCardDaily(caller, { id = '', status }) {
         const sql = 'UPDATE CardDaily SET status = ?, mark = ? WHERE userId = ? AND id = ?'
         store.run(sql, status, store.nextMark(), caller.signedIn().id, id)
       },

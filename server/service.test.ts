@@ -99,12 +99,12 @@ test('an account is made once, and opened by its password alone', async () => {
   expect((await second.signUp(account.toUpperCase()))?.loginResult).toBe(1)
   expect((await second.signIn('nobody-here'))?.loginResult).toBe(2)
   expect((await second.signIn(account, 'guess'))?.loginResult).toBe(3)
-  await expect(second.call('getUserInfoForDevice', user?.id, appId)).rejects.toEqual(
+  await expect(second.call('getUserInfoForDevice', { userId: user?.id, appId })).rejects.toEqual(
     refusedFor('needsAccount'),
   )
   expect((await second.signIn(account))?.id).toBe(user?.id)
-  await second.call('logOut', second.session, second.userId)
-  await expect(second.call('getUserInfoForDevice', user?.id, appId)).rejects.toEqual(
+  await second.call('logOut', { session: second.session, userId: second.userId })
+  await expect(second.call('getUserInfoForDevice', { userId: user?.id, appId })).rejects.toEqual(
     refusedFor('needsAccount'),
   )
 })
@@ -114,15 +114,15 @@ test('a session that somebody read before opens nothing after signing in', async
   const device = new Device(server.address)
   const { session: read } = device
   await device.signUp(account)
-  const args = [device.userId, appId] as const
+  const args = { userId: device.userId, appId }
   for (const old of [read, device.session]) {
     if (old !== read) await device.signIn(account)
     const thief = Object.assign(new Device(server.address), { session: old })
-    await expect(thief.call('getUserInfoForDevice', ...args)).rejects.toEqual(
+    await expect(thief.call('getUserInfoForDevice', args)).rejects.toEqual(
       refusedFor('needsAccount'),
     )
   }
-  expect(await device.call('getUserInfoForDevice', ...args)).toMatchObject({ account })
+  expect(await device.call('getUserInfoForDevice', args)).toMatchObject({ account })
 })
 
 test('a password is tried a few times only, and nobody locks out others', async () => {
@@ -134,8 +134,8 @@ test('a password is tried a few times only, and nobody locks out others', async 
   expect(results.filter(({ status }) => status === 'rejected')).toHaveLength(2)
   await expect(thief.signIn(account)).rejects.toEqual(refusedFor('tooManyAttempts'))
   const elsewhere = { 'X-Forwarded-For': '203.0.113.7' }
-  const args = [owner.session, account, `of ${account}`, appId] as const
-  expect(await owner.send('signIn', [...args], elsewhere)).toMatchObject({ loginResult: 0 })
+  const args = { session: owner.session, account, password: `of ${account}`, appId }
+  expect(await owner.call('signIn', args, elsewhere)).toMatchObject({ loginResult: 0 })
 })
 
 test('the account can be changed, but not to a name that is taken', async () => {
@@ -145,7 +145,7 @@ test('the account can be changed, but not to a name that is taken', async () => 
   await newLearner(other)
   const { userId: id } = device
   const edit = (changes: Partial<UserInfo>) =>
-    device.call('updateUserInfor', UserInfo.create({ id, ...changes }), true)
+    device.call('updateUserInfor', { user: UserInfo.create({ id, ...changes }), fromEditor: true })
   expect(await edit({ name: 'Ann', password: 'new one' })).toBe(0)
   expect(await edit({ account: other, password: 'x' })).toBe(1)
   const second = new Device(server.address)
@@ -153,8 +153,8 @@ test('the account can be changed, but not to a name that is taken', async () => 
   expect(await second.signIn(account, 'new one')).toMatchObject({ name: 'Ann' })
 
   expect(await edit({ password: 'after a theft' })).toBe(0)
-  await device.call('getUserSetting', id, -1)
-  await expect(second.call('getUserInfoForDevice', id, appId)).rejects.toEqual(
+  await device.call('getUserSetting', { userId: id, since: -1 })
+  await expect(second.call('getUserInfoForDevice', { userId: id, appId })).rejects.toEqual(
     refusedFor('needsAccount'),
   )
 })
@@ -162,22 +162,34 @@ test('the account can be changed, but not to a name that is taken', async () => 
 test('what one device answered reaches the other, however late it was told', async () => {
   const { phone, laptop } = await newPair()
   const pull = (device: Device) =>
-    device.call('getCardsProgress', undefined, device.userId, appId, device.mark)
+    device.call('getCardsProgress', {
+      parentId: undefined,
+      userId: device.userId,
+      appId,
+      since: device.mark,
+    })
 
   const monday = Date.now() - 3 * 86_400_000
-  await laptop.call('updateCardProgress', [laptop.progress('1', { boxNum: 2 })])
+  await laptop.call('updateCardProgress', { records: [laptop.progress('1', { boxNum: 2 })] })
   expect(await pull(laptop)).toHaveLength(1)
-  await phone.call('updateCardProgress', [phone.progress('2', { lastUpdate: monday })])
+  await phone.call('updateCardProgress', { records: [phone.progress('2', { lastUpdate: monday })] })
   expect(await pull(laptop)).toMatchObject([{ cardId: '2', lastUpdate: monday }])
   expect(await pull(laptop)).toEqual([])
 
   // The later answer sets the box, whichever came first.
-  await phone.call('updateCardProgress', [
-    phone.progress('1', { boxNum: 4, lastUpdate: monday }),
-    phone.progress('3', { parentId: '30' }),
-  ])
+  await phone.call('updateCardProgress', {
+    records: [
+      phone.progress('1', { boxNum: 4, lastUpdate: monday }),
+      phone.progress('3', { parentId: '30' }),
+    ],
+  })
   const { mark } = phone
-  const ofTopic = await phone.call('getCardsProgress', '30', phone.userId, appId, -1)
+  const ofTopic = await phone.call('getCardsProgress', {
+    parentId: '30',
+    userId: phone.userId,
+    appId,
+    since: -1,
+  })
   expect(ofTopic).toMatchObject([{ cardId: '3' }])
   expect(phone.mark).toBe(mark)
   expect((await pull(phone)).map(({ cardId, boxNum }) => [cardId, boxNum])).toEqual([
@@ -190,10 +202,16 @@ test('what one device answered reaches the other, however late it was told', asy
 test('a device whose clock is ahead does not keep out later answers', async () => {
   const { phone, laptop } = await newPair()
   const nextYear = Date.now() + 365 * 86_400_000
-  await phone.call('updateCardProgress', [phone.progress('1', { lastUpdate: nextYear })])
+  await phone.call('updateCardProgress', {
+    records: [phone.progress('1', { lastUpdate: nextYear })],
+  })
   await new Promise(resolve => setTimeout(resolve, 5))
-  await laptop.call('updateCardProgress', [laptop.progress('1', { boxNum: 3 })])
-  const [progress] = await phone.call('getProgressOfCards', phone.userId, ['1'], appId)
+  await laptop.call('updateCardProgress', { records: [laptop.progress('1', { boxNum: 3 })] })
+  const [progress] = await phone.call('getProgressOfCards', {
+    userId: phone.userId,
+    cardIds: ['1'],
+    appId,
+  })
   expect(progress?.boxNum).toBe(3)
 })
 
@@ -208,15 +226,24 @@ test('marks that another device changed meanwhile have to be merged first', asyn
       cardBookmarks,
     })
   const push = (device: Device, cardIds: string[]) =>
-    device.send('updateMyCardData', [[boxes(device, cardIds)]], { [markHeader]: device.mark })
+    device.call(
+      'updateMyCardData',
+      { records: [boxes(device, cardIds)] },
+      { [markHeader]: device.mark },
+    )
   await push(phone, ['1'])
   await expect(push(laptop, ['2'])).rejects.toEqual(refusedFor('changedMeanwhile'))
-  const [known] = await laptop.call('getMyCardIdsData', laptop.userId, appId, laptop.mark)
+  const [known] = await laptop.call('getMyCardIdsData', {
+    userId: laptop.userId,
+    appId,
+    since: laptop.mark,
+  })
   await push(laptop, [...known!.cardBookmarks, '2'])
-  const changes = await phone.call(
-    'onloadNewUserDatas',
-    ...([phone.userId, appId, new Map([1, 2, 3].map(table => [table, phone.mark]))] as const),
-  )
+  const changes = await phone.call('onloadNewUserDatas', {
+    userId: phone.userId,
+    appId,
+    since: new Map([1, 2, 3].map(table => [table, phone.mark])),
+  })
   expect(changes.get(3)).toMatchObject([{ cardBookmarks: ['1', '2'] }])
   expect(changes.get(2)).toEqual([])
 })
@@ -233,33 +260,47 @@ test('a repeated request is answered again, and not done again', async () => {
       correctIds: new Map([['2', ['100', '101']]]),
     })
   const send = (id: string, answerNum: number) =>
-    device.send('updateCardUserStatistics', [[counted(answerNum)]], { [requestHeader]: id })
+    device.call(
+      'updateCardUserStatistics',
+      { counted: [counted(answerNum)] },
+      { [requestHeader]: id },
+    )
   await send('first', 3)
   await send('first', 3)
   await send('second', 4)
   await expect(send('second', 5)).rejects.toEqual(refusedFor('impossible'))
-  const [total] = await device.call('getCardUserStatistics', device.userId, undefined, appId, -1)
+  const [total] = await device.call('getCardUserStatistics', {
+    userId: device.userId,
+    topicId: undefined,
+    appId,
+    since: -1,
+  })
   expect(total).toMatchObject({ answerNum: 7, correctNum: 7 })
   expect(total?.correctIds.get('2')).toEqual(['100', '101'])
-  expect(await device.call('getCardStatistics', ['100'])).toMatchObject([{ corrects: 2 }])
+  expect(await device.call('getCardStatistics', { cardIds: ['100'] })).toMatchObject([
+    { corrects: 2 },
+  ])
 
   const card = Card.create({ frontText: 'one', parentId: '-100' })
-  const add = () => device.send('addNewCardServer', [card], { [requestHeader]: 'third' })
+  const add = () => device.call('addNewCardServer', { card }, { [requestHeader]: 'third' })
   expect(await add()).toEqual(await add())
 })
 
 test('learners keep settings, notes, profiles and days here', async () => {
   const { account, phone, laptop } = await newPair()
   const { userId } = phone
-  await phone.call('updateUserSetting', [UserSetting.create({ userId, numberQuestion: 25 })])
-  expect(await laptop.call('getUserSetting', userId, -1)).toMatchObject({ numberQuestion: 25 })
-  expect(await laptop.call('getUserSetting', userId, laptop.mark)).toBeUndefined()
+  await phone.call('updateUserSetting', {
+    records: [UserSetting.create({ userId, numberQuestion: 25 })],
+  })
+  expect(await laptop.call('getUserSetting', { userId, since: -1 })).toMatchObject({
+    numberQuestion: 25,
+  })
+  expect(await laptop.call('getUserSetting', { userId, since: laptop.mark })).toBeUndefined()
 
-  await phone.call(
-    'saveNote',
-    Note.create({ id: '9', userId, appId, cardId: '1', noteContent: 'x' }),
-  )
-  expect(await laptop.call('getNoteFromServer', '1', appId, userId)).toMatchObject({
+  await phone.call('saveNote', {
+    note: Note.create({ id: '9', userId, appId, cardId: '1', noteContent: 'x' }),
+  })
+  expect(await laptop.call('getNoteFromServer', { cardId: '1', appId, userId })).toMatchObject({
     noteContent: 'x',
   })
 
@@ -270,9 +311,9 @@ test('learners keep settings, notes, profiles and days here', async () => {
     experience: 9,
     userName: 'The administrator',
   })
-  await phone.call('updateProfiles', userId, [profile])
+  await phone.call('updateProfiles', { userId, records: [profile] })
   const stranger = await newLearner()
-  expect(await stranger.call('getProfile', userId, appId)).toMatchObject({
+  expect(await stranger.call('getProfile', { userId, appId })).toMatchObject({
     experience: 9,
     userName: account,
   })
@@ -280,8 +321,13 @@ test('learners keep settings, notes, profiles and days here', async () => {
   const today = new Date().setHours(0, 0, 0, 0)
   const dates = [today - 86_400_000, today, today + 86_400_000, -1]
   const due = dates.map((reviewDate, card) => phone.progress(String(card), { reviewDate }))
-  await phone.call('updateCardProgress', due)
-  const day = await phone.call('updateTodayCards', userId, appId, today, '01/02/2026')
+  await phone.call('updateCardProgress', { records: due })
+  const day = await phone.call('updateTodayCards', {
+    userId,
+    appId,
+    midnight: today,
+    day: '01/02/2026',
+  })
   expect(day).toMatchObject({ id: `${userId}_${appId}_01/02/2026`, cardNums: 2 })
 })
 
@@ -293,27 +339,37 @@ test('messages come page by page, newer ones with them, and none twice', async (
       ...{ senderId: sender.userId, receiverId: receiver.userId, appId, content, sendTime },
     })
   const sent = Array.from({ length: 12 }, (_, index) => message(index + 1))
-  await sender.call('updateObjects', sent)
-  await sender.call('updateObjects', sent)
+  await sender.call('updateObjects', { records: sent })
+  await sender.call('updateObjects', { records: sent })
   const page = (cursor: string | undefined, newest: number) =>
-    receiver.call('getMessageByUser', receiver.userId, cursor, newest, appId)
+    receiver.call('getMessageByUser', { userId: receiver.userId, cursor, newest, appId })
   const first = await page(undefined, -1)
   const newest = (first!.results[0] as MessageInfo).sendTime
   expect(first?.results).toHaveLength(10)
-  await sender.call('updateObjects', [message(13)])
+  await sender.call('updateObjects', { records: [message(13)] })
   const second = await page(first?.cursor, newest)
   expect(second?.results).toHaveLength(3)
   const { id } = second!.results[0] as MessageInfo
-  await receiver.call('setMessageStatus', [id!], 2)
+  await receiver.call('setMessageStatus', { ids: [id!], status: 2 })
   expect((await page(undefined, -1))?.results[0]).toMatchObject({ id, status: 2 })
 })
 
 test('everybody gets the content that is newer than theirs', async () => {
   const guest = new Device(server.address)
-  expect(await guest.call('getTopics', undefined, appId, -1)).toMatchObject([contentTopic])
-  expect(await guest.call('getTopics', undefined, appId, 1000)).toEqual([])
-  expect(await guest.call('getCards', contentTopic.id, 999, 0)).toMatchObject([contentCard])
-  const cards = await guest.call('getSpecificCardsById', [contentCard.id], [contentCard.id], 1000)
+  expect(
+    await guest.call('getTopics', { ownerId: undefined, parentId: appId, since: -1 }),
+  ).toMatchObject([contentTopic])
+  expect(
+    await guest.call('getTopics', { ownerId: undefined, parentId: appId, since: 1000 }),
+  ).toEqual([])
+  expect(
+    await guest.call('getCards', { parentId: contentTopic.id, since: 999, limit: 0 }),
+  ).toMatchObject([contentCard])
+  const cards = await guest.call('getSpecificCardsById', {
+    ids: [contentCard.id],
+    missingIds: [contentCard.id],
+    since: 1000,
+  })
   expect(cards.get(contentCard.id)).toMatchObject(contentCard)
 })
 
@@ -327,29 +383,47 @@ test('a learner writes a topic, and everybody reads it once an administrator has
     appId,
     status: 3,
   })
-  const topic = await author.call('updateTopic', draft, Card.create({ frontText: 'I got up.' }))
+  const topic = await author.call('updateTopic', {
+    topic: draft,
+    card: Card.create({ frontText: 'I got up.' }),
+  })
   expect(topic).toMatchObject({ userId: author.userId, totalCardNum: 1 })
   expect(topic?.cards).toMatchObject([{ frontText: 'I got up.' }])
-  expect(await reader.call('getCards', topic?.id, -1, -1)).toEqual([])
+  expect(await reader.call('getCards', { parentId: topic?.id, since: -1, limit: -1 })).toEqual([])
   const id = topic!.id!
   const list = CardData.create({ id, cardIds: [] })
-  await expect(reader.call('updateObjects', [list])).rejects.toEqual(refusedFor('notAllowed'))
+  await expect(reader.call('updateObjects', { records: [list] })).rejects.toEqual(
+    refusedFor('notAllowed'),
+  )
   const withOwnId = Topic.create({ id: contentTopic.id, name: 'In place of the rivers' })
-  await expect(reader.call('updateObjects', [withOwnId])).rejects.toEqual(refusedFor('impossible'))
+  await expect(reader.call('updateObjects', { records: [withOwnId] })).rejects.toEqual(
+    refusedFor('impossible'),
+  )
 
-  const waiting = await admin.call('getTopicsWaitingStatus', '-300', appId, '70', -1)
+  const waiting = await admin.call('getTopicsWaitingStatus', {
+    folderId: '-300',
+    appId,
+    openedId: '70',
+    before: -1,
+  })
   expect(waiting).toMatchObject([{ id }])
   const approved = { ...waiting[0]!, parentId: '70', status: 1 }
-  expect(await author.call('approveTopic', author.userId, approved)).toBe(-1)
-  expect(await admin.call('approveTopic', admin.userId, approved)).toBe(1)
-  expect(await admin.call('approveTopic', admin.userId, approved)).toBe(0)
+  expect(await author.call('approveTopic', { userId: author.userId, topic: approved })).toBe(-1)
+  expect(await admin.call('approveTopic', { userId: admin.userId, topic: approved })).toBe(1)
+  expect(await admin.call('approveTopic', { userId: admin.userId, topic: approved })).toBe(0)
 
-  const [published] = await reader.call('getTopics', undefined, '70', -1)
+  const [published] = await reader.call('getTopics', {
+    ownerId: undefined,
+    parentId: '70',
+    since: -1,
+  })
   expect(published).toMatchObject({ id, name: 'My day' })
   expect(published?.cardDatas.get(id)?.cardIds).toHaveLength(1)
-  expect(await reader.call('getCards', id, -1, -1)).toHaveLength(1)
+  expect(await reader.call('getCards', { parentId: id, since: -1, limit: -1 })).toHaveLength(1)
   const added = Card.create({ parentId: id, frontText: 'not approved' })
-  await expect(author.call('addNewCardServer', added)).rejects.toEqual(refusedFor('notAllowed'))
+  await expect(author.call('addNewCardServer', { card: added })).rejects.toEqual(
+    refusedFor('notAllowed'),
+  )
 })
 
 test('nobody gets or changes what belongs to somebody else', async () => {
@@ -358,50 +432,59 @@ test('nobody gets or changes what belongs to somebody else', async () => {
     await newLearner(),
     new Device(server.address),
   ]
-  await owner.call('updateCardProgress', [owner.progress('1')])
+  await owner.call('updateCardProgress', { records: [owner.progress('1')] })
   const { userId } = owner
   const calls: { [K in MethodName]?: ArgumentsOf<K> } = {
-    getCardsProgress: [undefined, userId, appId, -1],
-    getUserSetting: [userId, -1],
-    getUserInfoForDevice: [userId, appId],
-    getTopics: [userId, undefined, -1],
-    getTopicProgress: [userId],
-    getMessageByUser: [userId, undefined, -1, appId],
-    getCardDaily: [`${userId}_${appId}_01/01/2026`],
-    updateCardProgress: [[owner.progress('1', { boxNum: 5 })]],
-    updateUserInfor: [UserInfo.create({ id: userId, name: 'mine' }), true],
-    updateProfiles: [userId, [Profile.create({ id: 'x', userId })]],
+    getCardsProgress: { parentId: undefined, userId, appId, since: -1 },
+    getUserSetting: { userId, since: -1 },
+    getUserInfoForDevice: { userId, appId },
+    getTopics: { ownerId: userId, parentId: undefined, since: -1 },
+    getTopicProgress: { userId },
+    getMessageByUser: { userId, cursor: undefined, newest: -1, appId },
+    getCardDaily: { id: `${userId}_${appId}_01/01/2026` },
+    updateCardProgress: { records: [owner.progress('1', { boxNum: 5 })] },
+    updateUserInfor: { user: UserInfo.create({ id: userId, name: 'mine' }), fromEditor: true },
+    updateProfiles: { userId, records: [Profile.create({ id: 'x', userId })] },
   }
   for (const device of [stranger, guest]) {
     for (const [name, args] of Object.entries(calls)) {
-      await expect(device.send(name as 'getCard', args as never), name).rejects.toMatchObject({
+      await expect(device.call(name as 'getCard', args as never), name).rejects.toMatchObject({
         code: expect.toSatisfy(code => code === 401 || code === 403),
       })
     }
   }
   // The id of a row may be chosen freely; it is still another row.
-  await stranger.call('updateCardProgress', [
-    { ...stranger.progress('1', { boxNum: 5 }), id: owner.progress('1').id },
-  ])
-  const kept = await owner.call('getCardsProgress', undefined, userId, appId, -1)
+  await stranger.call('updateCardProgress', {
+    records: [{ ...stranger.progress('1', { boxNum: 5 }), id: owner.progress('1').id }],
+  })
+  const kept = await owner.call('getCardsProgress', {
+    parentId: undefined,
+    userId,
+    appId,
+    since: -1,
+  })
   expect(kept).toMatchObject([{ boxNum: 1, userId }])
 
-  expect(await guest.call('getMyCardIdsData', guest.id, appId, -1)).toEqual([])
-  await expect(stranger.call('getMyCardIdsData', guest.id, appId, -1)).rejects.toEqual(
-    refusedFor('notAllowed'),
-  )
+  expect(await guest.call('getMyCardIdsData', { userId: guest.id, appId, since: -1 })).toEqual([])
+  await expect(
+    stranger.call('getMyCardIdsData', { userId: guest.id, appId, since: -1 }),
+  ).rejects.toEqual(refusedFor('notAllowed'))
 })
 
 test('a locked account can do nothing but hear of it and log out', async () => {
   const device = await newLearner()
   change(device.userId, 'status = -1')
-  await expect(device.call('getTopics', undefined, appId, -1)).rejects.toEqual(refusedFor('locked'))
-  expect(await device.call('getUserInfoForDevice', device.userId, appId)).toMatchObject({
-    status: -1,
-    email: '',
-  })
-  await device.call('logOut', device.session, device.userId)
-  await device.call('getTopics', undefined, appId, -1)
+  await expect(
+    device.call('getTopics', { ownerId: undefined, parentId: appId, since: -1 }),
+  ).rejects.toEqual(refusedFor('locked'))
+  expect(await device.call('getUserInfoForDevice', { userId: device.userId, appId })).toMatchObject(
+    {
+      status: -1,
+      email: '',
+    },
+  )
+  await device.call('logOut', { session: device.session, userId: device.userId })
+  await device.call('getTopics', { ownerId: undefined, parentId: appId, since: -1 })
 })
 
 test('no method fails, whoever calls it', async () => {
@@ -418,7 +501,7 @@ test('no method fails, whoever calls it', async () => {
 
 test('bad requests are refused in the form that the app reads', async () => {
   const device = await newLearner()
-  const good = writeRequest('/', 'getCard', ['1'])
+  const good = writeRequest('/', 'getCard', { id: '1' })
   const injection = "1' OR '1'='1'; DROP TABLE Account; --"
   const requests: [string, RequestInit['headers'], unknown][] = [
     ['', {}, 400],
@@ -429,8 +512,12 @@ test('bad requests are refused in the form that the app reads', async () => {
     [good.replace('getCard', 'dropEverything'), {}, 'version'],
     [good.replace('getCard', 'toString'), {}, 'version'],
     [good.replace('3AE2F33E0901FDBC13CD88E85AAA05F2', 'other'), {}, 'version'],
-    [writeRequest('/', 'getNoteFromServer', ['1', '2', injection]), {}, undefined],
-    [writeRequest('/', 'getConversations', ['x']), {}, 501],
+    [
+      writeRequest('/', 'getNoteFromServer', { cardId: '1', appId: '2', userId: injection }),
+      {},
+      undefined,
+    ],
+    [writeRequest('/', 'getConversations', { userId: 'x' }), {}, 501],
   ]
   for (const [body, headers, expected] of requests) {
     const response = await device.post(body, headers as object)
@@ -445,6 +532,8 @@ test('bad requests are refused in the form that the app reads', async () => {
     }
     expect(outcome, body.slice(0, 200)).toBe(expected)
   }
-  expect(await device.call('findProfiles', device.userId, injection)).toEqual([])
-  expect(await device.call('getUserInfoForDevice', device.userId, appId)).toBeDefined()
+  expect(await device.call('findProfiles', { userId: device.userId, search: injection })).toEqual(
+    [],
+  )
+  expect(await device.call('getUserInfoForDevice', { userId: device.userId, appId })).toBeDefined()
 })

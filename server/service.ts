@@ -83,19 +83,19 @@ export class Service {
     const { store } = this
     const { name, args } = request
     const method = this.methods[name]
-    const given = args as unknown as never[]
+    const given = args as never
     const reply = (result: unknown) => writeReply(name, result as never)
     switch (method.way) {
       case 'read':
-        return reply(method.run(caller, ...given))
+        return reply(method.run(caller, given))
       case 'write':
-        return reply(store.write(() => method.run(caller, ...given)))
+        return reply(store.write(() => method.run(caller, given)))
       case 'once':
-        return this.doOnce(caller, request, () => reply(method.run(caller, ...given)))
+        return this.doOnce(caller, request, () => reply(method.run(caller, given)))
       case 'slow': {
         const earlier = this.earlierReply(caller, request)
         if (earlier !== undefined) return earlier
-        const finish = await method.run(caller, ...given)
+        const finish = await method.run(caller, given)
         return this.doOnce(caller, request, () => reply(finish()))
       }
     }

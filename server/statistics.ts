@@ -47,8 +47,8 @@ export function statistics({ store, tables, rows }: Desk) {
 
   return {
     ...reads({
-      getCardStatistics: (_caller, ids) => cardStatistics.select(...among('id', ids)),
-      getCardUserStatistics(caller, userId, topicId, appId, since) {
+      getCardStatistics: (_caller, { cardIds }) => cardStatistics.select(...among('id', cardIds)),
+      getCardUserStatistics(caller, { userId, topicId, appId, since }) {
         const [condition, ...values] = aboutTopic(topicId)
         if (topicId === undefined) caller.mark = store.mark()
         return statistics.select(
@@ -56,11 +56,11 @@ export function statistics({ store, tables, rows }: Desk) {
           ...[caller.own(userId), appId ?? null, since ?? -1, ...values],
         )
       },
-      getScoreData: (caller, userId, appId) =>
+      getScoreData: (caller, { userId, appId }) =>
         scores.select('userId = ? AND appId = ?', caller.own(userId), appId ?? null)[0],
-      getScoreHistories: (caller, userId, parentId, since) =>
+      getScoreHistories: (caller, { userId, parentId, since }) =>
         rows.changed(caller, scoreHistories, userId, since, { parentId }),
-      getScoreHistoriesOfTopics(caller, userId, parentIds, since) {
+      getScoreHistoriesOfTopics(caller, { userId, parentIds, since }) {
         const own = caller.own(userId)
         const changed = (parentId: Id) =>
           scoreHistories.select(
@@ -69,12 +69,12 @@ export function statistics({ store, tables, rows }: Desk) {
           )
         return new Map(parentIds.map(parentId => [parentId, changed(parentId)]))
       },
-      getAppScoreHistories: (caller, userId, appId, since) =>
+      getAppScoreHistories: (caller, { userId, appId, since }) =>
         rows.changed(caller, scoreHistories, userId, since, { appId }),
     }),
 
     ...once({
-      updateCardUserStatistics(caller, counted) {
+      updateCardUserStatistics(caller, { counted }) {
         // Several games may have counted the same topic, and each count needs a later mark.
         for (const each of counted) {
           add(caller.signedIn(each.userId ?? '').id, each, store.nextMark())

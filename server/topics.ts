@@ -144,15 +144,15 @@ export function topics({ store, tables, rows, content }: Desk) {
 
   return {
     ...reads({
-      getTopics: (caller, owner, parentId, since) =>
-        owner
-          ? withLists(rows.changed(caller, topics, owner, since, { parentId }))
+      getTopics: (caller, { ownerId, parentId, since }) =>
+        ownerId
+          ? withLists(rows.changed(caller, topics, ownerId, since, { parentId }))
           : findTopics(caller, since, ['parentId = ?', parentId ?? null]),
-      getListedTopics: (caller, ids) => findTopics(caller, undefined, among('id', ids)),
-      getTopicByIds: (caller, ids) => findTopics(caller, undefined, among('id', ids)),
-      getTopicsOfParents: (caller, parentIds, since) =>
+      getListedTopics: (caller, { ids }) => findTopics(caller, undefined, among('id', ids)),
+      getTopicByIds: (caller, { ids }) => findTopics(caller, undefined, among('id', ids)),
+      getTopicsOfParents: (caller, { parentIds, since }) =>
         new Map(parentIds.map(id => [id, findTopics(caller, since.get(id), ['parentId = ?', id])])),
-      getTopicsWaitingStatus(caller, folderId, appId, openedId, before) {
+      getTopicsWaitingStatus(caller, { folderId, appId, openedId, before }) {
         const condition = `status = ${waiting} AND appId = ? AND lastUpdate < ?
           AND (parentId = ? OR importedId IN (?, ?)) AND (userId = ? OR ?)
           ORDER BY lastUpdate DESC LIMIT 10`
@@ -161,27 +161,27 @@ export function topics({ store, tables, rows, content }: Desk) {
         const who = [caller.account?.id ?? null, Number(caller.isAdmin)]
         return withLists(topics.select(condition, appId ?? null, time, ...folders, ...who))
       },
-      getCards: (caller, parentId, since, limit) => cardsOf(caller, parentId, since, limit),
-      getCardsOfParents: (caller, parentIds, since, limit) =>
+      getCards: (caller, { parentId, since, limit }) => cardsOf(caller, parentId, since, limit),
+      getCardsOfParents: (caller, { parentIds, since, limit }) =>
         new Map(parentIds.map(id => [id, cardsOf(caller, id, since.get(id), limit)])),
-      getSpecificCardsById(caller, ids, missingIds, since) {
+      getSpecificCardsById(caller, { ids, missingIds, since }) {
         const missing = findCards(caller, undefined, among('id', missingIds))
         const changed = findCards(caller, since, among('id', ids))
         return new Map([...changed, ...missing].map(card => [card.id!, card]))
       },
-      getCard: (caller, id) => findCards(caller, undefined, ['id = ?', id ?? null])[0],
-      getCardIdsData: (caller, ids) => [
-        ...content.select(CardData, ...among('id', ids)),
-        ...findTopics(caller, undefined, among('id', ids)).flatMap(({ cardDatas }) => [
+      getCard: (caller, { id }) => findCards(caller, undefined, ['id = ?', id ?? null])[0],
+      getCardIdsData: (caller, { topicIds }) => [
+        ...content.select(CardData, ...among('id', topicIds)),
+        ...findTopics(caller, undefined, among('id', topicIds)).flatMap(({ cardDatas }) => [
           ...cardDatas.values(),
         ]),
       ],
       /** No topic has a video yet. */
-      mapVideoForTopic: (_caller, ids) => new Map(ids.map(id => [id, undefined])),
+      mapVideoForTopic: (_caller, { topicIds }) => new Map(topicIds.map(id => [id, undefined])),
     }),
 
     ...writes({
-      approveTopic(caller, userId, topic) {
+      approveTopic(caller, { userId, topic }) {
         caller.signedIn(userId)
         if (!caller.isAdmin) return -1
         const [before] = topics.select(`id = ? AND status = ${waiting}`, topic.id ?? null)
@@ -195,9 +195,9 @@ export function topics({ store, tables, rows, content }: Desk) {
     }),
 
     ...once({
-      addNewTopicServer: (caller, topic) => stored(caller, addTopic(caller, topic)),
+      addNewTopicServer: (caller, { topic }) => stored(caller, addTopic(caller, topic)),
       /** A text that a learner wrote: the topic has its title, and the first card the text. */
-      updateTopic(caller, topic, card) {
+      updateTopic(caller, { topic, card }) {
         const id = topic.id ?? addTopic(caller, topic)
         const own = { ...card, parentId: id }
         if (card.id) save.cards(caller, [{ ...own, lastUpdate: undefined }])
@@ -208,9 +208,9 @@ export function topics({ store, tables, rows, content }: Desk) {
         save.topics(caller, [{ ...topic, id, totalCardNum, lastUpdate: undefined }])
         return stored(caller, id)
       },
-      addNewCardServer: (caller, card) => addCard(caller, card),
-      addNewCardServers: (caller, added) =>
-        new Map([...added].map(([id, card]) => [id, addCard(caller, card)])),
+      addNewCardServer: (caller, { card }) => addCard(caller, card),
+      addNewCardServers: (caller, { cards }) =>
+        new Map([...cards].map(([id, card]) => [id, addCard(caller, card)])),
     }),
   }
 }

@@ -8,9 +8,9 @@ import { appId } from './device'
 /** A request of every method, with plain values that name this user. */
 export const everyCall = (userId: string) =>
   (Object.entries(methods) as [MethodName, Method][]).map(([name, { parameters }]) => {
-    const chosen = parameters.filter(parameter => !('always' in parameter))
-    const args = chosen.map(parameter => valueFor(parameter, userId))
-    return { name, request: writeRequest('/', name, args as never) }
+    const entries = Object.entries(parameters)
+    const args = entries.map(([parameter, field]) => [parameter, valueFor(field, userId)])
+    return { name, request: writeRequest('/', name, Object.fromEntries(args)) }
   })
 
 function valueFor(field: Field, userId: string): unknown {

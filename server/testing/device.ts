@@ -33,13 +33,14 @@ export class Device {
 
   async signUp(account: string) {
     const user = UserInfo.create({ account, password: `of ${account}`, email: 'a@example.org' })
-    const next = newUuid()
-    return this.enter(await this.call('signUp', next, user, false, appId), next)
+    const session = newUuid()
+    const args = { session, user, wasSignedIn: false, appId }
+    return this.enter(await this.call('signUp', args), session)
   }
 
   async signIn(account: string, password = `of ${account}`) {
-    const next = newUuid()
-    return this.enter(await this.call('signIn', next, account, password, appId), next)
+    const session = newUuid()
+    return this.enter(await this.call('signIn', { session, account, password, appId }), session)
   }
 
   private enter(user: UserInfo | undefined, session: string) {
@@ -47,11 +48,7 @@ export class Device {
     return user
   }
 
-  call<K extends MethodName>(name: K, ...args: ArgumentsOf<K>) {
-    return this.send(name, args)
-  }
-
-  async send<K extends MethodName>(name: K, args: ArgumentsOf<K>, headers = {}) {
+  async call<K extends MethodName>(name: K, args: ArgumentsOf<K>, headers = {}) {
     const response = await this.post(writeRequest(`${this.address}/`, name, args), headers)
     const reply = readReply(name, await response.text())
     if ('exception' in reply) throw new CallFailed(reply.exception.code, reply.exception.message)

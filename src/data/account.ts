@@ -21,10 +21,9 @@ import { laterThan } from '../model/merge'
 import { DeviceInfo, Profile, UserInfo } from '../model/records'
 import { refusals } from '../model/refusals'
 import { newUuid } from '../model/uuid'
-import { type CallFailure, call, connect, send } from '../remote'
+import { ask, type CallFailure, call, connect } from '../remote'
 import { connection } from '../remote/connection'
 import { text } from '../texts'
-import { ask } from './ask'
 import { databases } from './databases'
 import { endSessions, keepingSession, leaveSession, sessionId } from './device-session'
 import { loadFriends } from './friends'
@@ -53,7 +52,12 @@ export async function signIn(account: string, password: string): Promise<boolean
   const name = account.trim().toLowerCase()
   try {
     const next = newUuid()
-    const user = await call.signIn(next, name, passwordValue(name, password), appId())
+    const user = await call('signIn', {
+      session: next,
+      account: name,
+      password: passwordValue(name, password),
+      appId: appId(),
+    })
     if (!(await accept(user, next))) return false
   } catch (error) {
     return failed(error, text('loginFailed', '1'))
@@ -93,9 +97,8 @@ export async function signUp(form: Registration): Promise<boolean> {
   })
   try {
     const { request, next } = attemptOf(JSON.stringify(user))
-    const args = [next, user, before.loggedIn, appId()] as const
-    const { result } = await send('signUp', [...args], { request })
-    if (!(await accept(result, next))) return false
+    const args = { session: next, user, wasSignedIn: before.loggedIn, appId: appId() }
+    if (!(await accept(await call('signUp', args, { request }), next))) return false
   } catch (error) {
     return failed(error, text('registerFailed', '1'))
   }
@@ -139,7 +142,7 @@ export async function updateAccount({ name, account, password }: AccountChanges)
     if (account) changes.account = account.toLowerCase()
     if (password) changes.password = passwordValue(account || own.user.account, password)
     try {
-      const code = await call.updateUserInfor(changes, true)
+      const code = await call('updateUserInfor', { user: changes, fromEditor: true })
       if (code !== 0) return refuse(reasonOf(code))
     } catch (error) {
       return failed(error, text('errorOccurred'))
@@ -212,7 +215,7 @@ async function meetService(): Promise<void> {
   const own = session()
   const data = learner()
   try {
-    const { result: user } = await ask('getUserInfoForDevice', [userId(), appId()])
+    const { result: user } = await ask('getUserInfoForDevice', { userId: userId(), appId: appId() })
     if (own.signal.aborted) return
     if (user?.status === -1) return lockOut()
     if (user) {
@@ -243,7 +246,7 @@ async function tellDevice() {
     pushToken: parked.pushToken,
     userId: userId(),
   })
-  await ask('updateDeviceInfo', [info]).catch(console.warn)
+  await ask('updateDeviceInfo', { device: info }).catch(console.warn)
 }
 
 let lastAttempt = { form: '', request: '', next: '' }

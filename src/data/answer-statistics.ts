@@ -16,8 +16,8 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     super(owner, {
       type: CardUserStatistic,
       fetch: ({ ask, userId, appId }, since) =>
-        ask('getCardUserStatistics', [userId, undefined, appId, since]),
-      push: ({ ask }, records) => ask('updateCardUserStatistics', [records]),
+        ask('getCardUserStatistics', { userId, topicId: undefined, appId, since }),
+      push: ({ ask }, counted, asking) => ask('updateCardUserStatistics', { counted }, asking),
       staysHere: ({ topicId }) => isValidDate(topicId),
     })
   }
@@ -88,7 +88,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
 
   private async sendCounts(request: string, notes: readonly Waiting[]) {
     this.owner.signal.throwIfAborted()
-    await this.owner.ask('updateCardUserStatistics', [notes.map(countOf)], { request })
+    await this.subject.push(this.owner, notes.map(countOf), { request })
     await this.database.write(this.settling(notes))
   }
 }

@@ -34,8 +34,8 @@ export class BoxTable extends SyncedTable<MyCardData> {
   ) {
     super(owner, {
       type: MyCardData,
-      fetch: ({ ask, userId, appId }, since) => ask('getMyCardIdsData', [userId, appId, since]),
-      push: ({ ask }, records, asking) => ask('updateMyCardData', [records], asking),
+      fetch: ({ ask, userId, appId }, since) => ask('getMyCardIdsData', { userId, appId, since }),
+      push: ({ ask }, records, asking) => ask('updateMyCardData', { records }, asking),
       addsUp: true,
       staysHere: ({ parentId }) => isValidDate(parentId),
     })

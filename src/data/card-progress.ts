@@ -15,8 +15,8 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     super(owner, {
       type: CardProgress,
       fetch: ({ ask, userId, appId }, since) =>
-        ask('getCardsProgress', ['-1', userId, appId, since]),
-      push: ({ ask }, records) => ask('updateCardProgress', [records]),
+        ask('getCardsProgress', { parentId: '-1', userId, appId, since }),
+      push: ({ ask }, records) => ask('updateCardProgress', { records }),
       staysHere: ({ cardId }) => isValidDate(cardId),
     })
   }

@@ -1,8 +1,8 @@
 import { network } from '../device/network'
 import type { Id } from '../model/fields'
 import { CardStatistic } from '../model/records'
+import { ask } from '../remote'
 import { among } from '../storage/store'
-import { ask } from './ask'
 import { databases } from './databases'
 
 /** Whom the service was asked about in this run; these numbers belong to all learners. */
@@ -14,7 +14,7 @@ export async function loadCardStatistics(cardIds: readonly Id[]): Promise<Map<Id
   const unasked = cardIds.filter(id => !asked.has(id))
   if (unasked.length && network.isOnline) {
     try {
-      const { result } = await ask('getCardStatistics', [unasked])
+      const { result } = await ask('getCardStatistics', { cardIds: unasked })
       for (const id of unasked) asked.add(id)
       await store.save(result)
     } catch (error) {

@@ -5,7 +5,7 @@ import { Day } from '../model/day'
 import { AppConstants, botAccounts, EditionConfig } from '../model/edition'
 import { randomBetween } from '../model/random'
 import { type ChallengeGame, SystemLog } from '../model/records'
-import { ask } from './ask'
+import { ask } from '../remote'
 
 /** Tells all other players of a new challenge; a built-in opponent answers by a notice on this device. */
 export async function announceChallenge(game: ChallengeGame, senderId: string): Promise<void> {
@@ -32,7 +32,7 @@ export async function announceChallenge(game: ChallengeGame, senderId: string): 
       userName: name,
     }),
   )
-  if (logs.length) await ask('updateObjects', [logs]).catch(console.warn)
+  if (logs.length) await ask('updateObjects', { records: logs }).catch(console.warn)
 }
 
 export const announceCompletion = (senderId: string, to: string, name: string, coupleId: string) =>
@@ -69,6 +69,13 @@ const isAwaited = (player: string) =>
 
 function push(senderId: string, target: string, message: string, type: PushType, gameId: string) {
   const payload = JSON.stringify({ target, type, gameId, message, app_id: Number(appId()) })
-  const sent = ask('pushNotification', [senderId, target, message, payload, gameId, appId()])
+  const sent = ask('pushNotification', {
+    senderId,
+    receiverId: target,
+    message,
+    payload,
+    gameId,
+    appId: appId(),
+  })
   return sent.catch(console.warn)
 }

@@ -19,7 +19,7 @@ export class DayTable extends SummedTable<CardDaily> {
   ) {
     super(owner, {
       type: CardDaily,
-      push: ({ ask }, records, asking) => ask('updateObjects', [records], asking),
+      push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
       addsUp: true,
     })
   }
@@ -85,7 +85,12 @@ export class DayTable extends SummedTable<CardDaily> {
 
   private async fetch(first: number, last: number) {
     const { ask, appId, userId } = this.owner
-    const { result, mark } = await ask('getCardDailies', [userId, appId, first, last])
+    const { result, mark } = await ask('getCardDailies', {
+      userId,
+      appId,
+      firstDay: first,
+      lastDay: last,
+    })
     return this.take(result, mark)
   }
 

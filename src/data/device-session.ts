@@ -2,7 +2,7 @@ import { isLoggedIn, userId } from '../core/session'
 import { preferences } from '../device/preferences'
 import { Kept, UserInfo, Waiting } from '../model/records'
 import { newUuid } from '../model/uuid'
-import { type CallFailure, connect, send } from '../remote'
+import { ask, type CallFailure, connect } from '../remote'
 import { connection } from '../remote/connection'
 import { databases } from './databases'
 
@@ -52,8 +52,7 @@ async function endAll() {
   const left = await store.load("kind = 'logOut'")
   for (const { id, content: session, userId } of left) {
     try {
-      const options = { session, retries: 0, loading: false, online: false }
-      await send('logOut', [session, userId], options)
+      await ask('logOut', { session, userId }, { session })
     } catch (error) {
       if ((error as CallFailure).problem !== 'refused') throw error
     }

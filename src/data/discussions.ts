@@ -1,10 +1,10 @@
 import type { Id } from '../model/fields'
-import { ask } from './ask'
+import { ask } from '../remote'
 import { LoadOnce } from './load-once'
 
 /** How many posts a card or another item has. */
 const counts = new LoadOnce(async (itemId: Id) => {
-  const { result } = await ask('getDiscussionsNumber', [itemId])
+  const { result } = await ask('getDiscussionsNumber', { parentId: itemId })
   return Math.max(result, 0)
 })
 

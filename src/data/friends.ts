@@ -4,8 +4,7 @@ import { network } from '../device/network'
 import type { Id } from '../model/fields'
 import { type Profile, UserSocial } from '../model/records'
 import { allFriendIds, socialOf } from '../model/users'
-import { call } from '../remote'
-import { ask } from './ask'
+import { ask, call } from '../remote'
 import { databases } from './databases'
 import { LoadOnce } from './load-once'
 
@@ -14,7 +13,7 @@ const table = () => databases().learner.store(UserSocial)
 /** Brings the learner's friends into the current user: from the service, or as they were last known. */
 export async function loadFriends(): Promise<void> {
   const { signal, user } = session()
-  const fresh = await ask('getUserSocial', [user.id])
+  const fresh = await ask('getUserSocial', { userId: user.id })
     .then(({ result }) => result)
     .catch(() => undefined)
   const [known] = fresh ? [fresh] : await table().load('id = ?', [user.id])
@@ -26,7 +25,7 @@ export async function loadFriends(): Promise<void> {
 /** Fails when the service doesn't take it. */
 export async function addFriend(friendId: string): Promise<void> {
   const { signal, user } = session()
-  await call.addFriends(user.id, friendId)
+  await call('addFriends', { userId: user.id, friendId })
   if (signal.aborted) return
   const social = socialOf(currentUser())
   if (!allFriendIds(social).includes(friendId)) social.friendIds.push(friendId)
@@ -35,7 +34,10 @@ export async function addFriend(friendId: string): Promise<void> {
 }
 
 const profiles = perSession(
-  () => new LoadOnce((topicId: Id) => call.getFriendProfiles(userId(), friendIds(), topicId)),
+  () =>
+    new LoadOnce((topicId: Id) =>
+      call('getFriendProfiles', { userId: userId(), friendIds: friendIds(), appId: topicId }),
+    ),
 )
 const friendIds = () => allFriendIds(socialOf(currentUser()))
 

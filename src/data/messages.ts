@@ -4,7 +4,7 @@ import { AppConstants } from '../model/edition'
 import { parseJson } from '../model/json'
 import type { MessageInfo } from '../model/records'
 import { isNewerVersion } from '../model/versions'
-import { ask } from './ask'
+import { ask } from '../remote'
 
 /** Such a message tells of a new version of the app. */
 const versionNotice = 2
@@ -22,7 +22,12 @@ class Inbox {
   async loadMore(): Promise<readonly MessageInfo[]> {
     if (!isLoggedIn()) return this.all
     const newest = this.all.find(message => !isNotice(message))?.sendTime ?? -1
-    const { result } = await ask('getMessageByUser', [userId(), this.cursor, newest, appId()])
+    const { result } = await ask('getMessageByUser', {
+      userId: userId(),
+      cursor: this.cursor,
+      newest,
+      appId: appId(),
+    })
     const page = result?.results as MessageInfo[] | undefined
     if (page?.length) {
       this.cursor = result?.cursor
@@ -33,7 +38,7 @@ class Inbox {
 
   /** The challenge that a message is about has ended. */
   async finishChallenge(coupleId: string): Promise<void> {
-    await ask('updateMessageChallenge', [coupleId])
+    await ask('updateMessageChallenge', { coupleId })
     for (const message of this.all) if (message.objectId === coupleId) message.status = 1
   }
 }

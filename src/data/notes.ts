@@ -13,7 +13,7 @@ export class NoteTable extends SyncedTable<Note> {
   constructor(owner: Owner) {
     super(owner, {
       type: Note,
-      push: ({ ask }, notes) => ask('updateObjects', [notes]),
+      push: ({ ask }, notes) => ask('updateObjects', { records: notes }),
       staysHere: ({ cardId }) => isValidDate(cardId),
     })
   }
@@ -41,7 +41,7 @@ export class NoteTable extends SyncedTable<Note> {
   async refresh(cardId: Id): Promise<boolean> {
     const { ask, appId, hasAccount, userId } = this.owner
     if (!hasAccount || this.asked.has(cardId)) return false
-    const { result } = await ask('getNoteFromServer', [cardId, appId, userId])
+    const { result } = await ask('getNoteFromServer', { cardId, appId, userId })
     this.asked.add(cardId)
     return result ? this.take([result]) : false
   }

@@ -1,27 +1,7 @@
 import type { Id } from '../model/fields'
-import type { ArgumentsOf, MethodName, ResultOf } from '../model/methods'
+import type { ask } from '../remote'
 import type { Databases } from '../storage/store'
 import type { Turns } from './turns'
-
-export interface Reply<T> {
-  readonly result: T
-  /** Up to which mark the result holds all changes; absent when rows may be missing. */
-  readonly mark?: number
-}
-
-export interface Asking {
-  /** A request that was sent with this id before only gets its answer again. */
-  readonly request?: string
-  /** The newest mark that is known here of the rows which are sent. */
-  readonly mark?: number
-}
-
-/** Calls a method of the service in the background: no dialog, no toast. */
-export type Ask = <K extends MethodName>(
-  method: K,
-  args: ArgumentsOf<K>,
-  asking?: Asking,
-) => Promise<Reply<ResultOf<K>>>
 
 /** Whose records a table holds, and where they are. */
 export interface Owner {
@@ -30,7 +10,7 @@ export interface Owner {
   /** Guests' records neither leave their device nor are asked for. */
   readonly hasAccount: boolean
   readonly databases: Databases
-  readonly ask: Ask
+  readonly ask: typeof ask
   /** What reads rows in order to write them takes a turn, so that no change comes between. */
   readonly turns: Turns
   /** Told after each change that the learner made. */

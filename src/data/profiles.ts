@@ -9,8 +9,9 @@ export class ProfileTable extends SummedTable<Profile> {
   constructor(owner: Owner) {
     super(owner, {
       type: Profile,
-      fetch: ({ ask, userId, appId }, since) => ask('getUserProfiles', [userId, appId, since]),
-      push: ({ ask, userId }, records, asking) => ask('updateProfiles', [userId, records], asking),
+      fetch: ({ ask, userId, appId }, since) => ask('getUserProfiles', { userId, appId, since }),
+      push: ({ ask, userId }, records, asking) =>
+        ask('updateProfiles', { userId, records }, asking),
       addsUp: true,
     })
   }

@@ -5,13 +5,13 @@ import { Day } from '../model/day'
 import type { Id } from '../model/fields'
 import { Card, CardProgress } from '../model/records'
 import { newCardProgress } from '../model/review'
+import { ask } from '../remote'
 import { openMemoryDatabases } from '../storage/memory'
-import { ask } from './ask'
 import { databases, useDatabases } from './databases'
 import { learner } from './learner'
 import { cardsToReview } from './reviews'
 
-vi.mock('./ask', () => ({ ask: vi.fn() }))
+vi.mock('../remote')
 
 const today = Day.start(Date.now())
 

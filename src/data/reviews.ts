@@ -6,7 +6,7 @@ import type { Id } from '../model/fields'
 import { groupBy } from '../model/group'
 import { laterThan } from '../model/merge'
 import { CardProgress } from '../model/records'
-import { ask } from './ask'
+import { ask } from '../remote'
 import { loadCards } from './content/cards'
 import { learner } from './learner'
 
@@ -55,6 +55,6 @@ async function goneAmong(database: number, ids: Id[]): Promise<Id[]> {
     return !owner.hasAccount || (await ownTopics.isKnown()) ? ids : []
   }
   if (database !== SourceCode.content || !network.isOnline) return []
-  const { result } = await ask('getSpecificCardsById', [ids, ids, -1])
+  const { result } = await ask('getSpecificCardsById', { ids, missingIds: ids, since: -1 })
   return ids.filter(id => result.get(id)?.status !== 1)
 }

@@ -12,8 +12,9 @@ export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
   constructor(owner: Owner) {
     super(owner, {
       type: ScoreHistory,
-      fetch: ({ ask, userId, appId }, since) => ask('getAppScoreHistories', [userId, appId, since]),
-      push: ({ ask }, records) => ask('updateObjects', [records]),
+      fetch: ({ ask, userId, appId }, since) =>
+        ask('getAppScoreHistories', { userId, appId, since }),
+      push: ({ ask }, records) => ask('updateObjects', { records }),
     })
   }
 
@@ -32,10 +33,10 @@ export class ScoreTable extends SyncedTable<ScoreData> {
     super(owner, {
       type: ScoreData,
       async fetch({ ask, userId, appId }) {
-        const { result } = await ask('getScoreData', [userId, appId])
+        const { result } = await ask('getScoreData', { userId, appId })
         return { result: result ? [result] : [] }
       },
-      push: ({ ask }, records) => ask('updateObjects', [records]),
+      push: ({ ask }, records) => ask('updateObjects', { records }),
     })
   }
 

@@ -17,10 +17,10 @@ export class SettingTable extends SyncedTable<UserSetting> {
       type: UserSetting,
       database: 'account',
       async fetch({ ask, userId }, since) {
-        const { result, mark } = await ask('getUserSetting', [userId, since])
+        const { result, mark } = await ask('getUserSetting', { userId, since })
         return { result: result ? [result] : [], mark }
       },
-      push: ({ ask }, records, asking) => ask('updateUserSetting', [records], asking),
+      push: ({ ask }, records, asking) => ask('updateUserSetting', { records }, asking),
       addsUp: true,
     })
   }

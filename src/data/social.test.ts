@@ -1,18 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { appId } from '../core/edition'
 import { beginAsGuest, beginSession, currentUser } from '../core/session'
 import { notifications } from '../device/notifications'
+import type { ArgumentsOf } from '../model/methods'
 import { ChallengeGame, CursorResults, MessageInfo, UserInfo, UserSocial } from '../model/records'
-import { call } from '../remote'
+import { ask, call } from '../remote'
 import { openMemoryDatabases } from '../storage/memory'
-import { ask } from './ask'
 import { announceChallenge, announceRejection } from './challenge-notices'
 import { useDatabases } from './databases'
 import { countNewPost, discussionCount } from './discussions'
 import { addFriend, loadFriends } from './friends'
 import { inbox } from './messages'
 
-vi.mock('./ask', () => ({ ask: vi.fn() }))
+vi.mock('../remote')
 
 const asked = vi.mocked(ask)
 const answer = (result: unknown) => asked.mockResolvedValueOnce({ result } as never)
@@ -35,9 +34,15 @@ test('messages come page by page, each once, under the notice of a newer version
   expect((await inbox().loadMore()).map(({ id }) => id)).toEqual(['2', '1'])
   page('second', message('3', 30), message('1', 10), notice('99.0'))
   expect((await inbox().loadMore()).map(({ id }) => id)).toEqual(['9', '3', '2', '1'])
-  expect(asked).toHaveBeenLastCalledWith('getMessageByUser', ['ann', 'first', 20, appId()])
+  expect(asked).toHaveBeenLastCalledWith(
+    'getMessageByUser',
+    expect.objectContaining({ cursor: 'first', newest: 20 }),
+  )
   await inbox().loadMore()
-  expect(asked).toHaveBeenLastCalledWith('getMessageByUser', ['ann', 'second', 30, appId()])
+  expect(asked).toHaveBeenLastCalledWith(
+    'getMessageByUser',
+    expect.objectContaining({ cursor: 'second', newest: 30 }),
+  )
 })
 
 test('a challenge is told to all others; a built-in opponent is awaited, and not once refused', async () => {
@@ -49,12 +54,15 @@ test('a challenge is told to all others; a built-in opponent is awaited, and not
     ChallengeGame.create({ id: '5', createUserId: 'ann', playerNames }),
     'ann',
   )
-  const pushed = asked.mock.calls.filter(([method]) => method === 'pushNotification')
-  expect(pushed.map(([, args]) => args.slice(0, 3))).toEqual([
-    ['ann', 'bob', 'Ann has sent you a challenge'],
-    ['ann', 'leo1990', 'Ann has sent you a challenge'],
+  const pushed = asked.mock.calls.flatMap(([method, args]) =>
+    method === 'pushNotification' ? [args as ArgumentsOf<'pushNotification'>] : [],
+  )
+  const message = 'Ann has sent you a challenge'
+  expect(pushed).toMatchObject([
+    { senderId: 'ann', receiverId: 'bob', message },
+    { senderId: 'ann', receiverId: 'leo1990', message },
   ])
-  expect(JSON.parse(String(pushed[0]![1][3]))).toMatchObject({
+  expect(JSON.parse(String(pushed[0]!.payload))).toMatchObject({
     target: 'bob',
     type: 'challengeGame',
     gameId: '5_ann_bob',
@@ -70,9 +78,8 @@ test('friends are known without a network, a new one only when the service took 
   const friends = () => currentUser().userSocial?.friendIds
   answer(UserSocial.create({ id: 'ann', friendIds: ['bob'] }))
   await loadFriends()
-  const add = vi.spyOn(call, 'addFriends').mockRejectedValueOnce(new Error('no answer'))
+  vi.mocked(call).mockRejectedValueOnce(new Error('no answer'))
   await expect(addFriend('eve')).rejects.toThrow('no answer')
-  add.mockResolvedValueOnce(undefined)
   await addFriend('leo')
   currentUser().userSocial = undefined
   asked.mockRejectedValueOnce(new Error('no answer'))

@@ -7,9 +7,10 @@ import { KnownMark, Waiting } from '../model/records'
 import { refusals } from '../model/refusals'
 import { withIds } from '../model/replace-ids'
 import { keyColumn, toRow } from '../model/row'
+import type { Asking, Reply } from '../remote'
 import type { Change } from '../storage/connection'
 import { type Argument, among, type Database, type Store } from '../storage/store'
-import type { Asking, Owner, Reply } from './owner'
+import type { Owner } from './owner'
 import { Turns } from './turns'
 
 /** What is special about a kind of a learner's records that the service keeps too. */

@@ -14,8 +14,8 @@ export class TopicProgressTable extends SyncedTable<TopicProgress> {
     super(owner, {
       type: TopicProgress,
       fetch: ({ ask, userId, appId }, since) =>
-        ask('getTopicsProgress', ['-1', userId, appId, since]),
-      push: ({ ask }, records) => ask('updateTopicProgess', [records]),
+        ask('getTopicsProgress', { parentId: '-1', userId, appId, since }),
+      push: ({ ask }, records) => ask('updateTopicProgess', { records }),
       staysHere: ({ topicId }) => isValidDate(topicId),
     })
   }
@@ -34,8 +34,9 @@ export class TopicHistoryTable extends SyncedTable<TopicHistory> {
   constructor(owner: Owner) {
     super(owner, {
       type: TopicHistory,
-      fetch: ({ ask, userId }, since) => ask('getTopicHistories', ['-1', userId, since]),
-      push: ({ ask }, records) => ask('updateTopicHistory', [records]),
+      fetch: ({ ask, userId }, since) =>
+        ask('getTopicHistories', { parentId: '-1', userId, since }),
+      push: ({ ask }, records) => ask('updateTopicHistory', { records }),
       staysHere: ({ parentId }) => isValidDate(parentId),
     })
   }

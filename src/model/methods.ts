@@ -15,7 +15,8 @@ import {
   ref,
   time,
 } from './fields'
-import type {
+import { type RecordType, simpleName } from './record'
+import {
   AuthorizationInfo,
   Card,
   CardDaily,
@@ -50,7 +51,7 @@ import type {
   VideoScenario,
 } from './records'
 
-/** How a call behaves around its request. */
+/** How a call behaves that the learner waits for. */
 export interface Policy {
   /** How often a request that got no answer is sent again. */
   retries: number
@@ -61,8 +62,8 @@ export interface Policy {
 }
 
 /** A parameter that callers don't choose. */
-interface Always<T = unknown> extends Field<T> {
-  readonly always: { readonly value: T }
+interface Constant<T = unknown> extends Field<T> {
+  readonly constant: { readonly value: T }
 }
 
 interface Options extends Partial<Policy> {
@@ -70,7 +71,10 @@ interface Options extends Partial<Policy> {
   wireName?: string
 }
 
-export interface Method<P extends readonly Field[] = readonly Field[], R = unknown>
+/** By name, in the order in which they travel. */
+export type Parameters = Readonly<Record<string, Field>>
+
+export interface Method<P extends Parameters = Parameters, R = unknown>
   extends Policy,
     Pick<Options, 'wireName'> {
   readonly parameters: P
@@ -78,25 +82,16 @@ export interface Method<P extends readonly Field[] = readonly Field[], R = unkno
   readonly result: Field<R> | undefined
 }
 
-type Arguments<P> = P extends readonly [infer First, ...infer Rest]
-  ? First extends Always
-    ? Arguments<Rest>
-    : First extends Field<infer T>
-      ? [T, ...Arguments<Rest>]
-      : never
-  : []
+type Arguments<P> = {
+  [N in keyof P as P[N] extends Constant ? never : N]: P[N] extends Field<infer T> ? T : never
+}
 
 export type MethodName = keyof typeof methods
 export type ArgumentsOf<K extends MethodName> = Arguments<(typeof methods)[K]['parameters']>
 export type ResultOf<K extends MethodName> =
   (typeof methods)[K] extends Method<infer _, infer Result> ? Result : never
 
-/** Every method as the function that one side calls and the other side offers. */
-export type Calls = { [K in MethodName]: (...args: ArgumentsOf<K>) => Promise<ResultOf<K>> }
-
-const nothing: Field<void> | undefined = undefined
-
-function method<const P extends readonly Field[], R>(
+function method<P extends Parameters, R>(
   parameters: P,
   result: Field<R> | undefined,
   options: Options = {},
@@ -104,9 +99,13 @@ function method<const P extends readonly Field[], R>(
   return { parameters, result, retries: 0, loading: false, online: false, ...options }
 }
 
-const always = <T>(field: Field<T>, value: T): Always<T> => ({ ...field, always: { value } })
-const one = <T>(name: string) => ref<T>(name) as Field<T>
-const many = <T>(name: string) => list(ref<T>(name))
+const nothing: Field<void> | undefined = undefined
+const constant = <T>(field: Field<T>, value: T): Constant<T> => ({ ...field, constant: { value } })
+export const isConstant = (field: Field): field is Constant => 'constant' in field
+
+const one = <T extends object>(type: RecordType<T>) => ref<T>(simpleName(type)) as Field<T>
+const maybe = <T extends object>(type: RecordType<T>) => ref<T>(simpleName(type))
+const many = <T extends object>(type: RecordType<T>) => list(maybe(type))
 /** Records that name their own types. */
 const anyRecords = <T extends object>() => list(any<T>())
 
@@ -119,335 +118,351 @@ const parentId = id()
 const since = maybeTime()
 const sinceById = map(id, maybeTime)
 
-// The learner waits for the answer.
-const awaited = { retries: 1, loading: true, online: true }
-const shown = { loading: true, online: true }
-// The learner goes on meanwhile.
-const quiet = { retries: 1 }
-// What creates something is never sent again by itself: a lost reply would make a duplicate.
-const creating = { loading: true, online: true }
+const challengePage = { userId, before: time(), limit: constant(int(), 10), appId: plainId() }
+const postPage = {
+  time: constant(time(), 0),
+  constant: constant(int(), 0),
+  limit: constant(int(), 10),
+  appId,
+  kind: constant(int(), 3),
+}
 
-/**
- * Every method of the service: its parameters in the order in which they travel, its result,
- * and how it is called unless the caller says otherwise.
- */
+/** The learner can do nothing else meanwhile. */
+const awaited = { retries: 1, loading: true, online: true }
+/** Sent once: a list that the learner can ask for again, or what creates something and must not do so twice. */
+const sentOnce = { loading: true, online: true }
+/** The screen shows by itself that it loads. */
+const quiet = { retries: 1 }
+
+/** Every method of the service: its parameters, its result, and how the app calls it. */
 export const methods = {
   // Topics and cards
-  /** Owner's user id (absent for the edition's content), parent, newest known change. */
+  /** The edition's content has no owner. */
   getTopics: method(
-    [userId, parentId, since, always(int(), -100), always(int(), -1)],
-    many<Topic>('Topic'),
+    { ownerId: text, parentId, since, depth: constant(int(), -100), limit: constant(int(), -1) },
+    many(Topic),
   ),
-  getListedTopics: method([ids], many<Topic>('Topic'), { wireName: 'getTopics' }),
+  getListedTopics: method({ ids }, many(Topic), { wireName: 'getTopics' }),
   getTopicsOfParents: method(
-    [always(text, undefined), ids, sinceById],
-    map(id, many<Topic>('Topic')),
+    { ownerId: constant(text, undefined), parentIds: ids, since: sinceById },
+    map(id, many(Topic)),
     { wireName: 'getTopics' },
   ),
-  getTopicByIds: method([ids], many<Topic>('Topic'), awaited),
-  /** Folder shown, app, topic that the screen is opened on, `lastUpdate` of the last topic received or -1. */
+  getTopicByIds: method({ ids }, many(Topic), awaited),
+  /** `openedId` is the topic that the screen is opened on, `before` the `lastUpdate` of the last one received or -1. */
   getTopicsWaitingStatus: method(
-    [parentId, appId, id(), time(), always(int(), 3), always(int(), 10)],
-    many<Topic>('Topic'),
+    {
+      folderId: id(),
+      appId,
+      openedId: id(),
+      before: time(),
+      status: constant(int(), 3),
+      limit: constant(int(), 10),
+    },
+    many(Topic),
     awaited,
   ),
-  addNewTopicServer: method([one<Topic>('Topic')], ref<Topic>('Topic'), creating),
-  /** The topic, and a card that carries its first text. */
-  updateTopic: method([one<Topic>('Topic'), one<Card>('Card')], ref<Topic>('Topic'), creating),
+  addNewTopicServer: method({ topic: one(Topic) }, maybe(Topic), sentOnce),
+  /** The card carries the topic's first text. */
+  updateTopic: method({ topic: one(Topic), card: one(Card) }, maybe(Topic), sentOnce),
   /** Answers a positive number when approved, -1 without the right, 0 for a conflict. */
-  approveTopic: method([userId, one<Topic>('Topic')], int(), awaited),
-  getCourseCategories: method([time()], many<Topic>('Topic')),
-  /** Parent, newest known change, limit or -1. */
-  getCards: method([parentId, since, int()], many<Card>('Card'), quiet),
-  getCardsOfParents: method([ids, sinceById, int()], map(id, many<Card>('Card')), {
-    wireName: 'getCards',
-  }),
-  /** All ids asked for, those that are missing here, newest known change. */
-  getSpecificCardsById: method([ids, ids, time()], map(id, ref<Card>('Card')), quiet),
-  getCard: method([id()], ref<Card>('Card')),
-  addNewCardServer: method([one<Card>('Card')], ref<Card>('Card'), creating),
+  approveTopic: method({ userId, topic: one(Topic) }, int(), awaited),
+  getCourseCategories: method({ since: time() }, many(Topic)),
+  /** A limit of -1 asks for all. */
+  getCards: method({ parentId, since, limit: int() }, many(Card), quiet),
+  getCardsOfParents: method(
+    { parentIds: ids, since: sinceById, limit: int() },
+    map(id, many(Card)),
+    { wireName: 'getCards' },
+  ),
+  /** Of those that the device has already it only wants what changed. */
+  getSpecificCardsById: method(
+    { ids, missingIds: ids, since: time() },
+    map(id, maybe(Card)),
+    quiet,
+  ),
+  getCard: method({ id: id() }, maybe(Card)),
+  addNewCardServer: method({ card: one(Card) }, maybe(Card), sentOnce),
   /** Both maps are keyed by the ids that the device made. */
-  addNewCardServers: method([map(id, ref<Card>('Card'))], map(id, ref<Card>('Card')), creating),
-  getCardIdsData: method([ids, always(time(), -1)], many<CardData>('CardData')),
+  addNewCardServers: method({ cards: map(id, maybe(Card)) }, map(id, maybe(Card)), sentOnce),
+  getCardIdsData: method({ topicIds: ids, since: constant(time(), -1) }, many(CardData)),
   /** Topics without a scenario are in the answer too, with nothing as value. */
   mapVideoForTopic: method(
-    [ids],
-    map(id, ref<VideoScenario>('VideoScenario')) as Field<Map<Id, VideoScenario | undefined>>,
+    { topicIds: ids },
+    map(id, maybe(VideoScenario)) as Field<Map<Id, VideoScenario | undefined>>,
     { loading: true },
   ),
-  getItemInfos: method([ids], many<ItemInfo>('ItemInfo'), { retries: 1, loading: true }),
-  /** Stars, rated item, user. */
-  rate: method([int(), plainId(), userId], ref<ItemInfo>('ItemInfo'), creating),
+  getItemInfos: method({ itemIds: ids }, many(ItemInfo), { retries: 1, loading: true }),
+  rate: method({ stars: int(), itemId: plainId(), userId }, maybe(ItemInfo), sentOnce),
 
   // Card sets of outside services
-  /** Search text, source, whether an authorisation just ended. */
-  getImportCardSets: method([always(text, ''), text, int(), flag()], many<Topic>('Topic'), {
-    retries: 1,
-    online: true,
-  }),
-  /** Search text, code of the sign-in page, source, kind of authorisation. */
+  getImportCardSets: method(
+    { userId: constant(text, ''), search: text, source: int(), isAuthorized: flag() },
+    many(Topic),
+    { retries: 1, online: true },
+  ),
+  /** `code` comes from the source's sign-in page. */
   importAuthentification: method(
-    [text, text, int(), int()],
-    ref<AuthorizationInfo>('AuthorizationInfo'),
+    { search: text, code: text, source: int(), kind: int() },
+    maybe(AuthorizationInfo),
     awaited,
   ),
-  importCardSets: method([userId, many<Topic>('Topic'), int()], many<Topic>('Topic'), awaited),
-  /** User, set, source, search text. */
+  importCardSets: method({ userId, sets: many(Topic), source: int() }, many(Topic), awaited),
   getImportCardsetContent: method(
-    [
+    {
       userId,
-      one<Topic>('Topic'),
-      int(),
-      always(ref<AuthorizationInfo>('AuthorizationInfo'), undefined),
-      text,
-      always(int(), 1),
-    ],
-    ref<Topic>('Topic'),
+      set: one(Topic),
+      source: int(),
+      authorization: constant(maybe(AuthorizationInfo), undefined),
+      search: text,
+      constant: constant(int(), 1),
+    },
+    maybe(Topic),
     awaited,
   ),
-  /** The set's id at the source, source, owner's name there. */
+  /** The set's id and its owner's name are those at the source. */
   getCardsByUserName: method(
-    [plainId(), int(), always(text, ''), text],
-    many<Card>('Card'),
+    { setId: plainId(), source: int(), search: constant(text, ''), ownerName: text },
+    many(Card),
     awaited,
   ),
 
   // Progress and statistics
-  /** User, app, first and last review time. */
-  getCardProgress: method([userId, appId, time(), time()], many<CardProgress>('CardProgress'), {
+  /** By the time of their next review. */
+  getCardProgress: method({ userId, appId, from: time(), to: time() }, many(CardProgress), {
     loading: true,
   }),
-  getCardsProgress: method([parentId, userId, appId, since], many<CardProgress>('CardProgress')),
-  getProgressOfCards: method([userId, ids, appId], many<CardProgress>('CardProgress'), {
+  getCardsProgress: method({ parentId, userId, appId, since }, many(CardProgress)),
+  getProgressOfCards: method({ userId, cardIds: ids, appId }, many(CardProgress), {
     ...quiet,
     wireName: 'getCardsProgress',
   }),
-  updateCardProgress: method([many<CardProgress>('CardProgress')], nothing),
-  updateObjects: method([anyRecords()], nothing, quiet),
-  getMyCardIdsData: method([userId, appId, since], many<MyCardData>('MyCardData'), {
-    loading: true,
-  }),
-  updateMyCardData: method([many<MyCardData>('MyCardData')], nothing),
-  /** User, app, first and last day. */
-  getCardDailies: method([userId, appId, time(), time()], many<CardDaily>('CardDaily'), quiet),
-  getCardDaily: method([text], ref<CardDaily>('CardDaily'), quiet),
-  updateCardDaily: method([text, int()], nothing, { retries: 1, loading: true }),
-  /** User, app, today's midnight, today as dd/MM/yyyy. */
-  updateTodayCards: method([userId, appId, time(), text], ref<CardDaily>('CardDaily'), quiet),
-  getTopicsProgress: method(
-    [parentId, userId, appId, since],
-    many<TopicProgress>('TopicProgress'),
+  updateCardProgress: method({ records: many(CardProgress) }, nothing),
+  updateObjects: method({ records: anyRecords() }, nothing, quiet),
+  getMyCardIdsData: method({ userId, appId, since }, many(MyCardData), { loading: true }),
+  updateMyCardData: method({ records: many(MyCardData) }, nothing),
+  getCardDailies: method(
+    { userId, appId, firstDay: time(), lastDay: time() },
+    many(CardDaily),
     quiet,
   ),
-  getTopicrogress: method([list(text)], many<TopicProgress>('TopicProgress'), {
-    retries: 1,
-    loading: true,
-  }),
-  getTopicProgress: method(
-    [userId, always(time(), -1)],
-    many<TopicProgress>('TopicProgress'),
-    awaited,
-  ),
-  updateTopicProgess: method([many<TopicProgress>('TopicProgress')], nothing, quiet),
-  getTopicHistories: method([parentId, userId, since], many<TopicHistory>('TopicHistory'), {
+  getCardDaily: method({ id: text }, maybe(CardDaily), quiet),
+  updateCardDaily: method({ id: text, status: int() }, nothing, { retries: 1, loading: true }),
+  /** `midnight` is where today begins, `day` the same as dd/MM/yyyy. */
+  updateTodayCards: method({ userId, appId, midnight: time(), day: text }, maybe(CardDaily), quiet),
+  getTopicsProgress: method({ parentId, userId, appId, since }, many(TopicProgress), quiet),
+  getTopicrogress: method({ ids: list(text) }, many(TopicProgress), { retries: 1, loading: true }),
+  getTopicProgress: method({ userId, since: constant(time(), -1) }, many(TopicProgress), awaited),
+  updateTopicProgess: method({ records: many(TopicProgress) }, nothing, quiet),
+  getTopicHistories: method({ parentId, userId, since }, many(TopicHistory), {
     retries: 1,
     online: true,
   }),
-  updateTopicHistory: method([many<TopicHistory>('TopicHistory')], nothing, quiet),
-  getCardStatistics: method([ids], many<CardStatistic>('CardStatistic')),
+  updateTopicHistory: method({ records: many(TopicHistory) }, nothing, quiet),
+  getCardStatistics: method({ cardIds: ids }, many(CardStatistic)),
+  /** Some topic ids stand for several: none for all, 0 for the content, -1 for the skills. */
   getCardUserStatistics: method(
-    [userId, parentId, appId, since, always(int(), -1)],
-    many<CardUserStatistic>('CardUserStatistic'),
+    { userId, topicId: id(), appId, since, limit: constant(int(), -1) },
+    many(CardUserStatistic),
     quiet,
   ),
   /** Carries what one game adds to the totals, so a second arrival would count twice. */
-  updateCardUserStatistics: method([many<CardUserStatistic>('CardUserStatistic')], nothing),
-  getScoreData: method([userId, appId], ref<ScoreData>('ScoreData'), quiet),
-  getScoreHistories: method([userId, parentId, time()], many<ScoreHistory>('ScoreHistory'), quiet),
+  updateCardUserStatistics: method({ counted: many(CardUserStatistic) }, nothing),
+  getScoreData: method({ userId, appId }, maybe(ScoreData), quiet),
+  getScoreHistories: method({ userId, parentId, since: time() }, many(ScoreHistory), quiet),
   getScoreHistoriesOfTopics: method(
-    [userId, ids, sinceById],
-    map(id, many<ScoreHistory>('ScoreHistory')),
+    { userId, parentIds: ids, since: sinceById },
+    map(id, many(ScoreHistory)),
     { ...quiet, wireName: 'getScoreHistories' },
   ),
-  getAppScoreHistories: method([userId, appId, time()], many<ScoreHistory>('ScoreHistory'), quiet),
-  /** Newest known change of the tables 1 `TopicProgress`, 2 `CardProgress` and 3 `CardIdData`. */
+  getAppScoreHistories: method({ userId, appId, since: time() }, many(ScoreHistory), quiet),
+  /** Both maps are keyed by table: 1 `TopicProgress`, 2 `CardProgress` and 3 `CardIdData`. */
   onloadNewUserDatas: method(
-    [userId, appId, map(maybeInt, maybeTime)],
+    { userId, appId, since: map(maybeInt, maybeTime) },
     map(maybeInt, anyRecords<TopicProgress | CardProgress | MyCardData>()),
   ),
 
   // Accounts and the device
-  /** Session, account, enciphered password, app. */
-  signIn: method([text, text, text, appId], ref<UserInfo>('UserInfo'), awaited),
-  /** Session, account, whether a user was signed in here, app. */
+  /** The password travels enciphered. */
+  signIn: method({ session: text, account: text, password: text, appId }, maybe(UserInfo), awaited),
+  /** `wasSignedIn` tells whether a user was signed in here. */
   signUp: method(
-    [text, one<UserInfo>('UserInfo'), flag(), appId],
-    ref<UserInfo>('UserInfo'),
-    creating,
+    { session: text, user: one(UserInfo), wasSignedIn: flag(), appId },
+    maybe(UserInfo),
+    sentOnce,
   ),
-  /** Session, user of the social network, ids of the friends there, app. */
+  /** The user and the friends are those of the social network. */
   loginWith3RD: method(
-    [text, one<UserInfo>('UserInfo'), userIds, appId],
-    ref<UserInfo>('UserInfo'),
-    creating,
+    { session: text, user: one(UserInfo), friendIds: userIds, appId },
+    maybe(UserInfo),
+    sentOnce,
   ),
-  loginWithProvider: method([text, one<UserInfo>('UserInfo'), appId], ref<UserInfo>('UserInfo'), {
-    ...creating,
+  loginWithProvider: method({ session: text, user: one(UserInfo), appId }, maybe(UserInfo), {
+    ...sentOnce,
     wireName: 'loginWith3RD',
   }),
-  logOut: method([text, userId], nothing, awaited),
-  getUserInfoForDevice: method([userId, appId], ref<UserInfo>('UserInfo'), {
-    retries: 1,
-    online: true,
-  }),
+  logOut: method({ session: text, userId }, nothing, awaited),
+  getUserInfoForDevice: method({ userId, appId }, maybe(UserInfo), { retries: 1, online: true }),
   /** Answers 0 when saved, 1 for a user name already taken, 2 for an unknown one. */
-  updateUserInfor: method([one<UserInfo>('UserInfo'), flag()], int(), awaited),
-  updateDeviceInfo: method([one<DeviceInfo>('DeviceInfo')], nothing),
+  updateUserInfor: method({ user: one(UserInfo), fromEditor: flag() }, int(), awaited),
+  updateDeviceInfo: method({ device: one(DeviceInfo) }, nothing),
 
   // Settings and profiles
-  getUserSetting: method([userId, since], ref<UserSetting>('UserSetting')),
-  updateUserSetting: method([many<UserSetting>('UserSetting')], nothing, quiet),
-  getUserProfiles: method([userId, appId, since], many<Profile>('Profile'), quiet),
-  updateProfiles: method([userId, many<Profile>('Profile')], nothing),
-  getProfile: method([userId, appId], ref<Profile>('Profile'), awaited),
-  findProfiles: method([userId, text], many<Profile>('Profile'), awaited),
+  getUserSetting: method({ userId, since }, maybe(UserSetting)),
+  updateUserSetting: method({ records: many(UserSetting) }, nothing, quiet),
+  getUserProfiles: method({ userId, appId, since }, many(Profile), quiet),
+  updateProfiles: method({ userId, records: many(Profile) }, nothing),
+  getProfile: method({ userId, appId }, maybe(Profile), awaited),
+  findProfiles: method({ userId, search: text }, many(Profile), awaited),
   getFriendProfiles: method(
-    [userId, userIds, plainId(), always(flag(), false)],
-    many<Profile>('Profile'),
+    { userId, friendIds: userIds, appId: plainId(), constant: constant(flag(), false) },
+    many(Profile),
     { loading: true },
   ),
 
   // Friends
-  getUserSocial: method([userId], ref<UserSocial>('UserSocial'), quiet),
-  addFriends: method([userId, userId], nothing, awaited),
-  getAllFriends: method([userId, userIds, plainId()], many<Profile>('Profile'), awaited),
+  getUserSocial: method({ userId }, maybe(UserSocial), quiet),
+  addFriends: method({ userId, friendId: text }, nothing, awaited),
+  getAllFriends: method({ userId, friendIds: userIds, appId: plainId() }, many(Profile), awaited),
   getFriendsActivities: method(
-    [userId, appId, always(int(), 5)],
-    many<SystemLog>('SystemLog'),
-    shown,
+    { friendId: text, appId, limit: constant(int(), 5) },
+    many(SystemLog),
+    sentOnce,
   ),
-  getRamDomPlayer: method([appId, int()], many<Profile>('Profile'), awaited),
+  getRamDomPlayer: method({ appId, count: int() }, many(Profile), awaited),
 
   // Challenges
-  /** User, experience, app. */
-  findRandomOpponent: method([userId, int(), appId], many<Profile>('Profile'), {
+  findRandomOpponent: method({ userId, experience: int(), appId }, many(Profile), {
     retries: 1,
     online: true,
   }),
-  updateChallenge: method(
-    [userId, one<ChallengeGame>('ChallengeGame')],
-    many<ChallengeCoupleInfo>('ChallengeCoupleInfo'),
-    { online: true },
-  ),
-  getChallengeGame: method([id()], ref<ChallengeGame>('ChallengeGame'), awaited),
-  getChallengeCoupleInfo: method([text], ref<ChallengeCoupleInfo>('ChallengeCoupleInfo'), awaited),
-  updateChallengeInfo: method([one<ChallengeCoupleInfo>('ChallengeCoupleInfo')], nothing, {
+  updateChallenge: method({ userId, game: one(ChallengeGame) }, many(ChallengeCoupleInfo), {
+    online: true,
+  }),
+  getChallengeGame: method({ id: id() }, maybe(ChallengeGame), awaited),
+  getChallengeCoupleInfo: method({ id: text }, maybe(ChallengeCoupleInfo), awaited),
+  updateChallengeInfo: method({ couple: one(ChallengeCoupleInfo) }, nothing, {
     retries: 1,
     online: true,
   }),
-  deleteChallengeInfo: method([text, id()], nothing, awaited),
-  getMyChallengeCoupleInfos: method(
-    [userId, time(), always(int(), 10), plainId()],
-    many<ChallengeCoupleInfo>('ChallengeCoupleInfo'),
-    shown,
-  ),
-  getMyBeChallengeCoupleInfos: method(
-    [userId, time(), always(int(), 10), plainId()],
-    many<ChallengeCoupleInfo>('ChallengeCoupleInfo'),
-    shown,
-  ),
-  getMyChallengeCompletes: method(
-    [userId, time(), always(int(), 10), plainId()],
-    many<ChallengeCoupleInfo>('ChallengeCoupleInfo'),
-    shown,
-  ),
-  updateMessageChallenge: method([text, always(int(), 1)], nothing),
+  deleteChallengeInfo: method({ id: text, gameId: id() }, nothing, awaited),
+  /** `before` is -1 for the first page, then the `lastUpdate` of the last one received. */
+  getMyChallengeCoupleInfos: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
+  getMyBeChallengeCoupleInfos: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
+  getMyChallengeCompletes: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
+  updateMessageChallenge: method({ coupleId: text, status: constant(int(), 1) }, nothing),
 
   // Discussions, chat and notes
-  /** Time to start from, count, parent. */
+  /** Time 0 asks for the newest page, a positive one for what is newer, a negative one for what is older. */
   getDiscussions: method(
-    [time(), always(int(), 0), int(), parentId],
-    many<Discussion>('Discussion'),
+    { time: time(), constant: constant(int(), 0), limit: int(), parentId },
+    many(Discussion),
     { loading: true },
   ),
-  /** Created time of a comment, card, comment. */
+  /** `time` is when the comment was made. */
   getDiscussionsAround: method(
-    [time(), always(int(), 0), always(int(), 5), id(), plainId()],
-    many<Discussion>('Discussion'),
+    {
+      time: time(),
+      constant: constant(int(), 0),
+      limit: constant(int(), 5),
+      cardId: id(),
+      commentId: plainId(),
+    },
+    many(Discussion),
     { wireName: 'getDiscussions' },
   ),
-  getPosts: method(
-    [always(time(), 0), always(int(), 0), always(int(), 10), appId, always(int(), 3)],
-    many<Discussion>('Discussion'),
-    { wireName: 'getDiscussions', loading: true },
-  ),
-  getPostsOfUser: method(
-    [always(time(), 0), always(int(), 0), always(int(), 10), appId, always(int(), 3), userId],
-    many<Discussion>('Discussion'),
-    { wireName: 'getDiscussions', loading: true },
-  ),
-  getDiscussion: method([id()], ref<Discussion>('Discussion')),
-  getDiscussionsNumber: method([parentId], int()),
-  insert: method([one<Discussion>('Discussion')], id()),
+  getPosts: method(postPage, many(Discussion), {
+    wireName: 'getDiscussions',
+    loading: true,
+  }),
+  getPostsOfUser: method({ ...postPage, userId }, many(Discussion), {
+    wireName: 'getDiscussions',
+    loading: true,
+  }),
+  getDiscussion: method({ id: id() }, maybe(Discussion)),
+  getDiscussionsNumber: method({ parentId }, int()),
+  insert: method({ discussion: one(Discussion) }, id()),
   /** Answers the ids of all users who like it now. */
-  like: method([one<Discussion>('Discussion')], userIds),
-  deleteDisscussion: method([plainId()], plainId()),
-  /** User and name, the other user and name. */
-  getConversation: method([userId, text, userId, text], ref<Conversation>('Conversation')),
-  getConversationById: method([plainId()], ref<Conversation>('Conversation'), {
+  like: method({ discussion: one(Discussion) }, userIds),
+  deleteDisscussion: method({ id: plainId() }, plainId()),
+  getConversation: method(
+    { userId, userName: text, otherId: text, otherName: text },
+    maybe(Conversation),
+  ),
+  getConversationById: method({ id: plainId() }, maybe(Conversation), {
     wireName: 'getConversation',
   }),
-  getConversations: method([userId], many<Conversation>('Conversation'), {
+  getConversations: method({ userId }, many(Conversation), {
     wireName: 'getConversation',
     loading: true,
   }),
-  getNoteFromServer: method([id(), appId, userId], ref<Note>('Note')),
-  saveNote: method([one<Note>('Note')], nothing),
+  getNoteFromServer: method({ cardId: id(), appId, userId }, maybe(Note)),
+  saveNote: method({ note: one(Note) }, nothing),
 
   // Messages
-  /** User, cursor, time of the newest message held, app. */
+  /** `newest` is the time of the newest message that the device has. */
   getMessageByUser: method(
-    [userId, text, always(int(), 10), time(), appId],
-    ref<CursorResults>('CursorResults'),
+    { userId, cursor: text, limit: constant(int(), 10), newest: time(), appId },
+    maybe(CursorResults),
     { retries: 1, loading: true },
   ),
-  setMessageStatus: method([ids, int()], nothing),
-  /** Sender, receiver, text, payload, game, app. */
-  pushNotification: method([userId, userId, text, text, text, appId], int()),
+  setMessageStatus: method({ ids, status: int() }, nothing),
+  pushNotification: method(
+    { senderId: text, receiverId: text, message: text, payload: text, gameId: text, appId },
+    int(),
+  ),
 
   // Classes and news
-  getCourses: method([time(), always(int(), -1)], many<Course>('Course')),
-  getCoursesByIds: method([ids], many<Course>('Course'), { wireName: 'getCourses' }),
-  /** Course, offset, count, whether the user administers it. */
+  getCourses: method({ since: time(), limit: constant(int(), -1) }, many(Course)),
+  getCoursesByIds: method({ ids }, many(Course), { wireName: 'getCourses' }),
+  /** `isManager` tells whether the user administers the course. */
   getUserCourse: method(
-    [id(), int(), int(), always(int(), 0), flag()],
-    many<UserCourse>('UserCourse'),
-    shown,
+    { courseId: id(), offset: int(), limit: int(), order: constant(int(), 0), isManager: flag() },
+    many(UserCourse),
+    sentOnce,
   ),
-  /** User, course, kind of request, fee. */
   joinCourse: method(
-    [userId, id(), always(text, ''), int(), double()],
-    ref<JoinCourseResults>('JoinCourseResults'),
-    creating,
+    { userId, courseId: id(), code: constant(text, ''), kind: int(), fee: double() },
+    maybe(JoinCourseResults),
+    sentOnce,
   ),
-  getDocuments: method([id(), userId], many<DocumentInfo>('DocumentInfo'), awaited),
-  /** Now, offset, count. */
+  getDocuments: method({ courseId: id(), userId }, many(DocumentInfo), awaited),
   getNews: method(
-    [time(), int(), int(), always(int(), 0), always(int(), 1), always(list(maybeInt), [0, 2])],
-    many<News>('News'),
-    shown,
+    {
+      now: time(),
+      offset: int(),
+      limit: int(),
+      constant: constant(int(), 0),
+      status: constant(int(), 1),
+      kinds: constant(list(maybeInt), [0, 2]),
+    },
+    many(News),
+    sentOnce,
   ),
-  getNewsSince: method([time(), always(int(), -1), always(int(), 1)], many<News>('News'), {
-    wireName: 'getNews',
-  }),
+  getNewsSince: method(
+    { since: time(), limit: constant(int(), -1), status: constant(int(), 1) },
+    many(News),
+    { wireName: 'getNews' },
+  ),
 
   // Feedback
-  /** User, card or -1, app, title, description, e-mail, user's name, 1 on iOS, app's name. */
+  /** About a card, or about the app when its id is -1; `platform` is 1 on iOS. */
   sendFeedback: method(
-    [userId, plainId(), plainId(), text, text, always(text, ''), text, text, int(), text],
+    {
+      userId,
+      cardId: plainId(),
+      appId: plainId(),
+      title: text,
+      description: text,
+      constant: constant(text, ''),
+      email: text,
+      userName: text,
+      platform: int(),
+      appName: text,
+    },
     plainId(),
-    creating,
+    sentOnce,
   ),
-  /** Text with the device report, app's name, e-mail. */
-  sendFeedBackAboutApp: method([text, text, text], nothing, creating),
+  /** The text ends with what is known of the device. */
+  sendFeedBackAboutApp: method({ text, appName: text, email: text }, nothing, sentOnce),
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Field } from './fields'
-import { type Method, type MethodName, methods } from './methods'
+import { isConstant, type Method, type MethodName, methods } from './methods'
 import type { RecordType } from './record'
 import { allRecords, Card, CardProgress, Topic } from './records'
 import {
@@ -52,7 +52,7 @@ function filled(type: RecordType, depth = 0) {
 
 test.each(travelling.map(type => [type.name, type] as const))('%s travels both ways', (_, type) => {
   const records = [filled(type), type.create()]
-  expect(readRequest(writeRequest('/', 'updateObjects', [records])).args).toEqual([records])
+  expect(readRequest(writeRequest('/', 'updateObjects', { records })).args).toEqual({ records })
   const answer = new Map([[1, records]]) as never
   expect(readReply('onloadNewUserDatas', writeReply('onloadNewUserDatas', answer))).toEqual({
     result: answer,
@@ -62,7 +62,8 @@ test.each(travelling.map(type => [type.name, type] as const))('%s travels both w
 test('the service recognises every method, also those that share a name', () => {
   for (const name of Object.keys(methods) as MethodName[]) {
     const { parameters, result } = methods[name] as Method
-    const args = parameters.filter(field => !('always' in field)).map(field => sample(field, 2))
+    const chosen = Object.entries(parameters).filter(([, field]) => !isConstant(field))
+    const args = Object.fromEntries(chosen.map(([key, field]) => [key, sample(field, 2)]))
     expect(readRequest(writeRequest('/', name, args as never))).toEqual({ name, args })
     const answer = result && sample(result, 2)
     expect(readReply(name, writeReply(name, answer as never))).toEqual({ result: answer })
@@ -76,18 +77,22 @@ const list = 'java.util.ArrayList/4159755760'
 
 test('requests are written to the letter', () => {
   const base = 'https://study.example/'
-  expect(writeRequest(base, 'addFriends', ['me', 'me'])).toBe(
+  expect(writeRequest(base, 'addFriends', { userId: 'me', friendId: 'me' })).toBe(
     `7|0|6|${base}|${start}|addFriends|${text}|me|1|2|3|4|2|5|5|6|6|`,
   )
-  expect(writeRequest(base, 'getTopics', [undefined, '-1', undefined])).toBe(
+  expect(
+    writeRequest(base, 'getTopics', { ownerId: undefined, parentId: '-1', since: undefined }),
+  ).toBe(
     `7|0|7|${base}|${start}|getTopics|${text}|${long}|I|1|2|3|4|5|5|6|6|7|7|0|6|P__________|0|-100|-1|`,
   )
-  expect(writeRequest(base, 'getCourses', [0])).toContain('|1|2|3|4|2|5|6|A|-1|')
-  expect(writeRequest(base, 'getTopicrogress', [['a', 'b', 'a']])).toBe(
+  expect(writeRequest(base, 'getCourses', { since: 0 })).toContain('|1|2|3|4|2|5|6|A|-1|')
+  expect(writeRequest(base, 'getTopicrogress', { ids: ['a', 'b', 'a'] })).toBe(
     `7|0|9|${base}|${start}|getTopicrogress|java.util.List|${list}|${text}|a|b|1|2|3|4|1|5|6|3|7|8|7|9|7|8|`,
   )
   const card = Card.create({ id: '1' })
-  const twice = writeRequest(base, 'updateObjects', [[card, card, Card.create({ id: '1' })]])
+  const twice = writeRequest(base, 'updateObjects', {
+    records: [card, card, Card.create({ id: '1' })],
+  })
   expect(twice.split('|').filter(token => token === '-2')).toHaveLength(1)
 })
 
@@ -96,8 +101,8 @@ test('a record inside its own list comes back as itself', () => {
   topic.cards = [Card.create({ id: '1' })]
   const around: unknown[] = [topic]
   around.push(around)
-  const { args } = readRequest(writeRequest('/', 'updateObjects', [around as object[]]))
-  const [back] = args as [unknown[]]
+  const { args } = readRequest(writeRequest('/', 'updateObjects', { records: around as object[] }))
+  const { records: back } = args as { records: unknown[] }
   expect(back[1]).toBe(back)
   expect(back[0]).toEqual(topic)
 })
@@ -115,9 +120,9 @@ test('64-bit numbers keep every digit', () => {
     '-9223372036854775808': 'IAAAAAAAAAA',
   }
   for (const [id, token] of Object.entries(tokens)) {
-    const request = writeRequest('/', 'getConversationById', [id])
+    const request = writeRequest('/', 'getConversationById', { id })
     expect(request.split('|').at(-2)).toBe(token)
-    expect(readRequest(request).args).toEqual([id])
+    expect(readRequest(request).args).toEqual({ id })
   }
 })
 
@@ -125,10 +130,10 @@ test('any text survives the way, whatever the browser damages', () => {
   const all = 'a|b\\c\0d "e" \'f\' é अ ० \ud800 😀 \u2028\n'
   const escapes = { Android: '\\u00e9', 'Chrome/11': 'é \\u0905', WebKit: 'अ ० \\ud800', '': 'é अ' }
   for (const [agent, escaped] of Object.entries(escapes)) {
-    const request = writeRequest('/', 'getCardDaily', [all], agent)
+    const request = writeRequest('/', 'getCardDaily', { id: all }, agent)
     expect(request).toContain(escaped)
     expect(request).toContain('a\\!b\\\\c\\0d')
-    expect(readRequest(request).args).toEqual([all])
+    expect(readRequest(request).args).toEqual({ id: all })
   }
   expect(readReply('like', writeReply('like', [all]))).toEqual({ result: [all] })
 })
@@ -211,7 +216,7 @@ test('an exception of the service arrives with its code', () => {
 })
 
 test('broken requests fail with a reason', () => {
-  const whole = writeRequest('/', 'getTopicByIds', [['1', '2']])
+  const whole = writeRequest('/', 'getTopicByIds', { ids: ['1', '2'] })
   const requests: [string, string][] = [
     ['', 'foreign'],
     ['{}', 'foreign'],
@@ -225,7 +230,10 @@ test('broken requests fail with a reason', () => {
     [`${whole}1|`, 'damaged'],
     [whole.replace('|B|', '|?|'), 'damaged'],
     [
-      writeRequest('/', 'updateObjects', [[[]]]).replace('|6|0|', `${'|6|1'.repeat(50_000)}|6|0|`),
+      writeRequest('/', 'updateObjects', { records: [[]] }).replace(
+        '|6|0|',
+        `${'|6|1'.repeat(50_000)}|6|0|`,
+      ),
       'damaged',
     ],
   ]
@@ -240,7 +248,9 @@ test('what has no form on the wire is told without its content', () => {
     Card.create({ status: Number.NaN }),
   ]
   for (const value of unwritable) {
-    expect(() => writeRequest('/', 'updateObjects', [[value]])).toThrow(/signature|cannot travel/)
+    expect(() => writeRequest('/', 'updateObjects', { records: [value] })).toThrow(
+      /signature|cannot travel/,
+    )
   }
-  expect(problemOf(() => writeRequest('/', 'getCard', ['secret']))).toBe('unwritable')
+  expect(problemOf(() => writeRequest('/', 'getCard', { id: 'secret' }))).toBe('unwritable')
 })

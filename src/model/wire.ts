@@ -1,5 +1,12 @@
-import { any, type Field } from './fields'
-import { type ArgumentsOf, type Method, type MethodName, methods, type ResultOf } from './methods'
+import { any } from './fields'
+import {
+  type ArgumentsOf,
+  isConstant,
+  type Method,
+  type MethodName,
+  methods,
+  type ResultOf,
+} from './methods'
 import { recordTypeOf } from './record'
 import { ServerException } from './records'
 import { WireFailure } from './wire-failure'
@@ -27,7 +34,7 @@ const table = methods as Record<MethodName, Method>
 const byCall = new Map(
   (Object.keys(table) as MethodName[]).map(name => {
     const { parameters, wireName = name } = table[name]
-    return [[wireName, ...parameters.map(parameterSignature)].join(), name]
+    return [[wireName, ...Object.values(parameters).map(parameterSignature)].join(), name]
   }),
 )
 
@@ -39,18 +46,17 @@ export function writeRequest<K extends MethodName>(
   userAgent = '',
 ) {
   const { parameters, wireName = name } = table[name]
+  const entries = Object.entries(parameters)
+  const given: Readonly<Record<string, unknown>> = args
   const writer = new Writer()
   for (const text of [base, policy, service, wireName]) writer.text(text)
-  writer.int(parameters.length)
-  for (const parameter of parameters) writer.text(parameterSignature(parameter))
-  const given = (args as unknown[]).values()
-  for (const parameter of parameters) {
-    writer.field(parameter, 'always' in parameter ? constant(parameter) : given.next().value)
+  writer.int(entries.length)
+  for (const [, field] of entries) writer.text(parameterSignature(field))
+  for (const [parameter, field] of entries) {
+    writer.field(field, isConstant(field) ? field.constant.value : given[parameter])
   }
   return formatRequest(writer.strings, writer.values, userAgent)
 }
-
-const constant = (parameter: Field) => (parameter as { always?: { value: unknown } }).always?.value
 
 export type Request = {
   [K in MethodName]: { name: K; args: ArgumentsOf<K> }
@@ -71,10 +77,10 @@ export function readRequest(text: string): Request {
   const types = Array.from({ length: count }, () => reader.text())
   const name = byCall.get([wireName, ...types].join())
   if (!name) throw new WireFailure('version', `There is no method ${wireName} of these types`)
-  const args: unknown[] = []
-  for (const parameter of table[name].parameters) {
-    const value = reader.field(parameter)
-    if (!('always' in parameter)) args.push(value)
+  const args: Record<string, unknown> = {}
+  for (const [parameter, field] of Object.entries(table[name].parameters)) {
+    const value = reader.field(field)
+    if (!isConstant(field)) args[parameter] = value
   }
   if (reader.left > 0) throw new WireFailure('damaged', 'The request says more than it should')
   return { name, args } as Request

@@ -1,7 +1,6 @@
 import { ui } from '../core/ui'
 import {
   type ArgumentsOf,
-  type Calls,
   type MethodName,
   methods,
   type Policy,
@@ -17,37 +16,47 @@ import { asCallFailure, CallFailure } from './failure'
 export { connect } from './connection'
 export { CallFailure, type CallProblem } from './failure'
 
-export interface Answer<T> {
+export interface Reply<T> {
   readonly result: T
   /** The service's own time up to which the result is complete, where it says so. */
   readonly mark?: number
 }
 
-/** What differs from the method's row, and what only some calls tell. */
-export interface SendOptions extends Partial<Policy> {
-  /** The id of this request, for one that may have been sent before. */
-  request?: string
-  /** The newest mark that this device knows of the rows it sends. */
-  mark?: number
+/** What only some requests tell. */
+export interface Asking {
+  /** The id of this request: one that was sent with it before only gets its answer again. */
+  readonly request?: string
+  /** The newest mark that is known here of the rows which are sent. */
+  readonly mark?: number
   /** One that this device has left, to end it. */
-  session?: string
+  readonly session?: string
 }
 
-/** `await call.getTopicByIds(ids)`: every method of the service; a failure is a `CallFailure`. */
-export const call = Object.fromEntries(
-  Object.keys(methods).map(name => [
-    name,
-    async (...args: unknown[]) => (await send(name as MethodName, args as never)).result,
-  ]),
-) as unknown as Calls
-
-/** A call that wants more than its result, or another policy than its method has. */
-export async function send<K extends MethodName>(
+/**
+ * Calls a method of the service that the learner waits for, as the method's row says unless the
+ * caller does: `await call('getTopicByIds', { ids })`. A failure is a `CallFailure`.
+ */
+export async function call<K extends MethodName>(
   name: K,
   args: ArgumentsOf<K>,
-  { request = newUuid(), mark, session, ...policy }: SendOptions = {},
-): Promise<Answer<ResultOf<K>>> {
-  const { retries, loading, online }: Policy = { ...methods[name], ...policy }
+  options: Asking & Partial<Policy> = {},
+): Promise<ResultOf<K>> {
+  return (await send(name, args, { ...methods[name], ...options })).result
+}
+
+/** Calls it in the background: nobody sees that, and what fails is tried again later. */
+export const ask = <K extends MethodName>(
+  name: K,
+  args: ArgumentsOf<K>,
+  asking?: Asking,
+): Promise<Reply<ResultOf<K>>> =>
+  send(name, args, { ...asking, retries: 1, loading: false, online: false })
+
+async function send<K extends MethodName>(
+  name: K,
+  args: ArgumentsOf<K>,
+  { request = newUuid(), mark, session, retries, loading, online }: Asking & Policy,
+): Promise<Reply<ResultOf<K>>> {
   const hideLoading = loading ? ui.loading() : undefined
   try {
     // Written once: a repeated request is the same to the letter.

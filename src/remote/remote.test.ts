@@ -10,7 +10,7 @@ import {
   writeRefusal,
   writeReply,
 } from '../model/wire'
-import { type CallFailure, call, connect, send } from '.'
+import { ask, type CallFailure, call, connect } from '.'
 
 type Step = () => Response | Promise<Response>
 
@@ -68,15 +68,15 @@ const failureOf = (made: Promise<unknown>) =>
 
 test('a lost answer is asked for again with the same request', async () => {
   answerWith(unreachable, topics)
-  expect(await call.getTopicByIds(['7'])).toEqual([Topic.create({ id: '7' })])
+  expect(await call('getTopicByIds', { ids: ['7'] })).toEqual([Topic.create({ id: '7' })])
   const [first, second] = requests
   expect(second).toEqual(first)
   expect(first!.headers).toMatchObject({ [sessionHeader]: 'this device' })
-  expect(readRequest(first!.body)).toEqual({ name: 'getTopicByIds', args: [['7']] })
+  expect(readRequest(first!.body)).toEqual({ name: 'getTopicByIds', args: { ids: ['7'] } })
   expect(said).toEqual(['loading', 'done'])
 
   answerWith(topics)
-  await call.getTopicByIds(['7'])
+  await call('getTopicByIds', { ids: ['7'] })
   expect(requests[2]!.headers[requestHeader]).not.toBe(first!.headers[requestHeader])
 })
 
@@ -96,7 +96,7 @@ test('each kind of failure reaches the caller, and is sent again only where that
     requests = []
     said = []
     answerWith(step, step, step)
-    expect(await failureOf(call.getTopicByIds(['7']))).toBe(problem)
+    expect(await failureOf(call('getTopicByIds', { ids: ['7'] }))).toBe(problem)
     expect(requests).toHaveLength(sent)
     expect(said).toEqual(['loading', ...words, 'done'])
   }
@@ -104,21 +104,23 @@ test('each kind of failure reaches the caller, and is sent again only where that
 
 test('what creates something is sent once', async () => {
   answerWith(broken, broken)
-  expect(await failureOf(call.addNewTopicServer(Topic.create()))).toBe('network')
+  expect(await failureOf(call('addNewTopicServer', { topic: Topic.create() }))).toBe('network')
   expect(requests).toHaveLength(1)
 })
 
 test('a device without a network is told so before anything is sent', async () => {
   isOnline = false
   answerWith(unreachable)
-  expect(await failureOf(call.getTopicByIds(['7']))).toBe('offline')
+  expect(await failureOf(call('getTopicByIds', { ids: ['7'] }))).toBe('offline')
   expect(requests).toEqual([])
   expect(said).toEqual(['loading', expect.stringContaining('off-line'), 'done'])
 })
 
 test('arguments that can not travel are told and nothing is sent', async () => {
   answerWith()
-  expect(await failureOf(call.updateObjects([{ password: 'secret' }]))).toBe('serialization')
+  expect(await failureOf(call('updateObjects', { records: [{ password: 'secret' }] }))).toBe(
+    'serialization',
+  )
   expect(requests).toEqual([])
   expect(said.join()).toMatch(/^A serialization error(?!.*secret)/)
 })
@@ -126,13 +128,16 @@ test('arguments that can not travel are told and nothing is sent', async () => {
 test('calls that find another version at the same time ask for the update once', async () => {
   const refusal = ok(writeRefusal('Other version'))
   answerWith(refusal, refusal)
-  await Promise.allSettled([call.getScoreData('me', '1'), call.getScoreData('me', '2')])
+  await Promise.allSettled([
+    call('getScoreData', { userId: 'me', appId: '1' }),
+    call('getScoreData', { userId: 'me', appId: '2' }),
+  ])
   expect(said).toEqual(['Notice?'])
 })
 
 test('marks travel in both directions, and a request can keep its id', async () => {
   answerWith(ok(writeReply('updateObjects', undefined), { [markHeader]: '1572000000001' }))
-  const answer = await send('updateObjects', [[]], { request: 'earlier', mark: 5 })
+  const answer = await ask('updateObjects', { records: [] }, { request: 'earlier', mark: 5 })
   expect(answer.mark).toBe(1572000000001)
   expect(requests[0]!.headers).toMatchObject({ [requestHeader]: 'earlier', [markHeader]: '5' })
 })
@@ -140,7 +145,7 @@ test('marks travel in both directions, and a request can keep its id', async () 
 test('passwords and tokens of others are dropped', async () => {
   const owner = UserInfo.create({ id: 'other', password: 'secret', facebookToken: 'secret' })
   answerWith(ok(writeReply('getCoursesByIds', [Course.create({ owner })])))
-  expect(JSON.stringify(await call.getCoursesByIds(['1']))).not.toContain('secret')
+  expect(JSON.stringify(await call('getCoursesByIds', { ids: ['1'] }))).not.toContain('secret')
 })
 
 test('a silent service is given up after 30 seconds, later for a long upload', async () => {
@@ -151,7 +156,7 @@ test('a silent service is given up after 30 seconds, later for a long upload', a
         new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason))),
     })
     const start = Date.now()
-    const failure = failureOf(call.getTopicrogress(ids))
+    const failure = failureOf(call('getTopicrogress', { ids }))
     await vi.runAllTimersAsync()
     expect(await failure).toBe('network')
     return Date.now() - start
@@ -169,6 +174,6 @@ test('an answer beyond all measure is not read to its end', async () => {
     },
   })
   answerWith(() => new Response(endless))
-  expect(await failureOf(call.getScoreData('me', '1'))).toBe('damaged')
+  expect(await failureOf(call('getScoreData', { userId: 'me', appId: '1' }))).toBe('damaged')
   expect(pieces).toBeLessThan(40)
 })

@@ -6,7 +6,7 @@ import type { Id } from '../../model/fields'
 import { groupBy } from '../../model/group'
 import { shuffled } from '../../model/random'
 import type { Card, Topic } from '../../model/records'
-import { ask } from '../ask'
+import { ask } from '../../remote'
 import type { CardList } from '../boxes'
 import { learner } from '../learner'
 import { chooseCards } from './choose'
@@ -36,7 +36,11 @@ export async function loadCards(database: number, ids: readonly Id[]): Promise<C
 async function fetchCards(ids: readonly Id[]): Promise<boolean> {
   if (!network.isOnline) return false
   try {
-    const { result } = await ask('getSpecificCardsById', [[...ids], [...ids], -1])
+    const { result } = await ask('getSpecificCardsById', {
+      ids: [...ids],
+      missingIds: [...ids],
+      since: -1,
+    })
     const cards = [...result.values()].filter(({ status }) => status === 1)
     await saveCards(cards)
     return cards.length > 0

@@ -1,6 +1,6 @@
 import type { Id } from '../../model/fields'
 import { CardData, type Topic } from '../../model/records'
-import { ask } from '../ask'
+import { ask } from '../../remote'
 import { databases } from '../databases'
 import { saveCards } from './refresh'
 import { cardParentIds, loadChildTopics } from './topics'
@@ -28,8 +28,8 @@ export async function downloadCards(
   // All of them: what an earlier, broken download stored doesn't tell what it lacked.
   const since = new Map(ids.map(id => [id, -1]))
   const [found, lists] = await Promise.all([
-    ask('getCardsOfParents', [ids, since, -1]),
-    ask('getCardIdsData', [ids]),
+    ask('getCardsOfParents', { parentIds: ids, since, limit: -1 }),
+    ask('getCardIdsData', { topicIds: ids }),
   ])
   const cards = [...found.result.values()].flat()
   for (let start = 0; start < cards.length; start += batchSize) {

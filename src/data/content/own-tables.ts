@@ -10,7 +10,7 @@ export class OwnCardTable extends SyncedTable<Card> {
   constructor(owner: Owner) {
     super(owner, {
       type: Card,
-      push: ({ ask }, cards) => ask('updateObjects', [cards]),
+      push: ({ ask }, cards) => ask('updateObjects', { records: cards }),
       staysHere: ({ id, parentId }) => isValidDate(id) || isValidDate(parentId),
     })
   }
@@ -29,7 +29,7 @@ export class OwnTopicTable extends SyncedTable<Topic> {
   ) {
     super(owner, {
       type: Topic,
-      push: ({ ask }, topics) => ask('updateObjects', [topics]),
+      push: ({ ask }, topics) => ask('updateObjects', { records: topics }),
       staysHere: ({ id }) => isValidDate(id),
     })
   }
@@ -42,12 +42,22 @@ export class OwnTopicTable extends SyncedTable<Topic> {
   protected override async pull(): Promise<boolean> {
     const { ask, userId } = this.owner
     const since = await this.knownMark()
-    const { result, mark } = await ask('getTopics', [userId, AppConstants.myDataRootId, since])
+    const { result, mark } = await ask('getTopics', {
+      ownerId: userId,
+      parentId: AppConstants.myDataRootId,
+      since,
+    })
     const known = (await this.load()).flatMap(({ id }) => (isValidDate(id) ? [] : id!))
     const sinceOf = new Map<Id, number>(known.map(id => [id, since]))
     for (const { id } of result) if (!sinceOf.has(id!)) sinceOf.set(id!, -1)
     const cards = sinceOf.size
-      ? (await ask('getCardsOfParents', [[...sinceOf.keys()], sinceOf, -1])).result
+      ? (
+          await ask('getCardsOfParents', {
+            parentIds: [...sinceOf.keys()],
+            since: sinceOf,
+            limit: -1,
+          })
+        ).result
       : new Map<Id, Card[]>()
     const hasNewCards = await this.cards.accept([...cards.values()].flat())
     return (await this.take(result, mark)) || hasNewCards

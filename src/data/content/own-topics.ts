@@ -5,9 +5,9 @@ import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
 import { newLocalId } from '../../model/local-ids'
 import { Card, Topic } from '../../model/records'
+import type { Reply } from '../../remote'
 import { among } from '../../storage/store'
 import { learner } from '../learner'
-import type { Reply } from '../owner'
 
 /** Makes a topic of the learner's own. The service gives it its id; where it can't, a later upload does. */
 export async function createOwnTopic(
@@ -92,14 +92,18 @@ async function sendNow<T>(send: () => Promise<Reply<T>>): Promise<T | undefined>
 
 /** The request has the name of what it carries, so an answer that got lost makes no second topic. */
 const sendTopic = (topic: Topic) =>
-  learner().owner.ask('addNewTopicServer', [Topic.copy(topic, { id: undefined })], {
-    request: `Topic ${topic.id} ${topic.lastUpdate}`,
-  })
+  learner().owner.ask(
+    'addNewTopicServer',
+    { topic: Topic.copy(topic, { id: undefined }) },
+    { request: `Topic ${topic.id} ${topic.lastUpdate}` },
+  )
 
 const sendCard = (card: Card, parentId: Id) =>
-  learner().owner.ask('addNewCardServer', [Card.copy(card, { id: undefined, parentId })], {
-    request: `Card ${card.id} ${card.lastUpdate}`,
-  })
+  learner().owner.ask(
+    'addNewCardServer',
+    { card: Card.copy(card, { id: undefined, parentId }) },
+    { request: `Card ${card.id} ${card.lastUpdate}` },
+  )
 
 /** Puts the records of the service in the place of those made here, and moves all progress to them. */
 async function exchange(oldId: Id, topic: Topic, cards: ReadonlyMap<Id, Card>): Promise<void> {

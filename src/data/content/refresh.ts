@@ -5,8 +5,8 @@ import { packCard } from '../../model/card-texts'
 import { EditionConfig } from '../../model/edition'
 import type { Id } from '../../model/fields'
 import { Card, CardData, Topic } from '../../model/records'
+import { ask } from '../../remote'
 import { among } from '../../storage/store'
-import { ask } from '../ask'
 import { databases } from '../databases'
 
 /**
@@ -27,7 +27,7 @@ export function refreshTopics(parentId: Id) {
 async function fetchTopics(parentId: Id): Promise<Topic[]> {
   const topics = databases().content.store(Topic)
   const since = await topics.newest('parentId = ?', [parentId])
-  const { result } = await ask('getTopics', [undefined, parentId, since])
+  const { result } = await ask('getTopics', { ownerId: undefined, parentId, since })
   const known = await topics.load(among('id'), [result.map(({ id }) => id!)])
   const timeOf = new Map(known.map(({ id, lastUpdate }) => [id, lastUpdate]))
   const news = result.filter(({ id, lastUpdate, status }) =>

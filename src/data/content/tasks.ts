@@ -6,8 +6,7 @@ import { SourceCode, TopicStatus } from '../../model/codes'
 import type { Id } from '../../model/fields'
 import { Card, CardData, type ItemInfo, Topic } from '../../model/records'
 import { isAdmin } from '../../model/users'
-import { call } from '../../remote'
-import { ask } from '../ask'
+import { ask, call } from '../../remote'
 import { learner } from '../learner'
 import { ownContent, ownRootOf } from './own'
 import { saveTopics } from './refresh'
@@ -34,7 +33,14 @@ export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topi
 async function loadWaiting(notebook: Topic, rootId: Id): Promise<Topic[]> {
   if (!isAdmin(currentUser()) || !network.isOnline) return []
   try {
-    return (await ask('getTopicsWaitingStatus', [rootId, appId(), notebook.id, -1])).result
+    return (
+      await ask('getTopicsWaitingStatus', {
+        folderId: rootId,
+        appId: appId(),
+        openedId: notebook.id,
+        before: -1,
+      })
+    ).result
   } catch (error) {
     console.warn(error)
     return []
@@ -44,7 +50,7 @@ async function loadWaiting(notebook: Topic, rootId: Id): Promise<Topic[]> {
 /** How others rated the tasks; none without a network. */
 export async function loadRatings(tasks: readonly Topic[]): Promise<Map<Id, ItemInfo>> {
   if (!tasks.length || !network.isOnline) return new Map()
-  const { result } = await ask('getItemInfos', [tasks.map(({ id }) => id!)])
+  const { result } = await ask('getItemInfos', { itemIds: tasks.map(({ id }) => id!) })
   return new Map(result.map(info => [info.id!, info]))
 }
 
@@ -66,7 +72,7 @@ export async function sendTask(notebook: Topic, task: Task): Promise<Topic> {
     frontText: withEmphasis(task.content),
     hasChild: 1,
   })
-  const stored = await call.updateTopic(topic, card)
+  const stored = await call('updateTopic', { topic, card })
   if (!stored) throw new Error('The service has not taken the text')
   const { ownCards, ownTopics } = learner()
   await ownCards.accept(stored.cards)
@@ -79,7 +85,7 @@ export async function approveTask(notebook: Topic, task: Topic): Promise<number>
   const id = task.id!
   const parentId = Number(task.importedId) > 0 ? task.importedId : notebook.id
   const approved = Topic.copy(task, { parentId, status: TopicStatus.published, importedId: '-1' })
-  const answer = (await call.approveTopic(userId(), approved)) ?? -2
+  const answer = (await call('approveTopic', { userId: userId(), topic: approved })) ?? -2
   if (answer <= 0) return answer
   const [list] = task.cardDatas.size ? task.cardDatas.values() : await ownContent.lists([id])
   const cardIds = [...(list?.cardIds ?? [])]

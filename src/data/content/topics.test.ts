@@ -5,8 +5,8 @@ import { beginAsGuest, currentUser } from '../../core/session'
 import { EditionConfig } from '../../model/edition'
 import type { Id } from '../../model/fields'
 import { Card, CardData, Topic, TopicProgress, UserInfo } from '../../model/records'
+import { ask } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
-import { ask } from '../ask'
 import { databases, useDatabases } from '../databases'
 import { learner } from '../learner'
 import { loadCardLists, loadGameCards } from './cards'
@@ -19,7 +19,7 @@ import {
   loadTopics,
 } from './topics'
 
-vi.mock('../ask', () => ({ ask: vi.fn() }))
+vi.mock('../../remote')
 
 const topic = (id: Id, parentId: Id, more: Partial<Topic> = {}) =>
   Topic.create({ id, parentId, name: `topic ${id}`, lastUpdate: 5, ...more })

@@ -5,7 +5,7 @@ import { loadsRootTopicChildren } from '../../model/edition'
 import type { Id } from '../../model/fields'
 import type { Topic } from '../../model/records'
 import { byPriority, isPassed, setChildTopics } from '../../model/topics'
-import { ask } from '../ask'
+import { ask } from '../../remote'
 import { learner } from '../learner'
 import { ownContent } from './own'
 import { packedContent, packedOfType } from './packed'
@@ -65,7 +65,7 @@ export async function loadCourseTopics(ids: readonly Id[]): Promise<Topic[]> {
   const missing = ids.filter(id => !known.has(id))
   if (missing.length) {
     try {
-      await saveTopics((await ask('getTopicByIds', [missing])).result)
+      await saveTopics((await ask('getTopicByIds', { ids: missing })).result)
     } catch (error) {
       if (!known.size) throw error
       console.warn('Some topics are missing:', error)

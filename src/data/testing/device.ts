@@ -25,7 +25,7 @@ export async function openDevice(address: string) {
   ])
   const [
     { openMemoryDatabases },
-    { connect, send },
+    { ask, connect },
     { connection },
     { network },
     { preferences, deviceId },
@@ -124,7 +124,7 @@ export async function openDevice(address: string) {
     session: () => connection.session,
     /** Whether an account can be read with a session. */
     isOpen(session: string, userId: string) {
-      const asked = send('getUserInfoForDevice', [userId, appId()], { session, online: false })
+      const asked = ask('getUserInfoForDevice', { userId, appId: appId() }, { session })
       return asked.then(
         () => true,
         () => false,
