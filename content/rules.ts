@@ -49,8 +49,10 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
     wrong(`a ${each.type} has no answers of its own`)
   if (!each.type && !each.answers.length) wrong('no right answer; begin it with "= "')
   if (each.type === 'passage' && !each.parts.length) wrong('no questions after the passage')
-  if (each.answers.length > 1 && !each.wrong.length) wrong('several right answers but no wrong one')
+  if (!each.type && each.answers.length > 1 && !each.wrong.length)
+    wrong('several right answers but no wrong one')
   if (choices.some(choice => !choice)) wrong('an empty choice')
+  if (standsOut(each)) wrong('the right answer is much longer than the others, which gives it away')
   for (const [double] of findDoubles(choices, comparable))
     wrong(`the choice "${double}" is doubled`)
   for (const text of texts) {
@@ -69,6 +71,10 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
 /** The words in an order of their own, so that two texts can be compared. */
 const wordsOf = (text: string) =>
   (text.toLowerCase().match(/[\p{L}\d'’]+/gu) ?? []).sort().join(' ')
+
+/** Whoever knows nothing takes the longest answer. */
+const standsOut = ({ answers: [right = ''], wrong }: Question) =>
+  wrong.length > 0 && right.length > 10 + 1.4 * Math.max(...wrong.map(({ length }) => length))
 
 const comparable = (choice: string) => choice.replace(/\s+/g, ' ').toLowerCase()
 
