@@ -2,6 +2,7 @@ import { on } from '../core/events'
 import { goTo, type Place, type PlaceName, previousOf } from '../core/places'
 import { app } from '../device/app'
 import { text } from '../texts'
+import { when } from '../widgets/tell'
 import { toast } from '../widgets/toast'
 import { openMenu } from './side-menu'
 import type { View } from './view'
@@ -57,10 +58,12 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
   }
 
   /** Listens to what the view, or an element in it, tells. */
-  protected when<Detail>(name: string, handler: (detail: Detail) => void) {
-    this.view.addEventListener(name, event => handler((event as CustomEvent<Detail>).detail), {
-      signal: this.signal,
-    })
+  protected when<T, N extends keyof T & string>(
+    this: { readonly view: View & { readonly tells: T }; readonly signal: AbortSignal },
+    name: N,
+    handler: (detail: T[N]) => unknown,
+  ) {
+    when(this.view, name, handler, this.signal)
   }
 
   async start() {

@@ -5,7 +5,9 @@ import './bell'
 import { controls } from '../widgets/controls'
 import '../widgets/dots'
 import '../widgets/header'
+import type { Header } from '../widgets/header'
 import '../widgets/message'
+import type { Failed } from '../widgets/message'
 import { tell } from '../widgets/tell'
 
 /**
@@ -13,6 +15,8 @@ import { tell } from '../widgets/tell'
  * A subclass shows what its properties say and tells what was tapped.
  */
 export abstract class View extends LitElement {
+  declare readonly tells: Header['tells'] & Failed['tells']
+
   @property() heading = ''
   /** The activity's `loadData` runs, has ended, or has failed. */
   @property() state: 'loading' | 'ready' | 'failed' = 'loading'

@@ -14,9 +14,11 @@ const labels = {
   bookmarks: 'bookmarksLabel',
 } as const
 
-/** How many cards lie in each pile; one pile is chosen. Tells `bucket` with the tapped one. */
+/** How many cards lie in each pile; one pile is chosen. */
 @customElement('app-bucket-picker')
 export class BucketPicker extends LitElement {
+  declare readonly tells: { bucket: Bucket }
+
   @property({ attribute: false }) counts?: BucketCounts
   @property() selected: Bucket = 'all'
 

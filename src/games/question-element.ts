@@ -11,6 +11,8 @@ export abstract class QuestionElement<
   Q extends QuestionData = QuestionData,
   R = unknown,
 > extends LitElement {
+  declare readonly tells: { respond: unknown }
+
   @property({ attribute: false }) question!: Q
   /** What the learner responded last; nothing in the beginning. */
   @property({ attribute: false }) response?: R

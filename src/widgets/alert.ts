@@ -2,6 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import './button'
 import { Dialog } from './dialog'
+import { fill } from './tell'
 
 export interface Alert {
   title?: string
@@ -16,7 +17,7 @@ export interface Alert {
 /** Answers the position of the pressed button, or nothing when the alert was closed otherwise. */
 export function showAlert({ title = '', text, buttons = [], insist = false }: Alert) {
   const dialog = new AlertDialog()
-  Object.assign(dialog, { heading: title, text, buttons, insist })
+  fill(dialog, { heading: title, text, buttons, insist })
   return dialog.show()
 }
 

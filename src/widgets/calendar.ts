@@ -28,6 +28,8 @@ const swipe = 120
  */
 @customElement('app-calendar')
 export class Calendar extends LitElement {
+  declare readonly tells: { 'month-selected': number; 'day-selected': CardDaily }
+
   /** Any time in the month. */
   @property({ type: Number }) month = Date.now()
   @property({ type: Number }) marked = Date.now()
@@ -80,7 +82,7 @@ export class Calendar extends LitElement {
       class=${isInMonth ? '' : 'outside'}
       aria-current=${isMarked ? 'date' : nothing}
       ?disabled=${due <= 0 || daily?.status === 2}
-      @click=${() => tell(this, 'day-selected', { day, dayData: daily })}
+      @click=${() => daily && tell(this, 'day-selected', daily)}
     >
       <span>${new Date(day).getDate()}</span>
       ${

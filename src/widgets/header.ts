@@ -11,6 +11,8 @@ import { tell } from './tell'
  */
 @customElement('app-header')
 export class Header extends LitElement {
+  declare readonly tells: { back: undefined; menu: undefined; search: string }
+
   @property() heading = ''
   @property({ type: Boolean }) back = false
   @property({ type: Boolean }) menu = false

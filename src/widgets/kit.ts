@@ -31,6 +31,7 @@ import './score-panel'
 import './stars'
 import './switch'
 import './tabs'
+import { fill } from './tell'
 import './text-field'
 import { TextForm } from './text-form'
 import { toast } from './toast'
@@ -242,7 +243,7 @@ const dialogs: Record<string, () => unknown> = {
     }),
   note: () => new NoteDialog().show(),
   form: () =>
-    Object.assign(new TextForm(), {
+    fill(new TextForm(), {
       heading: text('addCard'),
       fields: [
         { label: text('question'), missing: text('noQuestion') },

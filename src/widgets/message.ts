@@ -45,9 +45,11 @@ export class Empty extends LitElement {
   `
 }
 
-/** What stands where loading failed. Tells `retry`. */
+/** What stands where loading failed. */
 @customElement('app-failed')
 export class Failed extends LitElement {
+  declare readonly tells: { retry: undefined }
+
   @property() text = text('errorOccurred')
   @property({ type: Boolean }) offline = false
 

@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { Dialog } from './dialog'
 import './icons'
 import type { IconName } from './icons'
+import { fill } from './tell'
 
 export interface Option {
   label: string
@@ -21,7 +22,7 @@ export interface Choice {
 /** Slides the options up from below and answers the position of the tapped one, or nothing. */
 export function chooseOption({ title = '', options, selected }: Choice) {
   const sheet = new OptionSheet()
-  Object.assign(sheet, { heading: title, options, selected })
+  fill(sheet, { heading: title, options, selected })
   return sheet.show()
 }
 

@@ -12,6 +12,8 @@ import { toast } from './toast'
  */
 @customElement('app-picture')
 export class Picture extends LitElement {
+  declare readonly tells: { gone: undefined }
+
   @property() src = ''
   /** Taken for the second try, where `src` is a copy on the device. */
   @property() original?: string

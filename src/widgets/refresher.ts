@@ -17,6 +17,8 @@ const enough = 72
  */
 @customElement('app-refresher')
 export class Refresher extends LitElement {
+  declare readonly tells: { refresh: Refresh; more: Refresh }
+
   @property({ type: Boolean, attribute: 'has-more' }) hasMore = false
   /** For a list that only grows at its end. */
   @property({ type: Boolean }) fixed = false
@@ -106,7 +108,7 @@ export class Refresher extends LitElement {
     const works: Promise<unknown>[] = []
     this.work = name
     this.failed = false
-    tell(this, name, { until: work => works.push(work) } satisfies Refresh)
+    tell(this, name, { until: work => works.push(work) })
     try {
       await Promise.all(works)
     } catch (error) {

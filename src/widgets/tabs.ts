@@ -16,6 +16,8 @@ export interface Tab {
  */
 @customElement('app-tabs')
 export class Tabs extends LitElement {
+  declare readonly tells: { 'tab-selected': number }
+
   @property({ attribute: false }) tabs: Tab[] = []
   @property({ type: Number }) selected = 0
 

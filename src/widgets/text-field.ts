@@ -12,6 +12,8 @@ import { tell } from './tell'
  */
 @customElement('app-text-field')
 export class TextField extends LitElement {
+  declare readonly tells: { enter: string }
+
   @property() value = ''
   @property() label = ''
   /** Names the field to a screen reader where the text beside it names it to others. */

@@ -28,6 +28,11 @@ import { toast } from './toast'
  */
 @customElement('app-topic-item')
 export class TopicItem extends LitElement {
+  declare readonly tells: Record<
+    'practice-topic' | 'about-topic' | 'topic-tips' | 'approve-topic',
+    Topic
+  >
+
   @property({ attribute: false }) topic?: Topic
   /** How others rated it. */
   @property({ attribute: false }) rating?: ItemInfo
@@ -131,7 +136,7 @@ export class TopicItem extends LitElement {
     else this.tellIfReleased('practice-topic', topic)
   }
 
-  private tellIfReleased(name: string, topic: Topic) {
+  private tellIfReleased(name: 'practice-topic' | 'about-topic', topic: Topic) {
     if (topic.status === TopicStatus.waiting) toast(text('contentInProgressLater'))
     else if (topic.startTime > Date.now()) {
       toast(text('lessonReleasedOn', formatDate(topic.startTime)))

@@ -11,6 +11,7 @@ import { AppConstants } from '../../model/edition'
 import type { CardDaily } from '../../model/records'
 import { text } from '../../texts'
 import { daysAround } from '../../widgets/calendar-days'
+import { fill } from '../../widgets/tell'
 import { ReviewCalendarView } from './calendar-view'
 
 /** Shows which day brings how many reviews, and begins those of a day. */
@@ -22,9 +23,9 @@ export class CalendarActivity extends Activity<'calendar'> {
   protected override bindEvents() {
     super.bindEvents()
     this.view.hasOptions = hasPlace('calendarSetting')
-    this.when('month-selected', (month: number) => this.turnTo(month))
+    this.when('month-selected', month => this.turnTo(month))
     this.when('today', () => this.turnTo(Date.now()))
-    this.when('day-selected', ({ dayData }: { dayData: CardDaily }) => this.review(dayData))
+    this.when('day-selected', day => this.review(day))
     this.when('start', () => this.view.today && this.review(this.view.today))
     this.when('options', () => goTo({ name: 'calendarSetting', previous: this.place }))
     this.onOtherData()
@@ -51,7 +52,7 @@ export class CalendarActivity extends Activity<'calendar'> {
       days.today(),
       progress.countSince(Day.start(Date.now())),
     ])
-    Object.assign(this.view, { today, practised })
+    fill(this.view, { today, practised })
     // Another month may have been turned to meanwhile.
     if (month !== this.view.month) return
     this.view.days = new Map(shown.map(day => [Day.start(day.date), day]))

@@ -5,14 +5,18 @@ import type { CardDaily } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/button'
 import '../../widgets/calendar'
+import type { Calendar } from '../../widgets/calendar'
 import { startOfMonth } from '../../widgets/calendar-days'
 import '../../widgets/icon-button'
 import '../../widgets/icons'
 import { tell } from '../../widgets/tell'
 
-/** What is due today and on other days. Tells what the calendar tells, `start`, `today` and `options`. */
+/** What is due today and on other days. */
 @customElement('app-review-calendar')
 export class ReviewCalendarView extends View {
+  declare readonly tells: View['tells'] &
+    Calendar['tells'] & { start: undefined; today: undefined; options: undefined }
+
   /** Any time in the month. */
   @property({ type: Number }) month = Date.now()
   /** By the day's start. */

@@ -15,9 +15,11 @@ const meanings = [
   'boxFourHelp',
 ] as const
 
-/** After how many days each box comes up again. Tells `save`; `intervals` has what was typed. */
+/** After how many days each box comes up again. `intervals` has what was typed. */
 @customElement('app-intervals')
 export class IntervalsView extends View {
+  declare readonly tells: View['tells'] & { save: undefined }
+
   /** Days as they were typed, from the box of wrong answers on. */
   @property({ attribute: false }) intervals: readonly string[] = []
   @property({ type: Boolean }) isChanged = false

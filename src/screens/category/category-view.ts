@@ -5,11 +5,14 @@ import { text } from '../../texts'
 import '../../widgets/icon-button'
 import { tell } from '../../widgets/tell'
 import './topic-list'
-import type { Shelf } from './topic-list'
+import type { Shelf, TopicList } from './topic-list'
 
-/** The topics in a folder. Tells what the list tells, `options` and `import`. */
+/** The topics in a folder. */
 @customElement('app-category')
 export class CategoryView extends View {
+  declare readonly tells: View['tells'] &
+    TopicList['tells'] & { options: undefined; import: undefined }
+
   @property({ attribute: false }) shelves: readonly Shelf[] = []
   @property({ type: Boolean }) admin = false
   @property({ attribute: false }) hasDetail = true

@@ -10,11 +10,12 @@ import { Dialog } from '../../widgets/dialog'
 import '../../widgets/list-item'
 import { chooseOption } from '../../widgets/option-sheet'
 import '../../widgets/switch'
+import { fill } from '../../widgets/tell'
 
 /** How the learner practises from now on. Saved once, when the dialog closes. */
 export async function changeStudyOptions() {
   const before = settings()
-  const dialog = Object.assign(new StudyOptions(), { setting: before })
+  const dialog = fill(new StudyOptions(), { setting: before })
   await dialog.show()
   if (dialog.setting !== before) await attempt(() => learner().settings.save(dialog.setting))
 }

@@ -14,26 +14,31 @@ import { isOwn, isTask } from '../../model/topics'
 import { isAdmin } from '../../model/users'
 import { text } from '../../texts'
 import { tipsPage } from '../../texts/tips'
+import { fill } from '../../widgets/tell'
 import { TextForm } from '../../widgets/text-form'
-import type { Shelf } from './topic-list'
+import type { Shelf, TopicList } from './topic-list'
 import { TopicName } from './topic-name'
 
 /** What screens with lists of topics have in common: all that a list tells is done here. */
 export abstract class TopicListActivity<N extends 'home' | 'category'> extends Activity<N> {
-  abstract override readonly view: View & { shelves: readonly Shelf[]; admin: boolean }
+  abstract override readonly view: View & {
+    readonly tells: TopicList['tells']
+    shelves: readonly Shelf[]
+    admin: boolean
+  }
 
   /** Which of the shelves the learner sees, and so means with a tap. */
   protected selected = 0
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('practice-topic', (topic: Topic) => this.open(topic))
-    this.when('about-topic', (topic: Topic) => this.openDetail(topic))
-    this.when('topic-tips', (topic: Topic) => this.openTips(topic))
-    this.when('theory', (topic: Topic) => this.read(topic, topic.contents))
-    this.when('only-mine', (onlyMine: boolean) => this.filter(onlyMine))
-    this.when('create', (folder: Topic) => this.create(folder))
-    this.when('approve-topic', (topic: Topic) => this.approve(topic))
+    this.when('practice-topic', topic => this.open(topic))
+    this.when('about-topic', topic => this.openDetail(topic))
+    this.when('topic-tips', topic => this.openTips(topic))
+    this.when('theory', topic => this.read(topic, topic.contents))
+    this.when('only-mine', onlyMine => this.filter(onlyMine))
+    this.when('create', folder => this.create(folder))
+    this.when('approve-topic', topic => this.approve(topic))
   }
 
   protected get shelf() {
@@ -109,7 +114,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   private async create(folder: Topic) {
     if (folder.type !== TopicType.writing && !(await this.login())) return
     if (isOwn(folder)) return this.createTopic(folder)
-    await Object.assign(new TextForm(), {
+    await fill(new TextForm(), {
       heading: text(folder.type === TopicType.speaking ? 'createSpeaking' : 'createWriting'),
       fields: [
         { label: text('title'), missing: text('noTopicTitle') },

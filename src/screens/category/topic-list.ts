@@ -10,8 +10,10 @@ import '../../widgets/button'
 import type { Button } from '../../widgets/button'
 import { controls } from '../../widgets/controls'
 import '../../widgets/message'
+import type { Failed } from '../../widgets/message'
 import { tell } from '../../widgets/tell'
 import '../../widgets/topic-item'
+import type { TopicItem } from '../../widgets/topic-item'
 
 /** What lies in a folder, as a list shows it. */
 export interface Shelf {
@@ -33,12 +35,12 @@ const atFirst = 24
 /** Near enough for the scroll bar; a row that is there has its own height. */
 const rowHeight = 85
 
-/**
- * The topics of a folder, with what can be done in it. Tells what its rows tell, and `create`,
- * `theory`, `retry` and `only-mine` with the learner's choice.
- */
+/** The topics of a folder, with what can be done in it. */
 @customElement('app-topic-list')
 export class TopicList extends LitElement {
+  declare readonly tells: TopicItem['tells'] &
+    Failed['tells'] & { create: Topic; theory: Topic; 'only-mine': boolean }
+
   @property({ attribute: false }) shelf!: Shelf
   @property({ type: Boolean }) admin = false
   @property({ attribute: false }) hasDetail = true

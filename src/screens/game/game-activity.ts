@@ -23,6 +23,7 @@ import type { Id } from '../../model/fields'
 import { reachedLevels } from '../../model/levels'
 import { type Card, type CardStatistic, Topic } from '../../model/records'
 import { text } from '../../texts'
+import { fill, when } from '../../widgets/tell'
 import { GameSettings } from './game-settings'
 import { GameView } from './game-view'
 
@@ -58,7 +59,7 @@ export class GameActivity extends Activity<'game'> {
   protected override bindEvents() {
     super.bindEvents()
     keepAwake(this.signal)
-    this.when('respond', (response: unknown) => this.respond(response))
+    this.when('respond', response => this.respond(response))
     this.when('next', () => this.next())
     this.when('options', () => this.changeSettings())
     this.when('note', () => this.keep('note', writeNote))
@@ -121,7 +122,7 @@ export class GameActivity extends Activity<'game'> {
   private show(round: Round) {
     const { view } = this
     const { question, state } = round.marks[round.index]!
-    Object.assign(view, {
+    fill(view, {
       round,
       response: undefined,
       answered: false,
@@ -139,7 +140,7 @@ export class GameActivity extends Activity<'game'> {
     const { card, view } = this
     view.marks = { bookmarked: false, ignored: false }
     const [marks, note] = await Promise.all([practice.loadMarks(card), practice.loadNote(card)])
-    if (card === this.card) Object.assign(view, { marks, note })
+    if (card === this.card) fill(view, { marks, note })
   }
 
   /** What the learner keeps of a card belongs to that card, also when the game went on meanwhile. */
@@ -275,10 +276,15 @@ export class GameActivity extends Activity<'game'> {
   /** Colours and size change at once; another number of questions begins a new game. */
   private async changeSettings() {
     const before = settings()
-    const dialog = Object.assign(new GameSettings(), { setting: before })
-    dialog.addEventListener('setting', () => {
-      this.view.settings = dialog.setting
-    })
+    const dialog = fill(new GameSettings(), { setting: before })
+    when(
+      dialog,
+      'setting',
+      setting => {
+        this.view.settings = setting
+      },
+      this.signal,
+    )
     await dialog.show()
     const after = dialog.setting
     if (after === before) return

@@ -9,9 +9,11 @@ import '../../widgets/button'
 import { Dialog } from '../../widgets/dialog'
 import { tell } from '../../widgets/tell'
 
-/** How games look and how long they are. Tells `setting` with each change; closing ends them. */
+/** How games look and how long they are. Tells each change; closing ends them. */
 @customElement('app-game-settings')
 export class GameSettings extends Dialog {
+  declare readonly tells: { setting: UserSetting }
+
   override heading = text('setting')
   @property({ attribute: false }) setting!: UserSetting
   @state() private showsTheme = false

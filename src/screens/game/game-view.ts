@@ -7,6 +7,7 @@ import '../../games/answer-panel'
 import { donePercent, lastResults, type Round } from '../../games/engine/round'
 import { fitText } from '../../games/fit-text'
 import '../../games/question'
+import type { QuestionElement } from '../../games/question-element'
 import type { CardStatistic, UserSetting } from '../../model/records'
 import { usableFont } from '../../model/repairs'
 import { usualColors } from '../../model/settings'
@@ -17,12 +18,13 @@ import '../../widgets/message'
 import '../../widgets/progress-bar'
 import { tell } from '../../widgets/tell'
 
-/**
- * Asks one question after another. Tells `respond` as the questions do, `next`, `options`, `note`,
- * `bookmark` and `ignore`.
- */
+/** Asks one question after another. */
 @customElement('app-game')
 export class GameView extends View {
+  declare readonly tells: View['tells'] &
+    QuestionElement['tells'] &
+    Record<'next' | 'options' | 'note' | 'bookmark' | 'ignore', undefined>
+
   /** Without it there was nothing to ask. */
   @property({ attribute: false }) round?: Round
   /** What the learner responded so far. */

@@ -16,6 +16,7 @@ import type { Id } from '../../model/fields'
 import { Topic } from '../../model/records'
 import { isOwn } from '../../model/topics'
 import { text } from '../../texts'
+import { fill } from '../../widgets/tell'
 import type { Shelf } from '../category/topic-list'
 import { TopicListActivity } from '../category/topic-list-activity'
 import { HomeView } from './home-view'
@@ -41,7 +42,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   constructor(place: Place<'home'>) {
     super(place)
-    Object.assign(this.view, {
+    fill(this.view, {
       hasDetail: hasPlace('aboutTopic'),
       hasCalendar: hasPlace('calendar'),
       canShare: sharing.isHere,
@@ -58,11 +59,11 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('tab-selected', (position: number) => this.select(position))
+    this.when('tab-selected', position => this.select(position))
     this.when('go-on', ({ topic, folders }: Found) =>
       practise([topic], this.place, folders.at(-1) ?? this.shelf.folder),
     )
-    this.when('search', (words: string) => this.search(words))
+    this.when('search', words => this.search(words))
     this.when('calendar', () => goTo({ name: 'calendar', previous: this.place }))
     this.when('share', () => this.share())
     this.onOtherData()
@@ -115,7 +116,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     const { days, progress } = learner()
     const counts = await Promise.all([days.today(), progress.countSince(Day.start(Date.now()))])
     const [today, practised] = counts
-    Object.assign(this.view, { due: today?.cardNums ?? 0, practised })
+    fill(this.view, { due: today?.cardNums ?? 0, practised })
   }
 
   private async search(words: string) {

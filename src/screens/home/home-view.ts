@@ -8,10 +8,12 @@ import '../../widgets/icon-button'
 import type { IconName } from '../../widgets/icons'
 import '../../widgets/message'
 import '../../widgets/tabs'
+import type { Tabs } from '../../widgets/tabs'
 import { tell } from '../../widgets/tell'
 import '../category/topic-list'
-import type { Shelf } from '../category/topic-list'
+import type { Shelf, TopicList } from '../category/topic-list'
 import './next-step'
+import type { NextStep } from './next-step'
 import { nextTopic } from './next-topic'
 
 const icons: Record<number, IconName> = {
@@ -24,12 +26,14 @@ const icons: Record<number, IconName> = {
   [TopicType.writing]: 'note',
 }
 
-/**
- * A tab for each root of the topics. Tells what its lists tell, `tab-selected`, `search`, `go-on` with
- * a topic, `calendar` and `share`.
- */
+/** A tab for each root of the topics. */
 @customElement('app-home')
 export class HomeView extends View {
+  declare readonly tells: View['tells'] &
+    TopicList['tells'] &
+    NextStep['tells'] &
+    Tabs['tells'] & { share: undefined }
+
   override heading = EditionConfig.appName
   override searchFor = text('search')
   @property({ attribute: false }) shelves: readonly Shelf[] = []

@@ -8,9 +8,11 @@ import '../../widgets/progress-bar'
 import { tell } from '../../widgets/tell'
 import { type Found, pathOf } from './next-topic'
 
-/** The day at a glance: the topic to go on with, what is due, and what is done. Tells `go-on` and `calendar`. */
+/** The day at a glance: the topic to go on with, what is due, and what is done. */
 @customElement('app-next-step')
 export class NextStep extends LitElement {
+  declare readonly tells: { 'go-on': Found; calendar: undefined }
+
   @property({ attribute: false }) next?: Found
   @property({ type: Number }) due = 0
   @property({ type: Number }) practised = 0

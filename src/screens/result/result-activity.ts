@@ -4,13 +4,14 @@ import { ui } from '../../core/ui'
 import { practice } from '../../data/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
-import { type Bucket, cardsOf, countBuckets, mostOfBucket } from '../../games/engine/buckets'
+import { cardsOf, countBuckets, mostOfBucket } from '../../games/engine/buckets'
 import { type Mark, totalPoints } from '../../games/engine/round'
 import { questionCount } from '../../games/prepare'
 import { QuestionPreview } from '../../games/preview'
 import { levelCount, reachedLevels } from '../../model/levels'
 import type { MyCardData, Topic } from '../../model/records'
 import { text } from '../../texts'
+import { fill } from '../../widgets/tell'
 import { LevelPopup } from './level-popup'
 import { askForRating } from './rating'
 import { ResultView, type Standing } from './result-view'
@@ -36,11 +37,11 @@ export class ResultActivity extends Activity<'endGame'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('review', () => Object.assign(new QuestionPreview(), { marks: this.marks }).show())
+    this.when('review', () => fill(new QuestionPreview(), { marks: this.marks }).show())
     this.when('replay', () => this.replay())
     this.when('continue', () => this.goOn())
     this.when('detail', () => this.openTopic())
-    this.when('bucket', (bucket: Bucket) => {
+    this.when('bucket', bucket => {
       this.view.bucket = bucket
     })
   }
@@ -85,7 +86,7 @@ export class ResultActivity extends Activity<'endGame'> {
     const { standing } = this.view
     if (this.signal.aborted || standing?.mood !== 'funny') return
     const passed = standing.percent === 100
-    await Object.assign(new LevelPopup(), { passed, success: standing.title }).show()
+    await fill(new LevelPopup(), { passed, success: standing.title }).show()
   }
 
   private replay() {

@@ -2,6 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import '../../games/bucket-picker'
+import type { BucketPicker } from '../../games/bucket-picker'
 import type { Bucket, BucketCounts } from '../../games/engine/buckets'
 import { text } from '../../texts'
 import { pictureAddress } from '../../texts/pictures'
@@ -25,9 +26,13 @@ export interface Standing {
   counts?: BucketCounts
 }
 
-/** Tells `review`, `replay`, `continue`, `detail`, and `bucket` with the pile to go on with. */
+/** What a practice brought, and with which pile to go on. */
 @customElement('app-result')
 export class ResultView extends View {
+  declare readonly tells: View['tells'] &
+    BucketPicker['tells'] &
+    Record<'review' | 'replay' | 'continue' | 'detail', undefined>
+
   @property({ attribute: false }) score!: Score
   @property({ attribute: false }) standing?: Standing
   @property() bucket: Bucket = 'all'

@@ -18,9 +18,9 @@ export class SettingsActivity extends Activity<'setting'> {
   protected override bindEvents() {
     super.bindEvents()
     this.show()
-    this.when('sound', (isOn: boolean) => this.change({ usingSound: isOn ? 1 : 0 }))
-    this.when('reminder', (isOn: boolean) => this.remind(isOn))
-    this.when('hour', (hourPush: number) => this.change({ hourPush }))
+    this.when('sound', isOn => this.change({ usingSound: isOn ? 1 : 0 }))
+    this.when('reminder', isOn => this.remind(isOn))
+    this.when('hour', hourPush => this.change({ hourPush }))
     this.when('language', () => this.chooseLanguage())
     this.onOtherData(() => this.show())
   }

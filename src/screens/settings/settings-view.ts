@@ -12,9 +12,16 @@ import '../../widgets/list-item'
 import '../../widgets/switch'
 import { tell } from '../../widgets/tell'
 
-/** Tells `sound` and `reminder` with whether they are to be on, `hour` with a number, and `language`. */
+/** The app's sounds, the learner's language and the daily reminder. */
 @customElement('app-settings')
 export class SettingsView extends View {
+  declare readonly tells: View['tells'] & {
+    sound: boolean
+    reminder: boolean
+    hour: number
+    language: undefined
+  }
+
   @property({ attribute: false }) settings!: UserSetting
 
   protected override content() {
@@ -36,7 +43,7 @@ export class SettingsView extends View {
     </div>`
   }
 
-  private switch(name: string, isOn: boolean, heading: string, hint: string) {
+  private switch(name: 'sound' | 'reminder', isOn: boolean, heading: string, hint: string) {
     return html`<app-switch .checked=${live(isOn)} @change=${() => tell(this, name, !isOn)}>
       <span><span class="heading">${heading}</span><small>${hint}</small></span>
     </app-switch>`

@@ -10,9 +10,11 @@ import { tell } from '../../widgets/tell'
 
 const smallest = 1.1
 
-/** Pages to read about a topic, as one text. Tells `start`. */
+/** Pages to read about a topic, as one text. */
 @customElement('app-theory')
 export class TheoryView extends View {
+  declare readonly tells: View['tells'] & { start: undefined }
+
   /** Markup of the content. */
   @property({ attribute: false }) pages: readonly string[] = []
   @property({ type: Number }) size = 1.5

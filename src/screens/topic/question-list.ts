@@ -5,6 +5,7 @@ import type { Id } from '../../model/fields'
 import type { Card } from '../../model/records'
 import { tell } from '../../widgets/tell'
 import './question-row'
+import type { QuestionRow } from './question-row'
 
 const pageSize = 20
 
@@ -13,10 +14,12 @@ export const firstPage = (ids: readonly Id[]) => ids.slice(0, pageSize)
 
 /**
  * Questions in pages that get their rows as they come near, so that thousands scroll as lightly as
- * ten. Tells `cards-wanted` with the ids of such a page, and what its rows tell.
+ * ten. Tells the ids of such a page as `cards-wanted`.
  */
 @customElement('app-question-list')
 export class QuestionList extends LitElement {
+  declare readonly tells: QuestionRow['tells'] & { 'cards-wanted': readonly Id[] }
+
   @property({ attribute: false }) ids: readonly Id[] = []
   /** Those that were loaded; nothing stands for an id whose card is gone. */
   @property({ attribute: false }) cards: ReadonlyMap<Id, Card | undefined> = new Map()

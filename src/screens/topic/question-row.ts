@@ -10,12 +10,11 @@ import '../../widgets/icons'
 import '../../widgets/markup'
 import { tell } from '../../widgets/tell'
 
-/**
- * A question in a list, with its answer and how the learner did lately. Tells `question` and
- * `question-menu` with the card.
- */
+/** A question in a list, with its answer and how the learner did lately. */
 @customElement('app-question-row')
 export class QuestionRow extends LitElement {
+  declare readonly tells: { question: Card; 'question-menu': Card }
+
   @property({ attribute: false }) card!: Card
   @property({ type: Boolean }) bookmarked = false
 

@@ -32,6 +32,7 @@ import { isOwn } from '../../model/topics'
 import { text } from '../../texts'
 import { showAlert } from '../../widgets/alert'
 import { chooseOption, type Option } from '../../widgets/option-sheet'
+import { fill } from '../../widgets/tell'
 import { TextForm } from '../../widgets/text-form'
 import { changeStudyOptions } from '../category/study-options'
 import { TopicName } from '../category/topic-name'
@@ -69,10 +70,10 @@ export class TopicActivity extends Activity<'aboutTopic'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('bucket', (bucket: Bucket) => this.choose(bucket))
-    this.when('cards-wanted', (ids: readonly Id[]) => this.loadCards(ids).catch(console.error))
-    this.when('question', (card: Card) => this.show(card))
-    this.when('question-menu', (card: Card) => this.openMenu(card))
+    this.when('bucket', bucket => this.choose(bucket))
+    this.when('cards-wanted', ids => this.loadCards(ids).catch(console.error))
+    this.when('question', card => this.show(card))
+    this.when('question-menu', card => this.openMenu(card))
     this.when('start', () => this.play('practice'))
     this.when('study', () => this.play('study'))
     this.when('theory', () => this.read())
@@ -130,7 +131,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     const ids = cardsOf(bucket, this.boxes)
     // Their rows are there when the list changes, so nothing flickers.
     await this.loadCards(firstPage(ids)).catch(console.error)
-    Object.assign(this.view, { bucket, ids })
+    fill(this.view, { bucket, ids })
     // Whoever comes back here finds the same box.
     Object.assign(this.place, { tab: bucket })
   }
@@ -153,7 +154,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     const question = isPlayable(card) && (await prepareCard(card))
     if (!question) return showWhole(card)
     const marks = [{ question, state: 0, points: 0, first: { right: true, response: undefined } }]
-    await Object.assign(new QuestionPreview(), { marks }).show()
+    await fill(new QuestionPreview(), { marks }).show()
   }
 
   private async openMenu(card: Card) {
@@ -184,7 +185,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   }
 
   private addCards() {
-    const form = Object.assign(new TextForm(), {
+    const form = fill(new TextForm(), {
       heading: text('addCard'),
       fields: [
         { label: text('question'), rows: 2, missing: text('noQuestion') },
@@ -208,7 +209,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   }
 
   private async rename() {
-    const dialog = Object.assign(new TopicName(), { heading: text('edit'), name: this.topic.name })
+    const dialog = fill(new TopicName(), { heading: text('edit'), name: this.topic.name })
     const name = await dialog.show()
     if (!name || name === this.topic.name) return
     await attempt(async () => {

@@ -2,6 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import '../../games/bucket-picker'
+import type { BucketPicker } from '../../games/bucket-picker'
 import type { Bucket, BucketCounts } from '../../games/engine/buckets'
 import { isComplete } from '../../games/engine/sides'
 import { isPlayable } from '../../games/kinds'
@@ -13,6 +14,7 @@ import '../../widgets/icon-button'
 import '../../widgets/message'
 import { tell } from '../../widgets/tell'
 import './question-list'
+import type { QuestionList } from './question-list'
 
 const titles = {
   all: 'allQuestions',
@@ -23,12 +25,14 @@ const titles = {
   bookmarks: 'bookmarkedQuestionsHint',
 } as const
 
-/**
- * A topic with its boxes and the questions in one of them. Tells `bucket` as the boxes do, what the
- * list tells, and `start`, `study`, `theory`, `options`, `rename`, `add-card` and `upload`.
- */
+/** A topic with its boxes and the questions in one of them. */
 @customElement('app-topic')
 export class TopicView extends View {
+  declare readonly tells: View['tells'] &
+    BucketPicker['tells'] &
+    QuestionList['tells'] &
+    Record<'start' | 'study' | 'theory' | 'options' | 'rename' | 'add-card' | 'upload', undefined>
+
   @property({ attribute: false }) counts?: BucketCounts
   @property() bucket: Bucket = 'all'
   /** The questions in the chosen box. */
