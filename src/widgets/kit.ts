@@ -13,6 +13,7 @@ import './expander'
 import './header'
 import './icon-button'
 import { type IconName, iconNames } from './icons'
+import { listings } from './kit-listings'
 import { LanguagePicker } from './language-picker'
 import { list } from './list'
 import './list-item'
@@ -306,6 +307,9 @@ const kit = (): TemplateResult => html`
       border: 1px solid var(--color-line);
       border-radius: var(--radius-m);
     }
+    .scrolls {
+      overflow-y: auto;
+    }
     .inside {
       margin: 0;
       padding: 0 var(--space-4) var(--space-4);
@@ -336,6 +340,7 @@ const kit = (): TemplateResult => html`
   )}
   ${section('Calendar', html`<app-calendar .days=${days}></app-calendar>`)}
   ${section('Markup', markup())} ${section('Pages', pages())}
+  ${section('Listings', listings())}
   ${section(
     'Signs and colours',
     html`<div class="row">

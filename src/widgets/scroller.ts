@@ -1,0 +1,74 @@
+/** The nearest element around this one that scrolls down, through shadow roots. */
+export function scrollerOf(element: Element): Element {
+  let node: Element | null = element
+  while (node) {
+    if (/auto|scroll/.test(getComputedStyle(node).overflowY)) return node
+    const root = node.getRootNode()
+    node =
+      node.assignedSlot ?? node.parentElement ?? (root instanceof ShadowRoot ? root.host : null)
+  }
+  return document.documentElement
+}
+
+/**
+ * Keeps what somebody reads where it is while rows come or grow above it. Who is at the end stays
+ * there, so that new rows show at once.
+ */
+export class HeldPlace {
+  private isAtEnd = true
+  private height = 0
+  /** The first row in view, and where it lay in the content. */
+  private row?: Element
+  private top = 0
+
+  private readonly resizing = new ResizeObserver(() => this.hold())
+
+  constructor(
+    private readonly scroller: Element,
+    readonly rows: Element,
+  ) {
+    this.resizing.observe(rows)
+    this.resizing.observe(scroller)
+    scroller.addEventListener('scroll', this.scrolled)
+  }
+
+  goToEnd() {
+    this.isAtEnd = true
+    this.hold()
+  }
+
+  end() {
+    this.resizing.disconnect()
+    this.scroller.removeEventListener('scroll', this.scrolled)
+  }
+
+  /** Rows that came since are dealt with first, in the same frame. */
+  private readonly scrolled = () => {
+    if (this.scroller.scrollHeight === this.height) this.note()
+  }
+
+  private hold() {
+    const { scroller, row } = this
+    if (this.isAtEnd) scroller.scrollTop = scroller.scrollHeight
+    else if (row?.isConnected) scroller.scrollTop += this.topOf(row) - this.top
+    this.note()
+  }
+
+  private note() {
+    const { scroller, rows } = this
+    const { clientHeight, scrollHeight, scrollTop } = scroller
+    this.height = scrollHeight
+    this.isAtEnd = scrollHeight - clientHeight - scrollTop < 40
+    this.row = [...rows.children].find(
+      row => this.topOf(row) + row.getBoundingClientRect().height > scrollTop,
+    )
+    if (this.row) this.top = this.topOf(this.row)
+  }
+
+  private topOf(row: Element) {
+    const { scroller } = this
+    return (
+      row.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop
+    )
+  }
+}
