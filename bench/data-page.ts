@@ -1,5 +1,5 @@
 import { appId } from '../src/core/edition'
-import { beginAsGuest, userId } from '../src/core/session'
+import { userId } from '../src/core/session'
 import { restoreUser } from '../src/data/account'
 import { loadCards } from '../src/data/content/cards'
 import { learner } from '../src/data/learner'
@@ -17,6 +17,7 @@ import {
 import { newCardProgress } from '../src/model/review'
 import type { Value } from '../src/model/row'
 import { newCardDaily } from '../src/model/statistics'
+import { newUuid } from '../src/model/uuid'
 import { compare } from './bench'
 import { makeCards } from './cards'
 import { inserting, openTopic, parentId, topicId } from './topic'
@@ -84,7 +85,6 @@ export async function measure() {
   const starting = await compare(
     () => bare({ read: atStart }),
     async () => {
-      beginAsGuest('bench')
       await restoreUser()
       await learner().days.today()
     },
@@ -95,6 +95,7 @@ export async function measure() {
 /** What a game over 20 cards of the topic changes. */
 async function playedGame(cardIds: readonly string[]) {
   const log = {
+    id: newUuid(),
     userId: userId(),
     appId: appId(),
     topicIds: [topicId],

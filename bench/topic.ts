@@ -15,6 +15,7 @@ export const topicId = '1600000000000001'
 export async function openTopic() {
   const databases = await openDatabases()
   useDatabases(databases)
+  localStorage.setItem('deviceId', 'bench')
   beginAsGuest('bench')
   const bare = openBare()
   const cards = makeCards(5000).map(card => ({ ...card, parentId }))

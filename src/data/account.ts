@@ -14,7 +14,6 @@ import {
 import { ui } from '../core/ui'
 import { network } from '../device/network'
 import { platform } from '../device/platform'
-import { deviceId } from '../device/preferences'
 import { isEmail, isPassword, isUserName } from '../model/checks'
 import { AppConstants } from '../model/edition'
 import { laterThan } from '../model/merge'
@@ -25,7 +24,7 @@ import { ask, type CallFailure, call, connect } from '../remote'
 import { connection } from '../remote/connection'
 import { text } from '../texts'
 import { databases } from './databases'
-import { endSessions, keepingSession, leaveSession, sessionId } from './device-session'
+import { endSessions, guestId, keepingSession, leaveSession, sessionId } from './device-session'
 import { loadFriends } from './friends'
 import { adoptDeviceSettings, offerGuestData } from './guest-data'
 import { learner } from './learner'
@@ -34,6 +33,7 @@ import { passwordValue } from './password'
 /** Goes on as the learner who used the app last, or as a guest. Needs no network. */
 export async function restoreUser(): Promise<void> {
   connect({ session: await sessionId(), isOnline: () => network.isOnline, settle: endSessions })
+  beginAsGuest(await guestId())
   const forever = new AbortController().signal
   on('NetworkStatusEvent', () => void learner().synchronise(), forever)
   on('PushTokenEvent', () => void tellDevice(), forever)
@@ -242,7 +242,7 @@ async function tellDevice() {
   const info = DeviceInfo.create({
     appVersion: AppConstants.version,
     clientPlatform: platform() === 'android' ? 0 : 1,
-    deviceId: await deviceId(),
+    deviceId: await guestId(),
     pushToken: parked.pushToken,
     userId: userId(),
   })

@@ -1,28 +1,30 @@
 import { isLoggedIn, userId } from '../core/session'
-import { preferences } from '../device/preferences'
+import { deviceId, preferences } from '../device/preferences'
 import { Kept, UserInfo, Waiting } from '../model/records'
 import { newUuid } from '../model/uuid'
 import { ask, type CallFailure, connect } from '../remote'
 import { connection } from '../remote/connection'
 import { databases } from './databases'
 
+/** A text that this device keeps, made on first use. */
+async function kept(id: string, make: () => Promise<string>) {
+  const store = databases().account.store(Kept)
+  const [known] = await store.load('id = ?', [id]).catch((): Kept[] => [])
+  if (known) return known.content
+  const content = await make()
+  await store.save([Kept.create({ id, content })]).catch(console.warn)
+  return content
+}
+
+/** The id by which a guest is known. It lies beside the guest's data, which nobody finds without it. */
+export const guestId = () => kept('guest', deviceId)
+
 /**
  * The secret by which the service knows this device, and after signing in its learner. It changes
  * whenever the learner does, so that nobody gets into an account with what they read here before.
  */
-export async function sessionId() {
-  const store = databases().account.store(Kept)
-  const [kept] = await store.load("id = 'session'").catch((): Kept[] => [])
-  if (kept) return kept.content
-  const made = (await preferences.get('sessionId')) || newUuid()
-  try {
-    await databases().account.write(keepingSession(made))
-    await preferences.set('sessionId', '')
-  } catch (error) {
-    console.warn(error)
-  }
-  return made
-}
+export const sessionId = () =>
+  kept('session', async () => (await preferences.get('sessionId')) || newUuid())
 
 export const keepingSession = (content: string) =>
   databases()

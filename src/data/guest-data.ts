@@ -1,25 +1,26 @@
 import { displayName } from '../core/session'
 import { ui } from '../core/ui'
-import { deviceId, preferences } from '../device/preferences'
+import { preferences } from '../device/preferences'
 import { Profile, UserSetting } from '../model/records'
 import { text } from '../texts'
+import { guestId } from './device-session'
 import type { LearnerData } from './learner'
 
 /** An account without settings begins with those of the device. */
 export async function adoptDeviceSettings({ settings, owner }: LearnerData) {
   if ((await settings.current()) || !(await settings.isKnown())) return
   const store = owner.databases.account.store(UserSetting)
-  const [guests] = await store.load('userId = ?', [await deviceId()])
+  const [guests] = await store.load('userId = ?', [await guestId()])
   if (guests && !owner.signal.aborted) await settings.save(guests)
 }
 
 /** Asks once whether an account that was never used here takes what a guest did on this device. */
 export async function offerGuestData(data: LearnerData) {
   const { databases, signal, userId, appId } = data.owner
-  const guestId = await deviceId()
+  const deviceId = await guestId()
   const answerKey = `syn_profile_${userId}` as const
   const ofGuest = 'userId = ? AND topicId = ? AND experience > 0'
-  const [guest] = await databases.learner.store(Profile).load(ofGuest, [guestId, appId])
+  const [guest] = await databases.learner.store(Profile).load(ofGuest, [deviceId, appId])
   if (!guest || (await preferences.get(answerKey))) return
   try {
     // Only the service can say that the account is empty.
@@ -38,7 +39,7 @@ export async function offerGuestData(data: LearnerData) {
   if (answer !== 0) return
   const hideLoading = ui.loading(text('guestDataTakeOverStarted'))
   try {
-    await data.takeOver(guestId)
+    await data.takeOver(deviceId)
     ui.toast(text('dataSynchronized'))
   } catch {
     ui.toast(text('errorOccurred'))

@@ -1,13 +1,13 @@
 import { displayName } from '../core/session'
 import { settings } from '../core/settings'
-import { preferences } from '../device/preferences'
 import type { Id } from '../model/fields'
-import { parseJson } from '../model/json'
+import { groupBy } from '../model/group'
 import {
   type Card,
   type CardProgress,
   type CardUserStatistic,
-  KnownMark,
+  GivenAnswer,
+  Kept,
   type MyCardData,
   type Topic,
   type TopicHistory,
@@ -36,6 +36,8 @@ export interface Answer {
 
 /** The answers of one practice, as JSON can hold them; all that follows from a game follows from its log. */
 export interface GameLog {
+  /** Names the game, so that it is recorded once. */
+  readonly id: string
   readonly userId: Id
   readonly appId: Id
   /** The topics that were played. */
@@ -59,6 +61,7 @@ export interface Learner {
 
 /** What follows from a practice. */
 export interface GameChanges {
+  readonly gameId: string
   readonly progress: readonly CardProgress[]
   readonly boxes: readonly MyCardData[]
   /** The day on which each reviewed card was due. */
@@ -69,8 +72,6 @@ export interface GameChanges {
   readonly counted: readonly CardUserStatistic[]
   /** What it adds to the learner's experience. */
   readonly points: number
-  /** When its last answer was given. */
-  readonly time: number
 }
 
 export type CardMarks = Readonly<Record<MarkName, boolean>>
@@ -122,52 +123,64 @@ export const practice = {
     }
   },
 
-  /** One transaction: after a sudden end there is all of a practice, or nothing. */
+  /**
+   * One transaction: after a sudden end there is all of a practice and nothing to record, or the reverse.
+   * What was saved already, though the learner heard of a failure, isn't saved again.
+   */
   async save(changes: GameChanges): Promise<void> {
     const data = learner()
-    const recorded = data.owner.databases.learner.store(KnownMark)
+    const { gameId } = changes
+    const { appId, databases, turns, userId } = data.owner
+    const database = databases.learner
+    const last = Kept.create({ id: `recorded game ${appId} ${userId}`, content: gameId })
     const { boxes, days, histories, profiles, progress, statistics, topics } = data
-    await data.owner.turns.take(async () =>
-      data.owner.databases.learner.write(
+    await turns.take(async () => {
+      const [known] = await database.store(Kept).load('id = ?', [last.id])
+      const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
+      if (known?.content === gameId) return database.write(unkept)
+      await database.write(
         // What came from another device since they were loaded may be later than these answers.
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
         await days.reviewing(changes.reviewed),
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
-        recorded.saving([KnownMark.create({ id: recordedId(), mark: changes.time })]),
+        database.store(Kept).saving([last]),
+        unkept,
         await profiles.gaining(changes.points),
-      ),
-    )
+      )
+    })
     boxes.keepReview(changes.boxes)
     await profiles.apply()
     for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
   },
 
-  /** Keeps the running game where it outlives a page that ends without a word; nothing empties the place. */
-  keepLog: (log?: GameLog) => preferences.set(gameKey(), log ? JSON.stringify(log) : ''),
+  /** Keeps the latest answer of a running game, which may end without a word at any moment. */
+  async keepAnswer({ id: gameId, topicId, topicIds, answers }: GameLog): Promise<void> {
+    const { appId, databases, userId } = learner().owner
+    const position = answers.length
+    const content = JSON.stringify({ topicId, topicIds, answer: answers.at(-1) })
+    const id = `${gameId} ${position}`
+    await databases.learner
+      .store(GivenAnswer)
+      .save([GivenAnswer.create({ id, gameId, userId, appId, position, content })])
+  },
 
-  /** The log of a game that the app ended in, if it wasn't recorded. */
-  async keptLog(): Promise<GameLog | undefined> {
-    const log = parseJson(await preferences.get(gameKey())) as GameLog | undefined
-    if (!log) return undefined
-    const { databases } = learner().owner
-    const [recorded] = await databases.learner.store(KnownMark).load('id = ?', [recordedId()])
-    return recorded?.mark === log.answers.at(-1)?.time ? undefined : log
+  /** The games that the app ended in. */
+  async keptLogs(): Promise<GameLog[]> {
+    const { appId, databases, userId } = learner().owner
+    const rows = await databases.learner
+      .store(GivenAnswer)
+      .load('userId = ? AND appId = ? ORDER BY position', [userId, appId])
+    return [...groupBy(rows, ({ gameId }) => gameId)].map(([id, given]) => {
+      const contents = given.map(({ content }) => JSON.parse(content) as KeptAnswer)
+      const { topicId, topicIds } = contents.at(-1)!
+      return { id, userId, appId, topicId, topicIds, answers: contents.map(one => one.answer) }
+    })
   },
 }
 
-/** Everybody who plays on the device has a running game of their own. */
-const gameKey = () => {
-  const { appId, userId } = learner().owner
-  return `running_game_${appId}_${userId}` as const
-}
-
-/** Names the time of the last recorded answer, by which a practice isn't recorded twice. */
-const recordedId = () => {
-  const { appId, userId } = learner().owner
-  return `practice ${appId} ${userId}`
-}
+type KeptAnswer = Pick<GameLog, 'topicId' | 'topicIds'> & { readonly answer: Answer }
 
 /** The lists with the answered cards in them, also where the topic is gone or its list isn't here. */
 function withAnswered(lists: readonly CardList[], answers: readonly Answer[]): CardList[] {

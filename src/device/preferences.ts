@@ -13,7 +13,6 @@ export type PreferenceKey =
   | 'inviteFacebook'
   | 'sessionId'
   | 'deviceId'
-  | `running_game_${string}`
   | `syn_profile_${string}`
 
 /** Small texts that outlive the run. What can't be read is empty, what can't be written is lost. */

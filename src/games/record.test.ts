@@ -5,9 +5,9 @@ import { loadTopics } from '../data/content/topics'
 import { learner } from '../data/learner'
 import { type Answer, type GameLog, practice } from '../data/practice'
 import { openTopic } from '../data/testing/topic'
-import { preferences } from '../device/preferences'
 import { Day } from '../model/day'
 import { Topic } from '../model/records'
+import { newUuid } from '../model/uuid'
 import { card } from './engine/fixtures'
 import { recordGame, recordLostGame } from './record'
 
@@ -17,6 +17,7 @@ const today = Day.start(noon)
 /** A practice of topic 1, an answer each millisecond. */
 function logOf(answers: [id: number, right: boolean][]): GameLog {
   return {
+    id: newUuid(),
     userId: userId(),
     appId: appId(),
     topicId: '1',
@@ -44,9 +45,6 @@ const topic = Topic.create({
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: noon })
-  const kept = new Map<string, string>()
-  vi.spyOn(preferences, 'get').mockImplementation(async key => kept.get(key) ?? '')
-  vi.spyOn(preferences, 'set').mockImplementation(async (key, value) => void kept.set(key, value))
   await openTopic(
     topic,
     Array.from({ length: 10 }, (_, index) => card(index)),
@@ -130,29 +128,43 @@ describe('a recorded game', () => {
   })
 })
 
+/** Keeps the answers as the running game does. */
+async function keep(log: GameLog) {
+  for (const at of log.answers.keys()) {
+    await practice.keepAnswer({ ...log, answers: log.answers.slice(0, at + 1) })
+  }
+}
+
 describe('a game that the app was ended in', () => {
+  const log = () =>
+    logOf([
+      [0, true],
+      [1, false],
+    ])
+
   test('is recorded at the next start, once', async () => {
-    await practice.keepLog(logOf([[0, true]]))
+    await keep(log())
+    const [kept] = await practice.keptLogs()
     await recordLostGame()
     await recordLostGame()
     expect(await progressOf('0')).toMatchObject({ history: [1] })
+
+    // The learner heard of a failure though all was saved, and tried again.
+    await recordGame(kept!)
+    expect(await counts('content')).toMatchObject([{ answerNum: 2, correctNum: 1 }])
   })
 
-  test('is not recorded again when only its note was left', async () => {
-    const log = logOf([
-      [0, true],
-      [1, true],
-    ])
-    await recordGame(log)
-    await practice.keepLog(log)
-    await recordLostGame()
-    expect(await counts('content')).toMatchObject([{ answerNum: 2 }])
+  test('leaves nothing to record when it came to its end', async () => {
+    const played = log()
+    await keep(played)
+    await recordGame(played)
+    expect(await practice.keptLogs()).toEqual([])
   })
 
-  test('stays noted when saving fails', async () => {
-    await practice.keepLog(logOf([[0, true]]))
+  test('stays kept when saving fails', async () => {
+    await keep(log())
     vi.spyOn(practice, 'save').mockRejectedValue(new Error('disk full'))
     await expect(recordLostGame()).rejects.toThrow('disk full')
-    expect((await practice.keptLog())?.answers).toHaveLength(1)
+    expect((await practice.keptLogs())[0]?.answers).toHaveLength(2)
   })
 })

@@ -6,17 +6,15 @@ export interface Recorded {
   changes: GameChanges
 }
 
-/** Saves all that follows from a practice. Only then the note of its answers goes. */
+/** Saves all that follows from a practice. */
 export async function recordGame(log: GameLog): Promise<Recorded> {
   const before = await practice.loadLearner(log)
   const changes = outcomeOf(log, before)
   await practice.save(changes)
-  await practice.keepLog()
   return { before, changes }
 }
 
-/** Records the game that the app was ended in, if there is one. Called at each start. */
+/** Records what the app was ended in. Called at each start. */
 export async function recordLostGame() {
-  const log = await practice.keptLog()
-  if (log?.answers.length) await recordGame(log)
+  for (const log of await practice.keptLogs()) await recordGame(log)
 }

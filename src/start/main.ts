@@ -1,6 +1,6 @@
 import { fire } from '../core/events'
 import { navigateThrough } from '../core/places'
-import { beginAsGuest, onSession, userId } from '../core/session'
+import { onSession, userId } from '../core/session'
 import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
 import { restoreUser } from '../data/account'
@@ -10,7 +10,7 @@ import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
 import { isPhoneApp } from '../device/platform'
-import { deviceId, storedNumber } from '../device/preferences'
+import { storedNumber } from '../device/preferences'
 import { followFullScreen } from '../device/screen'
 import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
@@ -64,9 +64,7 @@ async function prepare(alive: () => void) {
 }
 
 async function greetLearner() {
-  const [device, stored] = await Promise.all([deviceId(), storedNumber('nativeLanguage')])
-  beginAsGuest(device)
-  const languageId = Number(stored)
+  const languageId = Number(await storedNumber('nativeLanguage'))
   if (languageId > 0) {
     Object.assign(settings(), { nativeLangId: languageId, topicId: String(languageId) })
     // Without its messages the app speaks English.

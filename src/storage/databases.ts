@@ -7,6 +7,7 @@ import {
   CardStatistic,
   CardUserStatistic,
   Course,
+  GivenAnswer,
   Kept,
   KnownMark,
   MediaDownloaded,
@@ -61,6 +62,8 @@ export const databasePlans = {
       ScoreHistory,
       Waiting,
       KnownMark,
+      Kept,
+      GivenAnswer,
     },
     indexes: {
       CardProgressReview: 'CardProgress(userId, appId, reviewDate)',

@@ -43,7 +43,7 @@ async function kept() {
   const progress = await learner().progress.load()
   return {
     histories: progress.map(({ history }) => history.join('')).sort(),
-    noted: (await practice.keptLog())?.answers.length,
+    noted: (await practice.keptLogs())[0]?.answers.length,
   }
 }
 Object.assign(window, { kept })

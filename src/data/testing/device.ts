@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import { newUuid } from '../../model/uuid'
 
 const topicId = '5000000000000001'
 const parentId = '5000000000000002'
@@ -28,7 +29,7 @@ export async function openDevice(address: string) {
     { ask, connect },
     { connection },
     { network },
-    { preferences, deviceId },
+    { preferences },
     { speakThrough },
   ] = await Promise.all([
     import('../../storage/memory'),
@@ -95,11 +96,11 @@ export async function openDevice(address: string) {
     databases.content.store(Card).saving(cardIds.map(id => Card.create({ id, parentId }))),
   )
   useDatabases(databases)
-  core.beginAsGuest(await deviceId())
   await account.restoreUser()
 
   /** A game over some cards, right answers marked with 1. */
   const logOf = (answers: Record<number, 0 | 1>, time = Date.now()) => ({
+    id: newUuid(),
     userId: core.userId(),
     appId: appId(),
     topicIds: [topicId],
@@ -150,7 +151,12 @@ export async function openDevice(address: string) {
       await recordGame(logOf(answers, time))
     },
     /** A game that doesn't come to its end. */
-    playOn: (answers: Record<number, 0 | 1>) => practice.keepLog(logOf(answers)),
+    async playOn(answers: Record<number, 0 | 1>) {
+      const log = logOf(answers)
+      for (const at of log.answers.keys()) {
+        await practice.keepAnswer({ ...log, answers: log.answers.slice(0, at + 1) })
+      }
+    },
     recordLostGame,
     async mark(card: number, mark: 'bookmarked' | 'ignored') {
       await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)

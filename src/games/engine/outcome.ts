@@ -18,6 +18,7 @@ export function outcomeOf(log: GameLog, learner: Learner): GameChanges {
   const boxes = movedBoxes(progress, learner.boxes, time)
   const points = pointsOf(log)
   return {
+    gameId: log.id,
     progress,
     boxes: boxes.filter(box => !learner.boxes.includes(box)),
     reviewed: reviewedDays(progress, learner),
@@ -36,7 +37,6 @@ export function outcomeOf(log: GameLog, learner: Learner): GameChanges {
     histories: historiesOf(log, points),
     counted: countAnswers(log),
     points,
-    time,
   }
 }
 

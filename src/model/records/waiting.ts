@@ -1,4 +1,4 @@
-import { maybeText, text, time } from '../fields'
+import { id, int, maybeText, text, time } from '../fields'
 import { type RecordOf, record } from '../record'
 
 /** A change on this device that the service hasn't confirmed yet. It never leaves the device. */
@@ -23,6 +23,19 @@ export const Kept = record('com.tavrin.shared.model.Kept', 0, {
   content: text(),
 })
 export interface Kept extends RecordOf<typeof Kept> {}
+
+/** An answer of a running game: a game that ended without a word is recorded from these at the next start. */
+export const GivenAnswer = record('com.tavrin.shared.model.GivenAnswer', 0, {
+  id: maybeText(),
+  gameId: text(),
+  userId: text(),
+  appId: id(),
+  /** Its place among the answers of the game. */
+  position: int(),
+  /** The answer as JSON, with the topics of the game. */
+  content: text(),
+})
+export interface GivenAnswer extends RecordOf<typeof GivenAnswer> {}
 
 /** Up to which mark of the service this device knows all of a learner's records of a kind. */
 export const KnownMark = record('com.tavrin.shared.model.KnownMark', 0, {

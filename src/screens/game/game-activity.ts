@@ -22,6 +22,7 @@ import { type Recorded, recordGame, recordLostGame } from '../../games/record'
 import type { Id } from '../../model/fields'
 import { reachedLevels } from '../../model/levels'
 import { type Card, type CardStatistic, Topic } from '../../model/records'
+import { newUuid } from '../../model/uuid'
 import { text } from '../../texts'
 import { fill, when } from '../../widgets/tell'
 import { GameSettings } from './game-settings'
@@ -39,6 +40,7 @@ export class GameActivity extends Activity<'game'> {
 
   private statistics: ReadonlyMap<Id, CardStatistic> = new Map()
   private startTime = Date.now()
+  private gameId = newUuid()
   private lastJudged = 0
   private isEnding = false
   private game: GameOptions
@@ -71,6 +73,7 @@ export class GameActivity extends Activity<'game'> {
     await recordLostGame()
     const questions = await prepareGame(this.game, settings())
     if (this.signal.aborted) return
+    this.gameId = newUuid()
     if (questions.length === 0) {
       this.view.round = undefined
       this.showTopic()
@@ -169,7 +172,7 @@ export class GameActivity extends Activity<'game'> {
     if (!verdict) return
     this.lastJudged = Date.now()
     view.round = answerQuestion(this.round, verdict, response, this.lastJudged)
-    if (!this.isStudy) void practice.keepLog(this.log())
+    if (!this.isStudy) practice.keepAnswer(this.log()).catch(console.warn)
     if (goesOn) return this.next()
     view.answered = true
     sounds.play(verdict.right ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
@@ -183,6 +186,7 @@ export class GameActivity extends Activity<'game'> {
     const { topic, topics = [] } = this.place
     const { answers } = this.round
     return {
+      id: this.gameId,
       userId: userId(),
       appId: appId(),
       topicId: topic?.id,
