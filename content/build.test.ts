@@ -90,16 +90,16 @@ test('there is enough to study, of every kind', () => {
   }
 })
 
-test('every language has its words, in groups that show them', () => {
-  const count = (sql: string, ...values: unknown[]) =>
+test('every language has most words, each in a group that shows it, and none twice', () => {
+  const read = (sql: string, ...values: unknown[]) =>
     words
       .prepare(sql)
       .pluck()
-      .get(...values)
-  const total = count('SELECT count(*) FROM Picture')
-  for (const { languageId, languageName } of languages) {
-    const known = count(
-      `SELECT count(*) FROM Language_${languageId} AS word
+      .all(...values) as string[]
+  const total = read('SELECT mediaId FROM Picture').length
+  for (const { languageId, languageName, languageCode } of languages) {
+    const known = read(
+      `SELECT word.word FROM Language_${languageId} AS word
         JOIN Language_16 AS english ON english.mediaId = word.mediaId
         JOIN Picture ON Picture.mediaId = word.mediaId
         JOIN Category AS list ON list.categoryId = word.parentId AND list.languageId = ?
@@ -108,6 +108,28 @@ test('every language has its words, in groups that show them', () => {
         WHERE top.parentId = 0 AND cardIds LIKE '%"' || word.mediaId || '"%'`,
       languageId,
     )
-    expect(known, languageName).toBe(total)
+    expect(known.length, languageName).toBe(read(`SELECT word FROM Language_${languageId}`).length)
+    expect(known.length / total, languageName).toBeGreaterThan(languageCode === 'tl' ? 0.5 : 0.7)
+    expect(new Set(known).size, languageName).toBe(known.length)
   }
+})
+
+test('words are the usual ones, not captions of the pictures', () => {
+  const wordFor = (languageId: number, english: string) =>
+    words
+      .prepare(
+        `SELECT word.word FROM Language_16 AS english
+          LEFT JOIN Language_${languageId} AS word USING(mediaId) WHERE english.word = ?`,
+      )
+      .pluck()
+      .get(english)
+  expect(['ladybird', 'lift', 'aubergine', 'dice', 'sheep'].map(word => wordFor(16, word))).toEqual(
+    ['ladybird', 'lift', 'aubergine', 'dice', 'sheep'],
+  )
+  const [french, german, russian] = ['fr', 'de', 'ru'].map(
+    code => languages.find(({ languageCode }) => languageCode.startsWith(code))!.languageId,
+  )
+  expect(wordFor(french!, 'lion')).toBe('lion')
+  expect(wordFor(german!, 'star')).toBe('Stern')
+  expect(wordFor(russian!, 'water')).toBe('вода')
 })

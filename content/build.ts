@@ -14,7 +14,7 @@ const wordFile = 'vocabulary.txt'
 /** The ready-made databases, by file name. */
 export function packAll(files: Files): Map<string, Buffer> {
   const { topics, lists, cards } = toRecords(readContent(files), files)
-  const words = readWordLists(wordFile, files.get(wordFile) ?? '')
+  const words = readWordLists(wordFile, files)
   return new Map([
     [
       databasePlans.content.file,
@@ -24,7 +24,10 @@ export function packAll(files: Files): Map<string, Buffer> {
         addTable(database, 'CardData', CardData, lists)
       }),
     ],
-    [databasePlans.vocabulary.file, buildDatabase(database => fillVocabulary(database, words))],
+    [
+      databasePlans.vocabulary.file,
+      buildDatabase(database => fillVocabulary(database, words, files)),
+    ],
   ])
 }
 

@@ -1,33 +1,29 @@
+import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import type Database from 'better-sqlite3'
 import type { Id } from '../src/model/fields'
 import { CardData, WordCategory } from '../src/model/records'
 import { languages } from '../src/texts/languages'
 import { addTable } from './database'
+import type { Files } from './files'
 import { Mistakes } from './mistakes'
-import { codePoints, emojiPicture } from './pictures'
-
-const require = createRequire(import.meta.url)
-
-/** Locales of the word lists, where they go by another name than the language code. */
-const locales: Record<string, string> = { tl: 'fil', iw: 'he', 'zh-CN': 'zh', 'zh-TW': 'zh-Hant' }
+import { codePoints, findPicture } from './pictures'
+import { localeOf, wordsIn } from './words'
 
 interface WordList {
   group: string
-  emojis: string[]
+  pictures: string[]
   line: number
 }
 
-/** The name of a thing in one language; the lists leave out the marks that ask for a coloured picture. */
-type Names = (emoji: string) => string | undefined
+const isFile = (picture: string) => picture.endsWith('.svg')
 
-export function readWordLists(file: string, source: string): WordList[] {
+export function readWordLists(file: string, files: Files): WordList[] {
   const mistakes = new Mistakes()
   const lists: WordList[] = []
   const seen = new Map<string, number>()
-  const nameOf = namesIn('en-US')
   let group = ''
+  const source = files.get(file) ?? ''
   source.split(/\r?\n/).forEach((content, index) => {
     const line = index + 1
     const heading = /^\[(\w+)\]$/.exec(content.trim())
@@ -37,15 +33,17 @@ export function readWordLists(file: string, source: string): WordList[] {
       if (!(group in groupNames)) mistakes.add(file, line, `unknown group "${group}"`)
       return
     }
-    const emojis = content.trim().split(/\s+/)
-    for (const emoji of emojis) {
-      const earlier = seen.get(emoji)
-      if (earlier) mistakes.add(file, line, `${emoji} is already in line ${earlier}`)
-      if (!nameOf(emoji)) mistakes.add(file, line, `${emoji} has no name`)
-      if (!emojiPicture(emoji)) mistakes.add(file, line, `${emoji} has no picture`)
-      seen.set(emoji, line)
+    const pictures = content.trim().split(/\s+/)
+    const inEnglish = wordsIn('en-US', pictures)
+    if (isFile(pictures[0]!)) mistakes.add(file, line, 'a list has to begin with an emoji')
+    for (const picture of pictures) {
+      const earlier = seen.get(picture)
+      if (earlier) mistakes.add(file, line, `${picture} is already in line ${earlier}`)
+      if (!inEnglish.has(picture)) mistakes.add(file, line, `${picture} has no name`)
+      if (!findPicture(files, picture)) mistakes.add(file, line, `${picture} has no picture`)
+      seen.set(picture, line)
     }
-    lists.push({ group, emojis, line })
+    lists.push({ group, pictures, line })
   })
   mistakes.throwIfAny()
   return lists
@@ -55,48 +53,36 @@ const groupNames: Record<string, Record<string, string>> = JSON.parse(
   readFileSync(new URL('tables/category-names.json', import.meta.url), 'utf8'),
 )
 
-const localeOf = (languageCode: string) => locales[languageCode] ?? languageCode
-
-function namesIn(languageCode: string): Names {
-  const locale = localeOf(languageCode)
-  // A regional list, such as that of Portugal, only holds what differs from the general one.
-  const names = new Map([...load(locale.split('-')[0]!), ...load(locale)])
-  return emoji => names.get(emoji.replaceAll('\ufe0f', ''))
-}
-
-function load(locale: string): [string, string][] {
-  try {
-    const { annotations } = require(`cldr-annotations-full/annotations/${locale}/annotations.json`)
-    const entries = Object.entries<{ tts?: string[] }>(annotations.annotations)
-    return entries.flatMap(([emoji, { tts }]) => (tts?.[0] ? [[emoji, tts[0]]] : []))
-  } catch {
-    return []
-  }
-}
-
-/** One number for an emoji, whatever the lists around it: words and learners' progress hang on it. */
-const mediaIdOf = (emoji: string) =>
-  codePoints(emoji)
-    .filter(point => point !== 0xfe0f && point !== 0x200d)
-    .reduce((id, point) => id * 2 ** 21 + point, 0)
+/** One number for a picture, whatever the lists around it: words and learners' progress hang on it. */
+const mediaIdOf = (picture: string) =>
+  isFile(picture)
+    ? 2 ** 50 + createHash('sha256').update(picture).digest().readUInt32BE()
+    : codePoints(picture)
+        .filter(point => point !== 0xfe0f && point !== 0x200d)
+        .reduce((id, point) => id * 2 ** 21 + point, 0)
 
 /** From 1 to 4, by the length of the English word. */
 const levelOf = (word: string) => [5, 8, 12].filter(length => word.length > length).length + 1
 
-export function fillVocabulary(database: Database.Database, lists: readonly WordList[]) {
+export function fillVocabulary(
+  database: Database.Database,
+  lists: readonly WordList[],
+  files: Files,
+) {
   const groups = Object.keys(groupNames)
   const groupIdOf = (group: string) => (groups.indexOf(group) + 1) * 100
   const placed = lists.map(list => ({
     ...list,
     groupId: groupIdOf(list.group),
     // Its first thing names a list, so that it keeps its id when others come before it.
-    id: 1_000_000 + codePoints(list.emojis[0]!)[0]!,
+    id: 1_000_000 + codePoints(list.pictures[0]!)[0]!,
   }))
-  const inEnglish = namesIn('en-US')
+  const pictures = lists.flatMap(list => list.pictures)
+  const inEnglish = wordsIn('en-US', pictures)
   const categories: WordCategory[] = []
 
   for (const { languageId, languageCode } of languages) {
-    const nameOf = namesIn(languageCode)
+    const words = wordsIn(languageCode, pictures)
     const table = `Language_${languageId}`
     database.exec(
       `CREATE TABLE ${table}(wordId integer PRIMARY KEY,mediaId integer,word text,` +
@@ -105,13 +91,13 @@ export function fillVocabulary(database: Database.Database, lists: readonly Word
     const insert = database.prepare(
       `INSERT INTO ${table}(mediaId,word,levelDifficulty,parentId) VALUES(?,?,?,?)`,
     )
-    for (const { emojis, id } of placed) {
-      for (const emoji of emojis) {
-        const word = nameOf(emoji)
-        if (word) insert.run(mediaIdOf(emoji), word, levelOf(inEnglish(emoji)!), id)
+    for (const list of placed) {
+      for (const picture of list.pictures) {
+        const word = words.get(picture)
+        if (word) insert.run(mediaIdOf(picture), word, levelOf(inEnglish.get(picture)!), list.id)
       }
     }
-    categories.push(...categoriesIn(languageId, languageCode, nameOf))
+    categories.push(...categoriesIn(languageId, languageCode, words))
   }
 
   addTable(database, 'Category', WordCategory, categories)
@@ -119,17 +105,22 @@ export function fillVocabulary(database: Database.Database, lists: readonly Word
     database,
     'CardData',
     CardData,
-    placed.map(({ id, groupId, emojis }) =>
+    placed.map(list =>
       CardData.create({
-        id: String(id) as Id,
-        parentId: String(groupId) as Id,
-        cardIds: emojis.map(emoji => String(mediaIdOf(emoji)) as Id),
+        id: String(list.id) as Id,
+        parentId: String(list.groupId) as Id,
+        cardIds: list.pictures.map(picture => String(mediaIdOf(picture)) as Id),
       }),
     ),
   )
-  addPictures(database, lists)
+  addPictures(database, pictures, files)
 
-  function categoriesIn(languageId: number, languageCode: string, nameOf: Names) {
+  /** The groups and lists that have words in the language, in the order of the source. */
+  function categoriesIn(
+    languageId: number,
+    languageCode: string,
+    words: ReadonlyMap<string, string>,
+  ) {
     const category = (categoryId: number, parentId: number, categoryName: string) =>
       WordCategory.create({
         id: String(languageId * 10_000_000 + categoryId),
@@ -139,23 +130,22 @@ export function fillVocabulary(database: Database.Database, lists: readonly Word
         languageId,
       })
     const locale = localeOf(languageCode)
+    const known = placed.flatMap(list => {
+      const [first, second] = list.pictures.flatMap(picture => words.get(picture) ?? [])
+      return first ? [{ ...list, name: `${[first, second].filter(Boolean).join(', ')} …` }] : []
+    })
     return [
-      ...groups.map(group => {
+      ...[...new Set(known.map(({ group }) => group))].map(group => {
         const name = groupNames[group]!
         return category(groupIdOf(group), 0, name[locale] ?? name[locale.split('-')[0]!] ?? group)
       }),
-      ...placed.map(({ id, groupId, emojis }) => {
-        const first = emojis.slice(0, 2).flatMap(emoji => nameOf(emoji) ?? [])
-        return category(id, groupId, `${first.join(', ')} …`)
-      }),
+      ...known.map(({ id, groupId, name }) => category(id, groupId, name)),
     ]
   }
 }
 
-function addPictures(database: Database.Database, lists: readonly WordList[]) {
+function addPictures(database: Database.Database, pictures: readonly string[], files: Files) {
   database.exec('CREATE TABLE Picture(mediaId integer PRIMARY KEY,image text)')
   const insert = database.prepare('INSERT INTO Picture VALUES(?,?)')
-  for (const emoji of lists.flatMap(({ emojis }) => emojis)) {
-    insert.run(mediaIdOf(emoji), emojiPicture(emoji))
-  }
+  for (const picture of pictures) insert.run(mediaIdOf(picture), findPicture(files, picture))
 }
