@@ -1,5 +1,6 @@
 import { EditionConfig } from '../model/edition'
 import type { Id } from '../model/fields'
+import { perSession } from './session'
 
 let chosen = EditionConfig.appId
 const borrowed: { id: Id }[] = []
@@ -20,4 +21,15 @@ export function borrowAppId(id: Id, signal: AbortSignal) {
 /** The learner picked another root topic for the rest of the run. */
 export function chooseAppId(id: Id) {
   chosen = id
+}
+
+/** A value that each session has of its own in each edition, and in each course that is open. */
+export function perEdition<T>(make: () => T): () => T {
+  const kept = perSession(() => new Map<Id, T>())
+  return () => {
+    const values = kept()
+    const edition = appId()
+    if (!values.has(edition)) values.set(edition, make())
+    return values.get(edition) as T
+  }
 }

@@ -1,12 +1,10 @@
-import { appId } from '../core/edition'
-import { currentUser, perSession, session, userId } from '../core/session'
-import { network } from '../device/network'
-import type { Id } from '../model/fields'
+import { appId, perEdition } from '../core/edition'
+import { currentUser, session } from '../core/session'
 import { type Profile, UserSocial } from '../model/records'
 import { allFriendIds, socialOf } from '../model/users'
 import { ask, call } from '../remote'
 import { databases } from './databases'
-import { LoadOnce } from './load-once'
+import { Listing } from './listing'
 
 const table = () => databases().learner.store(UserSocial)
 
@@ -22,27 +20,35 @@ export async function loadFriends(): Promise<void> {
   if (fresh) await table().save([fresh])
 }
 
+/** The friends by name, with how far they are in this edition. */
+export const friends = perEdition(() => {
+  const edition = appId()
+  const { signal } = session()
+  return new Listing<Profile>({
+    idOf: ({ userId }) => userId,
+    load: async () => {
+      await loadFriends()
+      const user = currentUser()
+      const friendIds = allFriendIds(socialOf(user))
+      if (signal.aborted || !friendIds.length) return { items: [] }
+      const asked = { userId: user.id, friendIds, appId: edition }
+      return { items: (await ask('getFriendProfiles', asked)).result }
+    },
+    arrange: profiles => profiles.toSorted((a, b) => nameOf(a).localeCompare(nameOf(b))),
+  })
+})
+
+const nameOf = ({ userId, userName }: Profile) => userName || userId || ''
+
 /** Fails when the service doesn't take it. */
-export async function addFriend(friendId: string): Promise<void> {
+export async function addFriend(friend: Profile): Promise<void> {
   const { signal, user } = session()
+  const { userId: friendId = '' } = friend
+  const list = friends()
   await call('addFriends', { userId: user.id, friendId })
   if (signal.aborted) return
   const social = socialOf(currentUser())
   if (!allFriendIds(social).includes(friendId)) social.friendIds.push(friendId)
-  profiles().forget(appId())
+  list.put(friend)
   await table().save([social])
-}
-
-const profiles = perSession(
-  () =>
-    new LoadOnce((topicId: Id) =>
-      call('getFriendProfiles', { userId: userId(), friendIds: friendIds(), appId: topicId }),
-    ),
-)
-const friendIds = () => allFriendIds(socialOf(currentUser()))
-
-/** How far the friends are in this edition. */
-export async function friendProfiles(): Promise<Profile[]> {
-  if (!friendIds().length || !network.isOnline) return []
-  return profiles().get(appId())
 }

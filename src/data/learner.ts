@@ -1,8 +1,7 @@
-import { appId } from '../core/edition'
+import { appId, perEdition } from '../core/edition'
 import { fire } from '../core/events'
 import { isLoggedIn, perSession, session, userId } from '../core/session'
 import { network } from '../device/network'
-import type { Id } from '../model/fields'
 import { ask } from '../remote'
 import { AnswerStatistics } from './answer-statistics'
 import { BoxTable } from './boxes'
@@ -16,50 +15,32 @@ import { ProfileTable } from './profiles'
 import { updateReminders } from './reminders'
 import { ScoreHistoryTable, ScoreTable } from './scores'
 import { SettingTable } from './settings'
+import { SyncedTable } from './synced-table'
 import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
 import { Turns } from './turns'
 
 /** Everything that one learner has in one edition. */
 export class LearnerData {
-  readonly progress: CardProgressTable
-  readonly boxes: BoxTable
-  readonly days: DayTable
-  readonly topics: TopicProgressTable
-  readonly histories: TopicHistoryTable
-  readonly statistics: AnswerStatistics
-  readonly scores: ScoreTable
-  readonly scoreHistories: ScoreHistoryTable
-  readonly notes: NoteTable
-  readonly profiles: ProfileTable
-  readonly settings: SettingTable
-  readonly ownCards: OwnCardTable
-  readonly ownTopics: OwnTopicTable
+  readonly settings = new SettingTable(this.owner)
+  readonly profiles = new ProfileTable(this.owner)
+  readonly progress = new CardProgressTable(this.owner)
+  readonly boxes = new BoxTable(this.owner, this.progress)
+  readonly days = new DayTable(this.owner, this.progress)
+  readonly topics = new TopicProgressTable(this.owner)
+  readonly histories = new TopicHistoryTable(this.owner)
+  readonly statistics = new AnswerStatistics(this.owner)
+  readonly scores = new ScoreTable(this.owner)
+  readonly scoreHistories = new ScoreHistoryTable(this.owner)
+  readonly notes = new NoteTable(this.owner)
+  readonly ownCards = new OwnCardTable(this.owner)
+  readonly ownTopics = new OwnTopicTable(this.owner, this.ownCards)
   private synchronising?: Promise<void>
   private reminding?: Promise<void>
 
-  constructor(readonly owner: Owner) {
-    this.progress = new CardProgressTable(owner)
-    this.boxes = new BoxTable(owner, this.progress)
-    this.days = new DayTable(owner, this.progress)
-    this.topics = new TopicProgressTable(owner)
-    this.histories = new TopicHistoryTable(owner)
-    this.statistics = new AnswerStatistics(owner)
-    this.scores = new ScoreTable(owner)
-    this.scoreHistories = new ScoreHistoryTable(owner)
-    this.notes = new NoteTable(owner)
-    this.profiles = new ProfileTable(owner)
-    this.settings = new SettingTable(owner)
-    this.ownCards = new OwnCardTable(owner)
-    this.ownTopics = new OwnTopicTable(owner, this.ownCards)
-  }
+  constructor(readonly owner: Owner) {}
 
   get tables() {
-    const { progress, boxes, days, topics, histories, statistics } = this
-    const { scores, scoreHistories, notes, profiles, settings, ownTopics, ownCards } = this
-    return [
-      ...[settings, profiles, progress, boxes, days, topics, histories, statistics],
-      ...[scores, scoreHistories, notes, ownTopics, ownCards],
-    ] as const
+    return Object.values<unknown>(this).filter(value => value instanceof SyncedTable)
   }
 
   /** Makes the reminders fit the reviews, once for all changes of a moment. */
@@ -111,29 +92,20 @@ export class LearnerData {
   }
 }
 
-const known = perSession(() => new Map<Id, LearnerData>())
 /** Editions share some tables. */
 const turns = perSession(() => new Turns())
 
 /** The data of who uses the app now, in the edition that is open now. */
-export function learner(): LearnerData {
-  const edition = appId()
-  const kept = known()
-  let data = kept.get(edition)
-  if (!data) {
-    const { signal } = session()
-    const made = new LearnerData({
-      userId: userId(),
-      appId: edition,
-      hasAccount: isLoggedIn(),
-      databases: databases(),
-      ask,
-      turns: turns(),
-      changed: () => made.remind(),
-      signal,
-    })
-    data = made
-    kept.set(edition, made)
-  }
+export const learner = perEdition(() => {
+  const data: LearnerData = new LearnerData({
+    userId: userId(),
+    appId: appId(),
+    hasAccount: isLoggedIn(),
+    databases: databases(),
+    ask,
+    turns: turns(),
+    changed: () => data.remind(),
+    signal: session().signal,
+  })
   return data
-}
+})

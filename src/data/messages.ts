@@ -1,58 +1,49 @@
-import { appId } from '../core/edition'
-import { isLoggedIn, perSession, userId } from '../core/session'
+import { appId, perEdition } from '../core/edition'
+import { isLoggedIn, userId } from '../core/session'
 import { AppConstants } from '../model/edition'
 import { parseJson } from '../model/json'
-import type { MessageInfo } from '../model/records'
+import { MessageInfo } from '../model/records'
 import { isNewerVersion } from '../model/versions'
 import { ask } from '../remote'
+import { Listing } from './listing'
 
 /** Such a message tells of a new version of the app. */
 const versionNotice = 2
 
 /** What others let the learner know, the latest first. */
-class Inbox {
-  private all: MessageInfo[] = []
-  private cursor?: string
+export const inbox = perEdition(() => {
+  const learner = isLoggedIn() ? userId() : undefined
+  const edition = appId()
+  const list: Listing<MessageInfo, string> = new Listing({
+    idOf: ({ id }) => id,
+    load: async cursor => {
+      if (!learner) return { items: [] }
+      // Each page brings what came meanwhile too.
+      const newest = list.items.find(message => !isNotice(message))?.sendTime ?? -1
+      const asked = { userId: learner, cursor, newest, appId: edition }
+      const { result } = await ask('getMessageByUser', asked)
+      const items = (result?.results ?? []) as MessageInfo[]
+      return { items, next: items.length ? result?.cursor : undefined }
+    },
+    arrange: inOrder,
+  })
+  return list
+})
 
-  get messages(): readonly MessageInfo[] {
-    return this.all
-  }
-
-  /** Adds what is new, and one more page of older messages. */
-  async loadMore(): Promise<readonly MessageInfo[]> {
-    if (!isLoggedIn()) return this.all
-    const newest = this.all.find(message => !isNotice(message))?.sendTime ?? -1
-    const { result } = await ask('getMessageByUser', {
-      userId: userId(),
-      cursor: this.cursor,
-      newest,
-      appId: appId(),
-    })
-    const page = result?.results as MessageInfo[] | undefined
-    if (page?.length) {
-      this.cursor = result?.cursor
-      this.all = inOrder([...this.all, ...page])
-    }
-    return this.all
-  }
-
-  /** The challenge that a message is about has ended. */
-  async finishChallenge(coupleId: string): Promise<void> {
-    await ask('updateMessageChallenge', { coupleId })
-    for (const message of this.all) if (message.objectId === coupleId) message.status = 1
+/** The challenge that a message is about has ended. */
+export async function finishChallenge(coupleId: string): Promise<void> {
+  const list = inbox()
+  await ask('updateMessageChallenge', { coupleId })
+  for (const message of list.items) {
+    if (message.objectId === coupleId) list.put(MessageInfo.copy(message, { status: 1 }))
   }
 }
 
-export const inbox = perSession(() => new Inbox())
-
-/** Each message once; of the notices only the last one, and only while its version is newer than this. */
-function inOrder(messages: readonly MessageInfo[]): MessageInfo[] {
+/** Of the notices only the last one, on top, and only while its version is newer than this. */
+function inOrder(messages: readonly MessageInfo[]): readonly MessageInfo[] {
   const notice = messages.findLast(isNotice)
-  const others = new Map<unknown, MessageInfo>()
-  for (const message of messages) {
-    if (!isNotice(message) && !others.has(message.id)) others.set(message.id, message)
-  }
-  const sorted = [...others.values()].sort((a, b) => b.sendTime - a.sendTime)
+  const others = messages.filter(message => !isNotice(message))
+  const sorted = others.sort((a, b) => b.sendTime - a.sendTime)
   return notice && tellsOfNewVersion(notice) ? [notice, ...sorted] : sorted
 }
 

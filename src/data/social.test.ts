@@ -2,13 +2,21 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { beginAsGuest, beginSession, currentUser } from '../core/session'
 import { notifications } from '../device/notifications'
 import type { ArgumentsOf } from '../model/methods'
-import { ChallengeGame, CursorResults, MessageInfo, UserInfo, UserSocial } from '../model/records'
+import {
+  ChallengeGame,
+  CursorResults,
+  Discussion,
+  MessageInfo,
+  Profile,
+  UserInfo,
+  UserSocial,
+} from '../model/records'
 import { ask, call } from '../remote'
 import { openMemoryDatabases } from '../storage/memory'
 import { announceChallenge, announceRejection } from './challenge-notices'
 import { useDatabases } from './databases'
-import { countNewPost, discussionCount } from './discussions'
-import { addFriend, loadFriends } from './friends'
+import { countNewPost, discussionCount, discussionOf } from './discussions'
+import { addFriend, friends, loadFriends } from './friends'
 import { inbox } from './messages'
 
 vi.mock('../remote')
@@ -30,15 +38,19 @@ test('messages come page by page, each once, under the notice of a newer version
   const page = (cursor: string, ...results: MessageInfo[]) =>
     answer(CursorResults.create({ cursor, results }))
 
+  const more = async () => {
+    await inbox().loadMore()
+    return inbox().items.map(({ id }) => id)
+  }
   page('first', notice('0.9'), message('2', 20), message('1', 10))
-  expect((await inbox().loadMore()).map(({ id }) => id)).toEqual(['2', '1'])
+  expect(await more()).toEqual(['2', '1'])
   page('second', message('3', 30), message('1', 10), notice('99.0'))
-  expect((await inbox().loadMore()).map(({ id }) => id)).toEqual(['9', '3', '2', '1'])
+  expect(await more()).toEqual(['9', '3', '2', '1'])
   expect(asked).toHaveBeenLastCalledWith(
     'getMessageByUser',
     expect.objectContaining({ cursor: 'first', newest: 20 }),
   )
-  await inbox().loadMore()
+  await more()
   expect(asked).toHaveBeenLastCalledWith(
     'getMessageByUser',
     expect.objectContaining({ cursor: 'second', newest: 30 }),
@@ -75,16 +87,33 @@ test('a challenge is told to all others; a built-in opponent is awaited, and not
 })
 
 test('friends are known without a network, a new one only when the service took it', async () => {
-  const friends = () => currentUser().userSocial?.friendIds
-  answer(UserSocial.create({ id: 'ann', friendIds: ['bob'] }))
-  await loadFriends()
+  const profile = (userId: string, userName: string) => Profile.create({ userId, userName })
+  answer(UserSocial.create({ id: 'ann', friendIds: ['bob', 'zoe'] }))
+  answer([profile('zoe', 'Zoe'), profile('bob', 'bob')])
+  await friends().loadMore()
+  const names = () => friends().items.map(({ userName }) => userName)
+  expect(names()).toEqual(['bob', 'Zoe'])
   vi.mocked(call).mockRejectedValueOnce(new Error('no answer'))
-  await expect(addFriend('eve')).rejects.toThrow('no answer')
-  await addFriend('leo')
+  await expect(addFriend(profile('eve', 'Eve'))).rejects.toThrow('no answer')
+  await addFriend(profile('leo', 'Leo'))
+  expect(names()).toEqual(['bob', 'Leo', 'Zoe'])
   currentUser().userSocial = undefined
   asked.mockRejectedValueOnce(new Error('no answer'))
   await loadFriends()
-  expect(friends()).toEqual(['bob', 'leo'])
+  expect(currentUser().userSocial?.friendIds).toEqual(['bob', 'zoe', 'leo'])
+})
+
+test('a discussion comes in pages, back to its first entry', async () => {
+  const entries = Array.from({ length: 12 }, (_, index) =>
+    Discussion.create({ id: String(index), createdTime: 100 - index }),
+  )
+  const discussion = discussionOf('7')
+  answer(entries.slice(0, 10))
+  await discussion.loadMore()
+  answer(entries.slice(10))
+  await discussion.loadMore()
+  expect(asked).toHaveBeenLastCalledWith('getDiscussions', { time: -91, limit: 10, parentId: '7' })
+  expect([discussion.items.length, discussion.hasMore]).toEqual([12, false])
 })
 
 test('posts are counted once the service could be asked', async () => {
