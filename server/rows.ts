@@ -1,7 +1,7 @@
 import type { Field } from '../src/model/fields'
 import { storedFields } from '../src/model/json'
 import { type RecordType, simpleName } from '../src/model/record'
-import { columnNames, fromRow, toRow, type Value } from '../src/model/row'
+import { columnNames, defaultOf, fromRow, toRow, type Value } from '../src/model/row'
 import type { Store } from './store'
 
 export type Condition = readonly [sql: string, ...values: Value[]]
@@ -45,9 +45,9 @@ export class Rows<T extends object> {
       CREATE TABLE IF NOT EXISTS ${table}(${columns}, mark INTEGER NOT NULL, PRIMARY KEY(${key}));
     `)
     const existing = store.all<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`)
-    for (const [name, type] of definitions) {
+    for (const { name, field } of storedFields(this.type)) {
       if (existing.some(column => column.name === name)) continue
-      store.define(`ALTER TABLE ${table} ADD COLUMN ${name} ${type}`)
+      store.define(`ALTER TABLE ${table} ADD COLUMN ${name} ${affinity(field)}${defaultOf(field)}`)
     }
     store.define(`CREATE INDEX IF NOT EXISTS ${table}Index ON ${table}(${index})`)
   }

@@ -504,8 +504,9 @@ test('bad requests are refused in the form that the app reads', async () => {
   const good = writeRequest('/', 'getCard', { id: '1' })
   const injection = "1' OR '1'='1'; DROP TABLE Account; --"
   const requests: [string, RequestInit['headers'], unknown][] = [
-    ['', {}, 400],
-    [good.slice(0, -4), {}, 400],
+    ['', {}, 'version'],
+    [good.slice(0, -4), {}, 'version'],
+    [`${good}1|`, {}, 'version'],
     [good, { 'X-Session': 'short' }, 400],
     ['x'.repeat(33 * 1024 * 1024), {}, 400],
     [good.replace('7|', '8|'), {}, 'version'],

@@ -1,5 +1,4 @@
 import type { MethodName } from '../src/model/methods'
-import { refusals } from '../src/model/refusals'
 import {
   type Request,
   readRequest,
@@ -147,12 +146,14 @@ export class Service {
   }
 }
 
-/** What the service does wrong itself is thrown on. */
+/**
+ * What the service does wrong itself is thrown on. A request that it can't read comes from another
+ * version of the app, where it goes on waiting for the next one.
+ */
 function refusal(error: unknown) {
   if (error instanceof Refused) return writeException(error.code, error.message)
   if (!(error instanceof WireFailure) || error.problem === 'unwritable') throw error
-  if (error.problem === 'version') return writeRefusal(error.message)
-  return writeException(refusals.impossible, error.message)
+  return writeRefusal(error.message)
 }
 
 /** What a request says, whatever address and browser it was written for. */

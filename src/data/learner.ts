@@ -15,7 +15,7 @@ import { ProfileTable } from './profiles'
 import { updateReminders } from './reminders'
 import { ScoreHistoryTable, ScoreTable } from './scores'
 import { SettingTable } from './settings'
-import { SyncedTable } from './synced-table'
+import { type Learners, SyncedTable } from './synced-table'
 import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
 import { Turns } from './turns'
 
@@ -39,8 +39,8 @@ export class LearnerData {
 
   constructor(readonly owner: Owner) {}
 
-  get tables() {
-    return Object.values<unknown>(this).filter(value => value instanceof SyncedTable)
+  get tables(): readonly Pick<SyncedTable<Learners>, 'movingFrom' | 'synchronise'>[] {
+    return Object.values(this).filter(value => value instanceof SyncedTable)
   }
 
   /** Makes the reminders fit the reviews, once for all changes of a moment. */

@@ -41,6 +41,9 @@ export function recordTypeOf(value: object): RecordType | undefined {
 /**
  * Declares a record once. Its type, its forms on the wire, in JSON and in a table,
  * and its copies all come from here. The order of the fields is the order in which they travel.
+ *
+ * The signature tells the other side which fields to expect: it must change whenever a field comes,
+ * goes, moves or gets another kind. Otherwise pages that are still open misread the service.
  */
 export function record<F extends Fields>(
   name: string,

@@ -13,10 +13,14 @@ function columnType({ column, kind }: Field) {
   return kind === 'int' || kind === 'Integer' || kind === 'boolean' ? 'integer' : 'text'
 }
 
-/** Name and SQL type of every column. Those that hold a record's values come first, in their order. */
-function columns(type: RecordType): [string, string][] {
+/** Name and SQL type of every column, and its field. Those that hold a record's values come first, in their order. */
+function columns(type: RecordType): [string, string, Field?][] {
   return [
-    ...storedFields(type).map(({ name, field }): [string, string] => [name, columnType(field)]),
+    ...storedFields(type).map(({ name, field }): [string, string, Field] => [
+      name,
+      columnType(field),
+      field,
+    ]),
     ...Object.entries(type.options.spareColumns ?? {}),
   ]
 }
@@ -31,12 +35,22 @@ export function createTable(table: string, type: RecordType) {
   return `CREATE TABLE IF NOT EXISTS ${table}(${definitions.join(',')})`
 }
 
+/** What a new column says in the rows that were there before it: the same as in a new record. */
+export function defaultOf(field: Field) {
+  const value = toColumn(field, field.initial())
+  if (value === null) return ''
+  return ` DEFAULT ${typeof value === 'number' ? value : `'${value.replaceAll("'", "''")}'`}`
+}
+
 /** The statements that give an older table the columns which it lacks. */
 export function addColumns(table: string, type: RecordType, existing: readonly string[]) {
   const known = new Set(existing.map(name => name.toLowerCase()))
   return columns(type)
     .filter(([name]) => !known.has(name.toLowerCase()))
-    .map(([name, sqlType]) => `ALTER TABLE ${table} ADD COLUMN ${name} ${sqlType}`)
+    .map(([name, sqlType, field]) => {
+      const value = field ? defaultOf(field) : ''
+      return `ALTER TABLE ${table} ADD COLUMN ${name} ${sqlType}${value}`
+    })
 }
 
 /** The statement that writes one row, unless a condition on other rows holds at that moment. */

@@ -59,7 +59,7 @@ it('gives an old table its missing columns, and reads around what is damaged', a
     parentId: undefined,
     backTexts: [],
     lastUpdate: undefined,
-    status: 0,
+    status: 1,
     gameTypes: [],
   })
   expect(whole).toMatchObject({ orderIndex: 7, parentId: '5', frontText: '', backTexts: ['a'] })
