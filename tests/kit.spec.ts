@@ -88,6 +88,27 @@ test('tabs follow taps and swipes', async ({ page }) => {
   await expect(tabs.getByRole('tab').nth(1)).toHaveAttribute('aria-selected', 'true')
 })
 
+test('a talk opens at its end, and older pages come without a jump', async ({ page }) => {
+  await openKit(page)
+  const talk = page.locator('#talk-listing')
+  const message = (id: number) => talk.getByText(`Message ${id}`, { exact: true })
+  await talk.scrollIntoViewIfNeeded()
+  await expect(message(60)).toBeInViewport()
+  const topOf = async (id: number) => Math.round((await message(id).boundingBox())!.y)
+  const scrollUp = () => talk.evaluate(element => element.scrollTo(0, 120))
+
+  await scrollUp()
+  const before = await topOf(50)
+  await expect(message(48)).toBeAttached()
+  expect(await topOf(50)).toBe(before)
+
+  await scrollUp()
+  await talk.getByRole('button', { name: 'Try Again' }).click()
+  await expect(message(36)).toBeAttached()
+  await page.locator('#send').click()
+  await expect(talk.getByText('Loading...')).toBeInViewport()
+})
+
 test('markup keeps what reads well and loses what could do harm', async ({ page }) => {
   await openKit(page)
   const cases: [given: string, kept: string][] = [

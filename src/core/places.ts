@@ -19,18 +19,7 @@ export interface Places {
   import: { action: 'import' | 'download' }
   topicPicker: object
   game: GameOptions
-  endGame: {
-    topic?: Topic
-    topics?: Topic[]
-    /** One for each answered question, as the game keeps them. */
-    results: readonly unknown[]
-    cards: Card[]
-    source: GameSource
-    levelBefore: number
-    /** What the learner has with this game's points. */
-    experience: number
-    seconds: number
-  }
+  endGame: EndGame
   calendar: object
   calendarSetting: object
   statistics: object
@@ -56,6 +45,18 @@ export interface Places {
   news: { news: News }
   listNews: object
   tutorial: object
+}
+
+/** The games add the `results`: what one is, only they know. */
+export interface EndGame {
+  topic?: Topic
+  topics?: Topic[]
+  cards: Card[]
+  source: GameSource
+  levelBefore: number
+  /** What the learner has with this game's points. */
+  experience: number
+  seconds: number
 }
 
 /** Card ids by the code of the database that holds them. */

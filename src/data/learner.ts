@@ -15,7 +15,7 @@ import { ProfileTable } from './profiles'
 import { updateReminders } from './reminders'
 import { ScoreHistoryTable, ScoreTable } from './scores'
 import { SettingTable } from './settings'
-import { type Learners, SyncedTable } from './synced-table'
+import { type Owned, SyncedTable } from './synced-table'
 import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
 import { Turns } from './turns'
 
@@ -39,7 +39,7 @@ export class LearnerData {
 
   constructor(readonly owner: Owner) {}
 
-  get tables(): readonly Pick<SyncedTable<Learners>, 'movingFrom' | 'synchronise'>[] {
+  get tables(): readonly Pick<SyncedTable<Owned>, 'movingFrom' | 'synchronise'>[] {
     return Object.values(this).filter(value => value instanceof SyncedTable)
   }
 

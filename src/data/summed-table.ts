@@ -2,10 +2,10 @@ import { fromJson, type Json, toJson } from '../model/json'
 import { Waiting } from '../model/records'
 import { refusals } from '../model/refusals'
 import { newUuid } from '../model/uuid'
-import { codeOf, type Learners, SyncedTable } from './synced-table'
+import { codeOf, type Owned, SyncedTable } from './synced-table'
 
 /** Records with a number that all of the learner's devices add to, so each gain waits by itself. */
-export abstract class SummedTable<T extends Learners> extends SyncedTable<T> {
+export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
   protected abstract sumOf(record: T): number
 
   /** The record after a gain, as a later change. */

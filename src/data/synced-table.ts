@@ -28,7 +28,7 @@ export interface Subject<T extends object> {
 }
 
 /** What records of a learner have in common. */
-export interface Learners {
+export interface Owned {
   appId?: Id
   id?: Id
   userId?: string
@@ -44,7 +44,7 @@ const largestPush = 500
  * noted in `Waiting` together with the change, goes up when it can, and leaves the note then.
  * `docs/synchronisation.md` tells the rules.
  */
-export class SyncedTable<T extends Learners> {
+export class SyncedTable<T extends Owned> {
   protected readonly database: Database
   protected readonly store: Store<T>
   protected readonly exchanges = new Turns()

@@ -29,6 +29,7 @@ import './progress-ring'
 import './refresher'
 import type { Refresh } from './refresher'
 import './score-panel'
+import './select'
 import './stars'
 import './switch'
 import './tabs'
@@ -107,6 +108,9 @@ const buttons = () => html`
 const forms = () => html`
   <app-switch checked>${text('soundEffectsInApp')}</app-switch>
   <app-switch>${text('hintPickTopic')}</app-switch>
+  <app-select .options=${[10, 20].map(count => [count, String(count)])} .value=${20}
+    >${text('numberOfQuestions')}</app-select
+  >
   <div class="row">
     <app-checkbox checked>${text('dontAskAgain')}</app-checkbox>
     <app-checkbox>${text('includePrivateCards')}</app-checkbox>

@@ -15,6 +15,13 @@ export interface Mark {
   first?: { right: boolean; response: unknown }
 }
 
+declare module '../../core/places' {
+  interface EndGame {
+    /** One for each answered question. */
+    results: readonly Mark[]
+  }
+}
+
 /** A running game: its questions come again until each was answered right. */
 export interface Round {
   readonly marks: readonly Mark[]

@@ -7,6 +7,8 @@ import { usualColors } from '../../model/settings'
 import { text } from '../../texts'
 import '../../widgets/button'
 import { Dialog } from '../../widgets/dialog'
+import '../../widgets/select'
+import type { Select } from '../../widgets/select'
 import { tell } from '../../widgets/tell'
 
 /** How games look and how long they are. Tells each change; closing ends them. */
@@ -73,12 +75,12 @@ export class GameSettings extends Dialog {
     selected: number | undefined,
     choose: (value: number) => void,
   ) {
-    return html`<label>
-      <span>${label}</span>
-      <select @change=${(event: Event) => choose(Number((event.target as HTMLSelectElement).value))}>
-        ${options.map(([value, name]) => html`<option value=${value} ?selected=${value === selected}>${name}</option>`)}
-      </select>
-    </label>`
+    return html`<app-select
+      .options=${options}
+      .value=${selected}
+      @change=${(event: Event) => choose((event.target as Select).value!)}
+      >${label}</app-select
+    >`
   }
 
   private color(label: string, value: string, choose: (color: string) => void) {
@@ -113,16 +115,6 @@ export class GameSettings extends Dialog {
         display: block;
         color: var(--color-text-soft);
         font-size: var(--text-s);
-      }
-      select {
-        min-width: 7rem;
-        min-height: var(--touch);
-        padding: 0 var(--space-3);
-        border: 1px solid var(--color-control);
-        border-radius: var(--radius-m);
-        background: var(--color-surface);
-        color: inherit;
-        font: inherit;
       }
       input {
         width: 72px;

@@ -5,7 +5,7 @@ import { practice } from '../../data/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { cardsOf, countBuckets, mostOfBucket } from '../../games/engine/buckets'
-import { type Mark, totalPoints } from '../../games/engine/round'
+import { totalPoints } from '../../games/engine/round'
 import { questionCount } from '../../games/prepare'
 import { QuestionPreview } from '../../games/preview'
 import { levelCount, reachedLevels } from '../../model/levels'
@@ -26,7 +26,7 @@ export class ResultActivity extends Activity<'endGame'> {
   private boxes: readonly MyCardData[] = []
 
   private get marks() {
-    return this.place.results as readonly Mark[]
+    return this.place.results
   }
 
   /** Only one topic has a standing, boxes and a way on. */

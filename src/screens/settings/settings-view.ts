@@ -9,6 +9,8 @@ import { languages } from '../../texts/languages'
 import '../../widgets/icons'
 import { list } from '../../widgets/list'
 import '../../widgets/list-item'
+import '../../widgets/select'
+import type { Select } from '../../widgets/select'
 import '../../widgets/switch'
 import { tell } from '../../widgets/tell'
 
@@ -50,15 +52,13 @@ export class SettingsView extends View {
   }
 
   private hours(selected: number) {
-    return html`<label>
-      <app-icon name="clock"></app-icon>
-      <select
-        aria-label=${text('time')}
-        @change=${(event: Event) => tell(this, 'hour', Number((event.target as HTMLSelectElement).value))}
-      >
-        ${Array.from({ length: 24 }, (_, hour) => html`<option value=${hour} ?selected=${hour === selected}>${hourLabel(hour)}</option>`)}
-      </select>
-    </label>`
+    return html`<app-select
+      label=${text('time')}
+      .options=${hours}
+      .value=${selected}
+      @change=${(event: Event) => tell(this, 'hour', (event.target as Select).value!)}
+      ><app-icon name="clock"></app-icon
+    ></app-select>`
   }
 
   static override styles = [
@@ -66,15 +66,9 @@ export class SettingsView extends View {
     list,
     css`
       app-switch,
-      label {
+      app-select {
         padding: var(--space-2) var(--space-4);
         background: var(--color-surface);
-      }
-      label {
-        display: flex;
-        align-items: center;
-        justify-content: space-between;
-        min-height: 60px;
       }
       .heading {
         display: block;
@@ -91,20 +85,14 @@ export class SettingsView extends View {
       app-icon {
         color: var(--color-text-soft);
       }
-      select {
-        min-height: var(--touch);
-        padding: 0 var(--space-3);
-        border: 1px solid var(--color-control);
-        border-radius: var(--radius-m);
-        background: var(--color-surface);
-        color: inherit;
-        font: inherit;
-      }
     `,
   ]
 }
 
-const hourLabel = (hour: number) => `${String(hour).padStart(2, '0')}:00 ${hour < 12 ? 'AM' : 'PM'}`
+const hours = Array.from({ length: 24 }, (_, hour) => {
+  const name = `${String(hour).padStart(2, '0')}:00 ${hour < 12 ? 'AM' : 'PM'}`
+  return [hour, name] as const
+})
 
 declare global {
   interface HTMLElementTagNameMap {

@@ -1,0 +1,61 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { controls } from './controls'
+
+/** One of several values, with its words before it. Fires `change`; `value` holds the new one. */
+@customElement('app-select')
+export class Select extends LitElement {
+  @property({ attribute: false }) options: readonly (readonly [value: number, name: string])[] = []
+  @property({ type: Number }) value?: number
+  /** Where no words stand inside. */
+  @property() label = ''
+
+  protected override render() {
+    return html`<label>
+      <span><slot></slot></span>
+      <select aria-label=${this.label || nothing} @change=${this.changed}>
+        ${this.options.map(([value, name]) => html`<option value=${value} ?selected=${value === this.value}>${name}</option>`)}
+      </select>
+    </label>`
+  }
+
+  private changed(event: Event) {
+    this.value = Number((event.target as HTMLSelectElement).value)
+    this.dispatchEvent(new Event('change', { bubbles: true }))
+  }
+
+  static override shadowRootOptions = { ...LitElement.shadowRootOptions, delegatesFocus: true }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: block;
+      }
+      label {
+        display: flex;
+        align-items: center;
+        justify-content: space-between;
+        gap: var(--space-4);
+        min-height: 56px;
+        line-height: var(--line-tight);
+      }
+      select {
+        min-width: 7rem;
+        min-height: var(--touch);
+        padding: 0 var(--space-3);
+        border: 1px solid var(--color-control);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        color: inherit;
+        font: inherit;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-select': Select
+  }
+}
