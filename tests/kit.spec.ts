@@ -100,13 +100,13 @@ test('a talk opens at its end, and older pages come without a jump', async ({ pa
   await scrollUp()
   const before = await topOf(50)
   await expect(message(48)).toBeAttached()
-  expect(await topOf(50)).toBe(before)
+  await expect.poll(() => topOf(50)).toBe(before)
 
   await scrollUp()
   await talk.getByRole('button', { name: 'Try Again' }).click()
   await expect(message(36)).toBeAttached()
   await page.locator('#send').click()
-  await expect(talk.getByText('Loading...')).toBeInViewport()
+  await expect(talk.locator('app-list-item').last()).toBeInViewport()
 })
 
 test('markup keeps what reads well and loses what could do harm', async ({ page }) => {
