@@ -66,7 +66,7 @@ test('studying changes no box', async ({ page }) => {
     await page.getByRole('button', { name: 'Got it' }).tap()
     await page.clock.runFor(600)
   }
-  await expect(page.getByText('Finished Study')).toBeVisible()
+  await expect(page.getByText('Study finished')).toBeVisible()
   expect((await kept(page)).histories).toEqual([])
 })
 

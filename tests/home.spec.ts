@@ -27,12 +27,12 @@ test('an app that stayed open shows the new day to who comes back', async ({ pag
   await answerRight(page)
   await leaveGame(page)
   await button(page, 'Back').tap()
-  await expect(page.getByText('Today: You practiced 1 questions').first()).toBeVisible()
+  await expect(page.getByText('Today: You practiced 1 question').first()).toBeVisible()
 
   await turn(true)
   await page.clock.setFixedTime(Date.now() + 3 * 24 * 3_600_000)
   await turn(false)
-  await expect(button(page, '1 questions need your review today').first()).toBeVisible()
+  await expect(button(page, '1 question needs your review today').first()).toBeVisible()
 })
 
 test('the way back through the tree leads to where each list was', async ({ page }) => {
@@ -78,7 +78,7 @@ test('the search finds topics of all tabs, and back ends it', async ({ page }) =
 
 test('own topics need an account, and are there again after a restart', async ({ page }) => {
   await tab(page, 'My Data').tap()
-  await expect(page.getByText('You must login to use this feature')).toBeVisible()
+  await expect(page.getByText('You must log in to use this feature')).toBeVisible()
   await page.goBack()
   await expect(tab(page, 'Practice')).toHaveAttribute('aria-selected', 'true')
   await expect(button(page, 'Register')).toHaveCount(0)
@@ -88,7 +88,7 @@ test('own topics need an account, and are there again after a restart', async ({
   const form = {
     Account: 'thu-ha',
     'Display name': 'Thu Ha',
-    'Email (*)': 'ha@example.org',
+    Email: 'ha@example.org',
     Password: 'secret1',
     'Confirm password': 'secret1',
   }
@@ -97,9 +97,9 @@ test('own topics need an account, and are there again after a restart', async ({
   }
   await button(page, 'Register').tap()
   await expect(tab(page, 'My Data')).toHaveAttribute('aria-selected', 'true')
-  await button(page, 'Creating new topic').tap()
+  await button(page, 'Create a new topic').tap()
   await expect(button(page, 'Save')).toBeDisabled()
-  await page.getByLabel("Topic's name").fill('Trip to Lisbon')
+  await page.getByLabel('Name of the topic').fill('Trip to Lisbon')
   await button(page, 'Save').tap()
   await expect(heading(page, 'Trip to Lisbon')).toBeVisible()
   await button(page, 'Add card').last().tap()

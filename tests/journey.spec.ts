@@ -51,7 +51,7 @@ test('without a network a learner reads, practises and studies, and finds all of
 
   await open(page)
   await button(page, 'Menu').tap()
-  await button(page, 'Setting').tap()
+  await button(page, 'Settings').tap()
   const sound = page.getByRole('switch', { name: /^Sound effects/ })
   await sound.uncheck()
 
@@ -59,7 +59,7 @@ test('without a network a learner reads, practises and studies, and finds all of
   await open(page)
   await home.getByRole('button', { name: '10 questions need your review today' }).tap()
   await expect(heading(page, 'Review calendar')).toBeVisible()
-  await button(page, 'Setting calendar').tap()
+  await button(page, 'Calendar settings').tap()
   for (const [box, interval] of ['1', '3', '10', '50', '100'].entries()) {
     await expect(page.getByRole('spinbutton').nth(box)).toHaveValue(interval)
   }
@@ -69,6 +69,6 @@ test('without a network a learner reads, practises and studies, and finds all of
 
   await open(page)
   await button(page, 'Menu').tap()
-  await button(page, 'Setting').tap()
+  await button(page, 'Settings').tap()
   await expect(sound).not.toBeChecked()
 })

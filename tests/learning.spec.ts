@@ -32,7 +32,7 @@ test('a box of a topic is practised, and its questions move on', async ({ page }
 
 test('a question comes up for review when its days are over', async ({ page }) => {
   await button(page, 'Review calendar').tap()
-  await button(page, 'Setting calendar').tap()
+  await button(page, 'Calendar settings').tap()
   const days = page.getByRole('spinbutton')
   await days.nth(1).fill('1')
   await button(page, 'Save').tap()
@@ -51,7 +51,7 @@ test('a question comes up for review when its days are over', async ({ page }) =
   await open(page)
   await button(page, 'Review calendar').tap()
   await expect(
-    page.locator('app-review-calendar').getByText('1 questions need your review today'),
+    page.locator('app-review-calendar').getByText('1 question needs your review today'),
   ).toBeVisible()
   await button(page, 'Start now').tap()
   await expect(page.getByText('1/1')).toBeVisible()
@@ -59,7 +59,7 @@ test('a question comes up for review when its days are over', async ({ page }) =
   await leaveGame(page)
   await button(page, 'Back').tap()
   await expect(
-    page.locator('app-review-calendar').getByText('You practiced 1 questions'),
+    page.locator('app-review-calendar').getByText('You practiced 1 question'),
   ).toBeVisible()
   await expect(button(page, 'Start now')).toBeHidden()
 })
@@ -70,7 +70,7 @@ test('settings hold after a restart, the language for the whole app', async ({ p
     await button(page, name).tap()
   }
   const reminder = page.getByRole('switch').nth(1)
-  await openSettings('Setting')
+  await openSettings('Settings')
   await page.getByRole('combobox').selectOption('13:00 PM')
   await reminder.uncheck()
   await expect(page.getByRole('combobox')).toBeHidden()
@@ -79,9 +79,9 @@ test('settings hold after a restart, the language for the whole app', async ({ p
   await button(page, 'Start now').tap()
   await page.locator('app-alert').getByRole('button').tap()
 
-  await expect(page.getByText('Réglage')).toBeHidden()
+  await expect(page.getByText('Réglages')).toBeHidden()
   await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
-  await openSettings('Réglage')
+  await openSettings('Réglages')
   await expect(reminder).not.toBeChecked()
   await reminder.check()
   await expect(page.getByRole('combobox')).toHaveValue('13')
@@ -106,7 +106,7 @@ test('a guest makes an account, leaves it and comes back to it', async ({ page }
   await fill('Confirm password', 'secret1')
   await button(page, 'Register').tap()
   await expect(page.getByText('Email is invalid')).toBeVisible()
-  await fill('Email (*)', 'minh@example.org')
+  await fill('Email', 'minh@example.org')
   await button(page, 'Register').tap()
   await expect(page.getByText('Hello Minh Anh')).toBeVisible()
 

@@ -264,7 +264,8 @@ test('reminders follow what is due, and whom the app serves', async () => {
   const phone = await openApp()
   const see = (...reminders: [number, number, string][]) =>
     vi.waitFor(() => expect(phone.reminders()).toEqual(reminders))
-  const due = (count: number) => `${count} questions need your review today`
+  const due = (count: number) =>
+    `${count} ${count === 1 ? 'question needs' : 'questions need'} your review today`
 
   await phone.play({ 0: 0, 1: 0, 2: 1 })
   await see([1, 7, due(2)], [3, 7, due(1)])

@@ -43,7 +43,15 @@ test('the language asked for last wins, however long the others load', async () 
 test('arguments go in unchanged, blanks of the message stay', () => {
   expect(text('loginFailed', '')).toBe('Failed to login ')
   expect(text('hello', "<b>$& {0} $'</b>")).toBe("Hello <b>$& {0} $'</b>")
-  expect(text('correctAnswerCount', 3)).toBe('3 Correct answer')
+})
+
+test('words follow the number as each language counts', async () => {
+  const said = () => [0, 1, 2].map(count => text('questionCount', count))
+  expect(said()).toEqual(['0 questions', '1 question', '2 questions'])
+  await setLanguage(21)
+  expect(said()).toEqual(['0 question', '1 question', '2 questions'])
+  await setLanguage(62)
+  expect(said()).toEqual(['0 câu', '1 câu', '2 câu'])
 })
 
 test('arguments of messages with markup can not add markup', () => {

@@ -57,8 +57,13 @@ export function onLanguageChange(listener: () => void, signal: AbortSignal) {
   changes.addEventListener('change', listener, { signal })
 }
 
+/** Of words like {card|cards} the first is for what the language counts as one. */
 function fill(message: string, args: (string | number)[]) {
-  return message.replace('{0}', () => String(args[0]))
+  return message
+    .replace(/\{([^{}|]*)\|([^{}]*)\}/g, (_, one: string, other: string) =>
+      new Intl.PluralRules(current).select(Number(args[0])) === 'one' ? one : other,
+    )
+    .replace('{0}', () => String(args[0]))
 }
 
 function escapeHtml(argument: string | number) {

@@ -97,9 +97,9 @@ export class TopicItem extends LitElement {
     }
     const lessons = topic.childrentTopics.length || topic.childrentIds.length
     const facts: [number, IconName, string][] = [
-      [lessons, 'lesson', `${lessons} ${text('lesson')}`],
-      [countVideoLinks(topic), 'video', `${countVideoLinks(topic)} ${text('videoUnit')}`],
-      [countDriveLinks(topic), 'document', `${countDriveLinks(topic)} ${text('document')}`],
+      [lessons, 'lesson', text('lessonCount', lessons)],
+      [countVideoLinks(topic), 'video', text('videoCount', countVideoLinks(topic))],
+      [countDriveLinks(topic), 'document', text('documentCount', countDriveLinks(topic))],
       [topic.videoScenario ? 1 : 0, 'live', text('liveVideo')],
     ]
     return html`<div class="facts">
@@ -265,7 +265,7 @@ function amountOf(topic: Topic) {
   const { levels, reached } = standingIn(topic)
   return EditionConfig.nestsContent && levels
     ? `${reached}/${levels} ${text('levels')}`
-    : `${countCards(topic)} ${text('questionsUnit')}`
+    : text('questionCount', countCards(topic))
 }
 
 declare global {

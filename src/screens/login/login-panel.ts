@@ -20,7 +20,7 @@ const fields: Record<
 > = {
   account: { type: 'text', fillIn: 'username', label: () => text('account') },
   name: { type: 'text', fillIn: 'name', label: () => text('displayName') },
-  email: { type: 'email', fillIn: 'email', label: () => `${text('email')} (*)` },
+  email: { type: 'email', fillIn: 'email', label: () => text('email') },
   password: { type: 'password', fillIn: 'new-password', label: () => text('password') },
   confirmation: {
     type: 'password',
@@ -63,7 +63,6 @@ export class LoginPanel extends Dialog<boolean> {
 
   private registration() {
     return html`${(Object.keys(fields) as FieldName[]).map(name => this.field(name))}
-      <small>* ${text('emailHint')}</small>
       <app-button .state=${this.isBusy ? 'busy' : 'idle'} @click=${this.submit}>${text('register')}</app-button>
       <app-button look="plain" @click=${this.change}>${text('backToLogin')}</app-button>`
   }
@@ -139,10 +138,6 @@ export class LoginPanel extends Dialog<boolean> {
       }
       li app-icon {
         color: var(--color-action);
-      }
-      small {
-        color: var(--color-text-soft);
-        font-size: var(--text-s);
       }
     `,
   ]
