@@ -18,7 +18,6 @@ export const later = {
     'getUserSocial',
     'addFriends',
     'getAllFriends',
-    'getFriendsActivities',
     'getRamDomPlayer',
   ]),
   ...notOffered('Challenges are not available yet', [

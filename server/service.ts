@@ -9,6 +9,7 @@ import {
   writeRequest,
 } from '../src/model/wire'
 import { accounts } from './accounts'
+import { activities } from './activities'
 import { Caller, type Letterhead } from './caller'
 import { Content } from './content'
 import { feedback } from './feedback'
@@ -52,6 +53,7 @@ export class Service {
     const desk: Desk = { store, content, tables, rows: new LearnerRows(store, tables) }
     this.methods = {
       ...accounts(desk),
+      ...activities(desk),
       ...feedback(desk),
       ...messages(desk),
       ...profiles(desk),

@@ -186,6 +186,7 @@ async function accept(user: UserInfo | undefined, next: string): Promise<boolean
   connect({ session: next })
   beginSession(user)
   await greet()
+  ui.toast(text('hello', displayName()))
   return true
 }
 
@@ -203,7 +204,6 @@ async function remember(user: UserInfo, session = connection.session) {
 async function greet() {
   const data = learner()
   await Promise.all([data.settings.apply(), data.profiles.apply()])
-  if (isLoggedIn()) ui.toast(text('hello', displayName()))
   data.remind()
   void tellDevice()
   fire('OnLoginEvent')

@@ -4,8 +4,9 @@ import { NoticeKind, notifications } from '../device/notifications'
 import { Day } from '../model/day'
 import { AppConstants, botAccounts, EditionConfig } from '../model/edition'
 import { randomBetween } from '../model/random'
-import { type ChallengeGame, SystemLog } from '../model/records'
+import type { ChallengeGame } from '../model/records'
 import { ask } from '../remote'
+import { newActivity } from './activities'
 
 /** Tells all other players of a new challenge; a built-in opponent answers by a notice on this device. */
 export async function announceChallenge(game: ChallengeGame, senderId: string): Promise<void> {
@@ -23,14 +24,7 @@ export async function announceChallenge(game: ChallengeGame, senderId: string): 
     }
   }
   const logs = others.map(([, player]) =>
-    SystemLog.create({
-      appId: appId(),
-      id: '-1',
-      message: ` Has sent ${player} a challenge`,
-      time: Date.now(),
-      userId: creator,
-      userName: name,
-    }),
+    newActivity(creator, appId(), ` Has sent ${player} a challenge`, name),
   )
   if (logs.length) await ask('updateObjects', { records: logs }).catch(console.warn)
 }

@@ -14,6 +14,7 @@ import {
   type TopicProgress,
   type UserSetting,
 } from '../model/records'
+import { tellPractised } from './activities'
 import type { CardList, MarkName } from './boxes'
 import { loadCardStatistics } from './card-statistics'
 import { loadCardLists, loadGameCards, loadLenders } from './content/cards'
@@ -153,6 +154,7 @@ export const practice = {
     boxes.keepReview(changes.boxes)
     await profiles.apply()
     for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
+    tellPractised(changes.topics).catch(console.warn)
   },
 
   /** Keeps the latest answer of a running game, which may end without a word at any moment. */

@@ -48,9 +48,11 @@ export class ScoreTable extends SyncedTable<ScoreData> {
   /** Adds right answers to the score, or takes them back. */
   async add(listening: number, reading: number): Promise<void> {
     const table = scoreTable(this.owner.appId)
+    // The table begins with no right answer; without one the counts have no end.
+    const most = table.size ? table.size - 1 : undefined
     await this.owner.turns.take(async () => {
       const before = await this.current()
-      const next = withCorrectCounts(before, listening, reading, table.size - 1)
+      const next = withCorrectCounts(before, listening, reading, most)
       next.score =
         (table.get(next.listeningCorrect)?.listeningScore ?? 0) +
         (table.get(next.readingCorrect)?.readingScore ?? 0)

@@ -22,6 +22,7 @@ const toPlugin = ({ kind, time, title, text, data }: Notice) => ({
   id: idOf(time, kind),
   title,
   body: text,
+  smallIcon: 'local_notification',
   schedule: { at: new Date(time), allowWhileIdle: true },
   extra: data && JSON.stringify(data),
 })

@@ -1,4 +1,4 @@
-import { isPhoneApp } from './platform'
+import { isPhoneApp, platform } from './platform'
 
 /** Turns the screen sideways while something fills it, and upright again after. */
 export function followFullScreen() {
@@ -9,6 +9,13 @@ export function followFullScreen() {
       orientation: document.fullscreenElement ? 'landscape' : 'portrait',
     })
   })
+}
+
+/** An iPhone's status bar would lie over the header. */
+export async function hideStatusBar() {
+  if (!isPhoneApp() || platform() !== 'ios') return
+  const { StatusBar } = await import('@capacitor/status-bar')
+  await StatusBar.hide()
 }
 
 /** Keeps the screen lit until the signal ends. The device takes the lock back when the app is hidden. */

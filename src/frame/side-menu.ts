@@ -80,21 +80,25 @@ class SideMenu extends LitElement {
   static override styles = [
     controls,
     css`
+      /* As wide as the page: a swipe beside the entries belongs to the menu, not to the browser. */
       dialog {
-        width: 250px;
+        width: 100vw;
         max-width: none;
         height: 100dvh;
         max-height: none;
         margin: 0;
         padding: 0;
+        overflow: hidden;
         border: 0;
-        background: var(--color-dark);
+        background: rgb(19 23 49 / 20%);
         color: var(--color-on-dark);
-        animation: slide var(--calm) var(--ease);
+      }
+      dialog,
+      dialog * {
+        touch-action: pan-y;
       }
       dialog::backdrop {
-        background: rgb(19 23 49 / 20%);
-        touch-action: pan-y;
+        background: none;
       }
       @keyframes slide {
         from {
@@ -104,7 +108,12 @@ class SideMenu extends LitElement {
       nav {
         display: flex;
         flex-direction: column;
-        min-height: 100%;
+        width: 250px;
+        height: 100%;
+        overflow: hidden auto;
+        overscroll-behavior: contain;
+        background: var(--color-dark);
+        animation: slide var(--calm) var(--ease);
         padding: calc(var(--space-3) + var(--safe-top)) 0 calc(var(--space-4) + var(--safe-bottom));
       }
       button {

@@ -50,7 +50,7 @@ export class AnswerPanel extends LitElement {
       html`<section><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`
     return [
       !this.right && part(text('answer'), answer),
-      part(text('explanation'), why),
+      part(`${text('explanation')}/${text('example')}`, why),
       this.note && html`<section><b>${text('note')}</b><p>${this.note}</p></section>`,
       this.peers(),
     ].filter(Boolean)

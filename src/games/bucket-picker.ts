@@ -3,7 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { text } from '../texts'
 import { controls } from '../widgets/controls'
 import { tell } from '../widgets/tell'
-import { type Bucket, type BucketCounts, buckets } from './engine/buckets'
+import { type Bucket, type BucketCounts, piles } from './engine/buckets'
 
 const labels = {
   all: 'boxAllLabel',
@@ -23,7 +23,7 @@ export class BucketPicker extends LitElement {
   @property() selected: Bucket = 'all'
 
   protected override render() {
-    return buckets.map(
+    return piles.map(
       bucket => html`<button
         class=${bucket}
         aria-pressed=${bucket === this.selected}

@@ -27,6 +27,11 @@ export async function ignoreCard(card: Card, marks: CardMarks) {
   return answer === 0 ? toggle(card, marks, 'ignored') : marks
 }
 
+export async function bringBack(card: Card, marks: CardMarks) {
+  const next = marks.ignored ? await toggle(card, marks, 'ignored') : marks
+  if (!next.ignored) ui.toast(text('broughtBack'))
+}
+
 /** Answers the note that holds then. The saved one may still be on its way. */
 export async function writeNote(card: Card, coming: string | Promise<string>) {
   const dialog = new NoteDialog()

@@ -1,6 +1,8 @@
 import { css, html } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
+import { currentUser } from '../core/session'
+import { isAdmin } from '../model/users'
 import { text } from '../texts'
 import { Dialog } from '../widgets/dialog'
 import '../widgets/icon-button'
@@ -21,7 +23,9 @@ export class QuestionPreview extends Dialog {
 
   protected override willUpdate() {
     const { length } = this.marks
-    this.heading = text('question') + (length > 1 ? ` ${this.index + 1}/${length}` : '')
+    const number = length > 1 ? ` ${this.index + 1}/${length}` : ''
+    const card = this.marks[this.index]?.question.card
+    this.heading = isAdmin(currentUser()) ? `Id: ${card?.id}` : text('question') + number
   }
 
   protected override content() {

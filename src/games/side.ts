@@ -20,6 +20,8 @@ export class SideView extends LitElement {
   @property({ attribute: false }) side!: Side
   /** The question itself, not one of its answers: a tap enlarges the picture, another reads the text aloud. */
   @property({ type: Boolean }) zoom = false
+  /** After so many seconds its recording begins by itself. */
+  @property({ type: Number }) countdown = 0
   /** Names the picture to those who can't see it; what it shows may be the answer. */
   @property() picture = text('picture')
 
@@ -31,7 +33,7 @@ export class SideView extends LitElement {
       ${side.image && this.zoom ? html`<button @click=${this.enlarge}>${picture}</button>` : nothing}
       ${side.image && !this.zoom ? picture : nothing}
       ${side.text ? html`<app-markup class=${isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
-      ${heard ? html`<app-sound .heard=${heard}></app-sound>` : nothing}
+      ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0}></app-sound>` : nothing}
     `
   }
 
@@ -52,7 +54,7 @@ export class SideView extends LitElement {
     const { image } = this.side
     void showAlert({
       title: text('content'),
-      text: html`<img alt=${this.picture} src=${mediaAddress(image)} style="display: block; width: 100%; max-height: 70dvh; object-fit: contain" />`,
+      text: html`<app-picture style="--picture-height: 70dvh; width: 100%" .src=${mediaAddress(image)} .alt=${this.picture}></app-picture>`,
     })
   }
 

@@ -2,7 +2,13 @@ import type { Id } from './fields'
 import { Note } from './records'
 
 export const newNote = (userId: string, appId: Id, cardId: Id) =>
-  Note.create({ id: noteId([userId, appId, cardId].join('_')), userId, appId, cardId })
+  Note.create({
+    id: noteId([userId, appId, cardId].join('_')),
+    userId,
+    appId,
+    cardId,
+    noteColor: '#1A58A4',
+  })
 
 /** One number a learner and card, whichever device writes the note: the FNV-1a hash of their names. */
 function noteId(names: string): Id {

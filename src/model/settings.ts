@@ -16,6 +16,14 @@ export const defaultGameTypes = (isListening: boolean) => (isListening ? [6, 3, 
 /** The colours of cards for who has chosen none. */
 export const usualColors = { cardColor: '#333333', cardBackground: '#ffffff' }
 
+/** The colour of text that can be read on a colour such as #203040. */
+export function readableOn(background: string) {
+  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map(start =>
+    Number.parseInt(background.slice(start, start + 2), 16),
+  )
+  return red * 0.299 + green * 0.587 + blue * 0.114 < 140 ? '#ffffff' : usualColors.cardColor
+}
+
 const intervals = ['box1Review', 'box2Review', 'box3Review', 'box4Review', 'boxnReview'] as const
 
 /** Days until a card in a box, 1 to 5, is due again. */

@@ -11,7 +11,7 @@ import { app } from '../device/app'
 import { network } from '../device/network'
 import { isPhoneApp } from '../device/platform'
 import { storedNumber } from '../device/preferences'
-import { followFullScreen } from '../device/screen'
+import { followFullScreen, hideStatusBar } from '../device/screen'
 import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
 import { recordLostGame } from '../games/record'
@@ -109,6 +109,7 @@ function followDevice(stage: Stage) {
     else ui.toast(text('offlineMode'))
   }, forever)
   followFullScreen()
+  hideStatusBar().catch(console.warn)
   document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()))
   onSession(() => analytics.setVisitor(userId()), forever)
 }

@@ -5,7 +5,9 @@ import { currentPlace, goTo, hasPlace } from '../core/places'
 import { setUnreadCount, unreadCount } from '../core/unread'
 import { app } from '../device/app'
 import { notifications } from '../device/notifications'
+import { closeMenu } from '../frame/side-menu'
 import type { Id } from '../model/fields'
+import { dialogStack } from '../widgets/dialog-stack'
 
 declare global {
   interface Window {
@@ -46,6 +48,8 @@ export function openParked() {
   if (!currentPlace()) return
   if (parked.notificationView && hasPlace('calendar')) {
     parked.notificationView = ''
+    closeMenu()
+    dialogStack.closeAll()
     goTo({ name: 'calendar' })
   }
   const shared = readSharedQuestion(parked.link)

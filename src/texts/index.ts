@@ -39,12 +39,16 @@ export function language() {
   return current
 }
 
+/** Which messages an id of the language list stands for. Languages without any get English. */
+export const messagesOf = (languageId: number): Language =>
+  languageId === 62 ? 'vi' : languageId === 21 ? 'fr' : 'en'
+
 /**
- * Switches to the messages of an id of the language list. Languages without messages get English.
+ * Switches to the messages of an id of the language list.
  * When two calls overlap, the later one holds.
  */
 export async function setLanguage(languageId: number) {
-  const next = languageId === 62 ? 'vi' : languageId === 21 ? 'fr' : 'en'
+  const next = messagesOf(languageId)
   wanted = next
   const loaded = await loaders[next]()
   if (wanted !== next || current === next) return

@@ -36,16 +36,18 @@ export class AlertDialog extends Dialog<number> {
     return typeof this.text === 'string' ? html`<p>${this.text}</p>` : this.text
   }
 
+  /** As in every dialog, the button that agrees comes last. */
   protected override footer() {
-    return this.buttons.length === 0
-      ? nothing
-      : this.buttons.map(
-          (label, position) => html`<app-button
-            look=${position === 0 ? 'primary' : 'secondary'}
-            @click=${() => this.hide(position)}
-            >${label}</app-button
-          >`,
-        )
+    if (this.buttons.length === 0) return nothing
+    const buttons = this.buttons.map(
+      (label, position) => html`<app-button
+        ?autofocus=${position === 0}
+        look=${position === 0 ? 'primary' : 'secondary'}
+        @click=${() => this.hide(position)}
+        >${label}</app-button
+      >`,
+    )
+    return buttons.reverse()
   }
 
   static override styles = [

@@ -41,6 +41,7 @@ import discussionIcon from 'lucide-static/icons/messages-square.svg?raw'
 import recordIcon from 'lucide-static/icons/mic.svg?raw'
 import noteIcon from 'lucide-static/icons/notebook-pen.svg?raw'
 import themeIcon from 'lucide-static/icons/palette.svg?raw'
+import pauseIcon from 'lucide-static/icons/pause.svg?raw'
 import editIcon from 'lucide-static/icons/pencil.svg?raw'
 import playIcon from 'lucide-static/icons/play.svg?raw'
 import addIcon from 'lucide-static/icons/plus.svg?raw'
@@ -90,6 +91,7 @@ const pictures = {
   wrong: wrongIcon,
   help: helpIcon,
   play: playIcon,
+  pause: pauseIcon,
   sound: soundIcon,
   record: recordIcon,
   star: starIcon,

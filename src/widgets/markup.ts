@@ -1,5 +1,6 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
+import { keepMedia, mediaSource } from '../data/media/files'
 import { isMath } from '../model/is-math'
 import { highlight } from './highlight'
 import { sanitise } from './sanitise'
@@ -17,7 +18,7 @@ export class Markup extends LitElement {
 
   @query('div') private place!: HTMLElement
 
-  private drawing?: Promise<void>
+  private drawing?: Promise<unknown>
 
   protected override render() {
     return html`<div></div>`
@@ -27,8 +28,10 @@ export class Markup extends LitElement {
     if (!changed.has('text') && !changed.has('highlight')) return
     const content = sanitise(this.text)
     highlight(content, this.highlight)
+    const pictures = [...content.querySelectorAll('img')].map(showFromDevice)
     this.place.replaceChildren(content)
-    this.drawing = isMath(this.text) ? this.drawFormulas() : undefined
+    const formulas = isMath(this.text) ? this.drawFormulas() : undefined
+    this.drawing = Promise.all([formulas, ...pictures])
   }
 
   protected override async getUpdateComplete() {
@@ -118,6 +121,15 @@ export class Markup extends LitElement {
       font-weight: var(--weight-bold);
     }
   `
+}
+
+/** The copy on the device, where there is one; what comes from afar is kept. */
+async function showFromDevice(picture: HTMLImageElement) {
+  const address = picture.getAttribute('src')
+  if (!address) return
+  picture.removeAttribute('src')
+  picture.addEventListener('load', () => keepMedia(address).catch(console.warn), { once: true })
+  picture.src = await mediaSource(address)
 }
 
 declare global {

@@ -18,6 +18,8 @@ export class Picture extends LitElement {
   /** Taken for the second try, where `src` is a copy on the device. */
   @property() original?: string
   @property() alt = ''
+  /** One of many in a list: without a network it just stays away. */
+  @property({ type: Boolean }) quiet = false
 
   /** The copy on the device, if there is one. */
   @state() private address = ''
@@ -64,8 +66,9 @@ export class Picture extends LitElement {
       }
       return
     }
-    this.state = navigator.onLine ? 'gone' : 'offline'
-    if (navigator.onLine) tell(this, 'gone')
+    const isGone = navigator.onLine || this.quiet
+    this.state = isGone ? 'gone' : 'offline'
+    if (isGone) tell(this, 'gone')
     else toast(text('imagesNeedInternet'), { long: true, position: 'centre' })
   }
 
@@ -83,8 +86,8 @@ export class Picture extends LitElement {
       object-fit: contain;
     }
     .loading {
-      min-width: 64px;
-      min-height: 64px;
+      min-width: min(64px, 100%);
+      min-height: min(64px, var(--picture-height, 64px));
       border-radius: var(--radius-m);
       background: var(--color-sunken);
       animation: wait 1.2s ease-in-out infinite alternate;

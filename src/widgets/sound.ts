@@ -3,29 +3,44 @@ import { customElement, property, state } from 'lit/decorators.js'
 import { type Heard, player } from '../data/media/player'
 import { formatMinutesSeconds } from '../model/day'
 import { text } from '../texts'
+import './dots'
 import './icon-button'
 import { toast } from './toast'
 
-/** A tap plays a recording or speaks a text, another one ends it. A recording can be moved along. */
+/** How long a question is looked at before its recording begins to count down. */
+const lookMs = 500
+
+/** A tap plays a recording or speaks a text, another one halts it. A recording can be moved along. */
 @customElement('app-sound')
 export class Sound extends LitElement {
   @property({ attribute: false }) heard!: Heard
+  /** The recording begins by itself after so many seconds. */
+  @property({ type: Number }) countdown = 0
 
   @state() private isPlaying = false
 
+  private run?: object
+  private beginning?: ReturnType<typeof setTimeout>
+  private readonly refresh = () => this.isPlaying && this.requestUpdate()
+
   protected override render() {
-    const { duration, position } = player.status
+    const status = this.isPlaying ? player.status : undefined
+    const { duration = 0, position = 0, state } = status ?? {}
+    const isPaused = state === 'paused'
+    const canPause = state === 'playing' && 'sound' in this.heard
     return html`<app-icon-button
-        icon="sound"
-        label=${text('play')}
-        .pressed=${this.isPlaying}
-        @click=${this.toggle}
+        icon=${isPaused ? 'play' : canPause ? 'pause' : 'sound'}
+        label=${text(canPause ? 'pause' : 'play')}
+        .pressed=${this.isPlaying && !isPaused}
+        @click=${this.tap}
       ></app-icon-button>
+      ${state === 'counting' ? html`<b>${status?.countdown}</b>` : nothing}
+      ${state === 'loading' ? html`<app-dots></app-dots>` : nothing}
       ${
-        this.isPlaying && duration > 0
+        duration > 0
           ? html`<input
                 type="range"
-                aria-label=${text('play')}
+                aria-label=${text('time')}
                 max=${duration}
                 .value=${String(position)}
                 @click=${(event: Event) => event.stopPropagation()}
@@ -36,23 +51,39 @@ export class Sound extends LitElement {
       }`
   }
 
+  override connectedCallback() {
+    super.connectedCallback()
+    player.addEventListener('change', this.refresh)
+    if (this.countdown) this.beginning = setTimeout(() => this.play(this.countdown), lookMs)
+  }
+
   /** A question that has gone is heard no longer. */
   override disconnectedCallback() {
     super.disconnectedCallback()
+    clearTimeout(this.beginning)
+    player.removeEventListener('change', this.refresh)
     if (this.isPlaying) player.stop()
   }
 
-  private async toggle(event: Event) {
+  private tap(event: Event) {
     // The button lies on cards that turn over when they are tapped.
     event.stopPropagation()
-    if (this.isPlaying) return player.stop()
-    const update = () => this.requestUpdate()
+    clearTimeout(this.beginning)
+    const { state } = player.status
+    if (!this.isPlaying || state === 'counting') void this.play()
+    else if ('sound' in this.heard && state !== 'loading') player.toggle()
+    else player.stop()
+  }
+
+  private async play(countdown = 0) {
+    const run = {}
+    this.run = run
     this.isPlaying = true
-    player.addEventListener('change', update)
-    const ending = await player.play(this.heard)
-    player.removeEventListener('change', update)
+    const ending = await player.play(this.heard, countdown)
+    if (this.run !== run) return
     this.isPlaying = false
-    if (ending === 'failed') toast(text('errorOccurred'))
+    // Some browsers play nothing before the first tap; whoever wants to hear it taps.
+    if (ending === 'failed' && !countdown) toast(text('errorOccurred'))
   }
 
   private move(event: Event) {
@@ -67,6 +98,9 @@ export class Sound extends LitElement {
       max-width: 100%;
       font-size: 1rem;
       color: var(--color-action);
+    }
+    b {
+      font-variant-numeric: tabular-nums;
     }
     input {
       flex: 1;

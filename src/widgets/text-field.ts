@@ -88,6 +88,8 @@ export class TextField extends LitElement {
 
   private pressed(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.isComposing) return
+    // The same press would tap the button that gets the focus when a dialog closes.
+    event.preventDefault()
     ;(event.target as HTMLElement).blur()
     tell(this, 'enter', this.value)
   }

@@ -4,7 +4,6 @@ import { text } from '../texts'
 import './button'
 import { Dialog } from './dialog'
 import './text-field'
-import { toast } from './toast'
 
 interface Field {
   label: string
@@ -13,27 +12,37 @@ interface Field {
   missing?: string
 }
 
+type Texts = readonly string[]
+
 /** Takes some texts. It is done when `save` has answered that all went well. */
 @customElement('app-text-form')
 export class TextForm extends Dialog {
   @property({ attribute: false }) fields: readonly Field[] = []
   @property({ attribute: false }) save!: (...texts: string[]) => Promise<boolean>
-  /** Then stays open for the next one. */
+  /** Then stays open for the next texts, which can be typed while the last are being saved. */
   @property({ type: Boolean }) repeats = false
 
-  @state() private texts: readonly string[] = []
+  @state() private texts: Texts = []
   @state() private isSaving = false
+  /** Which field was left empty. */
+  @state() private missing?: Field
+
+  private saving: Promise<unknown> = Promise.resolve()
+  /** Texts that weren't saved come back as soon as the form is free. */
+  private readonly refused: Texts[] = []
 
   protected override look = 'page' as const
 
   protected override content() {
     return html`<div style="display: grid; gap: var(--space-4)">
       ${this.fields.map(
-        ({ label, rows }, position) => html`<app-text-field
+        (field, position) => html`<app-text-field
           ?autofocus=${position === 0}
-          label=${label}
-          .rows=${rows}
+          label=${field.label}
+          .rows=${field.rows}
           .value=${this.texts[position] ?? ''}
+          .error=${field === this.missing ? (field.missing ?? '') : ''}
+          ?disabled=${this.isSaving}
           @input=${(event: Event) => this.type(position, (event.target as HTMLInputElement).value)}
         ></app-text-field>`,
       )}
@@ -44,6 +53,7 @@ export class TextForm extends Dialog {
     this.texts = this.fields.map((_, index) =>
       index === position ? typed : (this.texts[index] ?? ''),
     )
+    if (this.fields[position] === this.missing) this.missing = undefined
   }
 
   protected override footer() {
@@ -55,18 +65,33 @@ export class TextForm extends Dialog {
     >`
   }
 
-  private async submit() {
+  private submit() {
     const { fields, texts } = this
-    const missing = fields.find((field, index) => field.missing && !texts[index]?.trim())
-    if (missing?.missing) return toast(missing.missing)
+    this.missing = fields.find((field, index) => field.missing && !texts[index]?.trim())
+    if (this.missing) return this.focusOn(fields.indexOf(this.missing))
+    return this.repeats ? this.saveAndGoOn(texts) : this.saveAndClose(texts)
+  }
+
+  private async saveAndClose(texts: Texts) {
     if (this.isSaving) return
     this.isSaving = true
     const isSaved = await this.save(...texts)
     this.isSaving = false
-    if (!isSaved) return
-    if (!this.repeats) return this.hide()
-    this.texts = []
-    this.renderRoot.querySelector('app-text-field')?.focus()
+    if (isSaved) this.hide()
+  }
+
+  private saveAndGoOn(texts: Texts) {
+    this.texts = this.refused.shift() ?? []
+    this.focusOn(0)
+    this.saving = this.saving.then(async () => {
+      if (await this.save(...texts)) return
+      if (this.texts.some(typed => typed.trim())) this.refused.push(texts)
+      else this.texts = texts
+    })
+  }
+
+  private focusOn(position: number) {
+    this.renderRoot.querySelectorAll('app-text-field')[position]?.focus()
   }
 }
 

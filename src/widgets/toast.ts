@@ -77,7 +77,8 @@ export class Toasts extends LitElement {
       grid-template-rows: 1fr auto 1fr;
       width: auto;
       height: auto;
-      padding: calc(var(--header-height) + var(--safe-top) + var(--space-3)) var(--space-4)
+      /* Over the header: what a message speaks of lies below it. */
+      padding: calc(var(--safe-top) + var(--space-1)) var(--space-4)
         calc(var(--space-7) + var(--safe-bottom));
       border: 0;
       background: none;

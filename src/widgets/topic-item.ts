@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { sounds } from '../device/sounds'
 import { TopicStatus } from '../model/codes'
 import { formatDate } from '../model/day'
 import { EditionConfig } from '../model/edition'
@@ -115,14 +116,14 @@ export class TopicItem extends LitElement {
     return html`<div class="actions">
       ${
         this.tips
-          ? html`<app-button look="secondary" icon="hint" @click=${() => tell(this, 'topic-tips', topic)}
+          ? html`<app-button look="secondary" icon="hint" @click=${() => this.tellTap('topic-tips', topic)}
               >${text('tipsAndTricks')}</app-button
             >`
           : nothing
       }
       ${
         mayApprove
-          ? html`<app-button icon="check" @click=${() => tell(this, 'approve-topic', topic)}
+          ? html`<app-button icon="check" @click=${() => this.tellTap('approve-topic', topic)}
               >${text('accept')}</app-button
             >`
           : nothing
@@ -132,8 +133,14 @@ export class TopicItem extends LitElement {
 
   /** Tasks of speaking and writing open in any state: an administrator reads them before approval. */
   private practise(topic: Topic) {
-    if (isTask(topic)) tell(this, 'practice-topic', topic)
-    else this.tellIfReleased('practice-topic', topic)
+    if (isTask(topic)) return this.tellTap('practice-topic', topic)
+    sounds.play('SFX_Click.wav')
+    this.tellIfReleased('practice-topic', topic)
+  }
+
+  private tellTap(name: string, topic: Topic) {
+    sounds.play('SFX_Click.wav')
+    tell(this, name, topic)
   }
 
   private tellIfReleased(name: 'practice-topic' | 'about-topic', topic: Topic) {

@@ -11,7 +11,7 @@ import type { CardList } from '../boxes'
 import { learner } from '../learner'
 import { chooseCards } from './choose'
 import { downloadCards } from './download'
-import { saveCards } from './refresh'
+import { refreshCards, saveCards } from './refresh'
 import type { Source } from './source'
 import { cardParentIds, loadTopics, sourceWith } from './topics'
 
@@ -81,8 +81,11 @@ export async function loadGameCards(game: GameOptions, limit: number): Promise<C
   return withProgress(inTopics(await loadGroups(chosen), topics))
 }
 
-const loadGroups = async (ids: CardIds) =>
-  (await Promise.all([...ids].map(group => loadCards(...group)))).flat()
+async function loadGroups(ids: CardIds): Promise<Card[]> {
+  const cards = (await Promise.all([...ids].map(group => loadCards(...group)))).flat()
+  refreshCards(cards.filter(({ database }) => database === SourceCode.content))
+  return cards
+}
 
 async function listsToPlay(topics: readonly Topic[]): Promise<CardList[]> {
   const lists = await loadCardLists(topics)

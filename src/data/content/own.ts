@@ -24,7 +24,7 @@ export const ownContent: Source = {
   async lists(parentIds) {
     const rows = await databases().learner.query(
       `SELECT parentId, id FROM Card WHERE ${among('parentId')} AND status IS NOT -1
-       ORDER BY orderIndex DESC`,
+       ORDER BY orderIndex, lastUpdate`,
       [parentIds],
     )
     const lists = groupBy(rows, ({ parentId }) => String(parentId))

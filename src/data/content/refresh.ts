@@ -44,6 +44,54 @@ export function saveTopics(topics: readonly Topic[]): Promise<void> {
   return content.write(content.store(Topic).saving(topics), content.store(CardData).saving(lists))
 }
 
+/**
+ * Asks the service which of these cards were corrected or removed since they came here. They are
+ * stored for the next time; nobody waits for them.
+ */
+export function refreshCards(cards: readonly Card[]) {
+  if (!cards.length || !network.isOnline) return
+  fetchNewer(cards.flatMap(card => [card, ...card.childCards])).catch(error =>
+    console.warn('Cards stay as they are:', error),
+  )
+}
+
+async function fetchNewer(cards: readonly Card[]): Promise<void> {
+  const timeOf = new Map(cards.map(({ id, lastUpdate = -1 }) => [id!, lastUpdate]))
+  const since = Math.min(...timeOf.values())
+  const { result } = await ask('getSpecificCardsById', [[...timeOf.keys()], [], since])
+  const news = [...result.values()].filter(({ id, lastUpdate }) => timeOf.get(id!) !== lastUpdate)
+  const gone = news.filter(({ status }) => status !== 1)
+  await saveCards(news.filter(({ status }) => status === 1))
+  if (gone.length) await removeCards(gone)
+}
+
+/** Topics neither list nor count them any more. */
+async function removeCards(cards: readonly Card[]): Promise<void> {
+  const { content } = databases()
+  const ids = new Set(cards.map(({ id }) => id!))
+  const parentIds = [...new Set(cards.map(({ parentId }) => parentId!))]
+  const lists = await content.store(CardData).load(among('id'), [parentIds])
+  const shorter = lists.map(list =>
+    CardData.copy(list, { cardIds: list.cardIds.filter(id => !ids.has(id)) }),
+  )
+  const lostIn = new Map(
+    lists.map(({ id, cardIds }, index) => [id!, cardIds.length - shorter[index]!.cardIds.length]),
+  )
+  const topics = await content
+    .store(Topic)
+    .load(`EXISTS (SELECT 1 FROM json_each(childrentIds) WHERE ${among('value')})`, [parentIds])
+  await content.write(
+    content.store(Card).removing(among('id'), [[...ids]]),
+    content.store(CardData).saving(shorter),
+    content.store(Topic).saving(
+      topics.map(topic => {
+        const lost = topic.childrentIds.reduce((sum, id) => sum + (lostIn.get(id) ?? 0), 0)
+        return Topic.copy(topic, { totalCardNum: Math.max(topic.totalCardNum - lost, 0) })
+      }),
+    ),
+  )
+}
+
 /** Stores cards of the service, with the questions of passages. */
 export function saveCards(cards: readonly Card[]): Promise<void> {
   const all = cards.flatMap(card => [card, ...card.childCards])

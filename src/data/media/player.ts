@@ -1,6 +1,6 @@
 import { speech } from '../../device/speech'
 import { mediaAddress } from '../../model/media'
-import { mediaSource } from './files'
+import { keepMedia, mediaSource } from './files'
 import { speak } from './speak'
 
 /** A recording of the content, or a text for the device to speak. */
@@ -92,7 +92,8 @@ class Player extends EventTarget {
 
   private async sound(path: string, signal: AbortSignal) {
     this.show({ state: 'loading' })
-    const source = await mediaSource(mediaAddress(path))
+    const address = mediaAddress(path)
+    const source = await mediaSource(address)
     if (signal.aborted) return
     const audio = new Audio(source)
     this.audio = audio
@@ -113,6 +114,7 @@ class Player extends EventTarget {
       listen('error', () => reject(audio.error ?? new Error('This sound can not be played')))
       listen('waiting', tell('loading'))
       listen('playing', tell('playing'))
+      listen('playing', () => keepMedia(address).catch(console.warn))
       listen('pause', tell('paused'))
       listen('timeupdate', () => tell(this.status.state)())
       audio.play().catch(reject)

@@ -1,5 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement } from 'lit/decorators.js'
+import { currentUser } from '../../core/session'
+import { isAdmin } from '../../model/users'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls'
 import '../../widgets/icons'
@@ -7,13 +9,16 @@ import { QuestionElement } from '../question-element'
 import '../side'
 import type { Choice, ChoiceQuestion } from './choice'
 
+/** Seconds to read the answers before a recording begins. */
+const countdown = 5
+
 /** A question over its answers. */
 @customElement('app-choice-question')
 export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly number[]> {
   protected override render() {
     const { front, choices } = this.question
     const rightCount = choices.filter(choice => choice.right).length
-    return html`<app-side class="front" zoom .side=${front}></app-side>
+    return html`<app-side class="front" zoom .side=${front} .countdown=${this.answered ? 0 : countdown}></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
       <div class="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
   }
@@ -24,7 +29,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
     const mark =
       isPicked || (this.answered && choice.right) ? (choice.right ? 'right' : 'wrong') : ''
     return html`<button
-      class=${mark}
+      class=${mark || (choice.right && isAdmin(currentUser()) ? 'known' : '')}
       ?disabled=${this.answered || isPicked}
       @click=${() => this.respond([...picked, index])}
     >
@@ -96,6 +101,10 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       .right,
       .wrong {
         color: var(--color-text);
+      }
+      /* For administrators, who check the questions. */
+      .known {
+        border-color: #09ae84;
       }
       .right {
         border-color: var(--color-right);

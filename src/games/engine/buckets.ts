@@ -2,7 +2,9 @@ import type { Id } from '../../model/fields'
 import type { MyCardData } from '../../model/records'
 
 /** The piles of cards that a learner sees and can practise on their own. */
-export const buckets = ['all', 'wrong', 'once', 'twice', 'passed', 'bookmarks'] as const
+export const piles = ['all', 'wrong', 'once', 'twice', 'passed', 'bookmarks'] as const
+/** Ignored cards are no pile to practise; they can be brought back. */
+export const buckets = [...piles, 'ignored'] as const
 export type Bucket = (typeof buckets)[number]
 
 /** So many cards of a pile make one game. */
@@ -15,14 +17,17 @@ const contents: Record<Bucket, (boxes: MyCardData) => readonly Id[][]> = {
   twice: boxes => [boxes.cardBox3],
   passed: boxes => passed(boxes),
   bookmarks: boxes => [boxes.cardBookmarks],
+  ignored: boxes => [boxes.cardIgnores],
 }
 
 const passed = ({ cardBox4, cardBoxn, cardBoxm }: MyCardData) => [cardBox4, cardBoxn, cardBoxm]
 
-/** The cards in a pile, each once. */
-export const cardsOf = (bucket: Bucket, boxes: readonly MyCardData[]): Id[] => [
-  ...new Set(boxes.flatMap(contents[bucket]).flat()),
-]
+/** The cards in a pile, each once, in the order of their topic. */
+export function cardsOf(bucket: Bucket, boxes: readonly MyCardData[]): Id[] {
+  const pile = new Set(boxes.flatMap(contents[bucket]).flat())
+  const inOrder = boxes.flatMap(({ allCardIds }) => allCardIds).filter(id => pile.has(id))
+  return [...new Set([...inOrder, ...pile])]
+}
 
 export type BucketCounts = Record<Bucket, number>
 

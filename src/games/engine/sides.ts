@@ -1,5 +1,5 @@
 import { faceText } from '../../model/cards'
-import { SourceCode } from '../../model/codes'
+import { LanguageId, SourceCode } from '../../model/codes'
 import type { Id } from '../../model/fields'
 import type { Card } from '../../model/records'
 import type { Explanation } from './kind'
@@ -55,7 +55,7 @@ export const frontOf = (card: Card): Side => ({
   ...withPicture(card.frontText, card.frontImage),
   sound: card.frontSound,
   hint: faceText(card.frontHint),
-  language: card.frontLanguage ?? 0,
+  language: card.frontLanguage || LanguageId.english,
 })
 
 export function backOf(card: Card): Side {
@@ -64,7 +64,7 @@ export function backOf(card: Card): Side {
     ...withPicture(text || listOf(card.backTexts), card.backImage),
     sound: card.backSound,
     hint: faceText(card.backHint),
-    language: card.backLanguage ?? 0,
+    language: card.backLanguage || LanguageId.english,
   }
 }
 

@@ -9,7 +9,7 @@ export function readIntervals(typed: readonly string[]) {
 function problemOf(days: readonly number[]): MessageKey | undefined {
   if (days.some(Number.isNaN)) return 'enterCorrectValue'
   for (const [position, day] of days.entries()) {
-    if (day <= 0 && position === 0) return 'enterCorrectValue'
+    if (day <= 0) return 'enterCorrectValue'
     if (day <= (days[position - 1] ?? 0)) return 'boxIntervalsNotIncreasing'
   }
   return undefined

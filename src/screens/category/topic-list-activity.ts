@@ -1,7 +1,8 @@
+import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { goTo, hasPlace, type Place } from '../../core/places'
 import { currentUser, isLoggedIn } from '../../core/session'
-import { attempt, ui } from '../../core/ui'
+import { attempt, ui, withLoading } from '../../core/ui'
 import { createOwnTopic } from '../../data/content/own-topics'
 import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
 import { loadChildTopics } from '../../data/content/topics'
@@ -103,7 +104,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   }
 
   private async openTips(topic: Topic) {
-    const page = await tipsPage(topic.appId, topic.id)
+    const page = await tipsPage(appId(), topic.id)
     if (page) this.read(topic, [page])
   }
 
@@ -135,7 +136,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     const name = await new TopicName().show()
     if (!name) return
     await attempt(async () => {
-      const topic = await createOwnTopic(name, folder.id!)
+      const topic = await withLoading(() => createOwnTopic(name, folder.id!))
       if (this.signal.aborted) return
       await this.fill(this.shelf)
       if (hasPlace('aboutTopic')) this.openDetail(topic)
@@ -161,6 +162,6 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
 }
 
 async function topicsWithTips(topics: readonly Topic[]) {
-  const pages = await Promise.all(topics.map(({ appId, id }) => tipsPage(appId, id)))
+  const pages = await Promise.all(topics.map(({ id }) => tipsPage(appId(), id)))
   return new Set(topics.flatMap(({ id }, index) => (pages[index] && id ? id : [])))
 }

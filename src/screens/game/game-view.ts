@@ -10,7 +10,7 @@ import '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
 import type { CardStatistic, UserSetting } from '../../model/records'
 import { usableFont } from '../../model/repairs'
-import { usualColors } from '../../model/settings'
+import { readableOn, usualColors } from '../../model/settings'
 import { text } from '../../texts'
 import '../../widgets/button'
 import '../../widgets/icon-button'
@@ -108,9 +108,12 @@ export class GameView extends View {
   protected override willUpdate(changed: PropertyValues<this>) {
     if (!changed.has('settings')) return
     const { cardColor, cardBackground } = this.settings
-    const isOwn = (color: string, usual: string) => (color.toLowerCase() === usual ? '' : color)
-    this.style.setProperty('--card-color', isOwn(cardColor, usualColors.cardColor))
-    this.style.setProperty('--card-background', isOwn(cardBackground, usualColors.cardBackground))
+    const own = (color: string, usual: string) => (color.toLowerCase() === usual ? '' : color)
+    const background = own(cardBackground, usualColors.cardBackground)
+    // Who only changes the background wants to read on it all the same.
+    const color = own(cardColor, usualColors.cardColor) || (background && readableOn(background))
+    this.style.setProperty('--card-color', color)
+    this.style.setProperty('--card-background', background)
   }
 
   protected override updated(changed: PropertyValues<this>) {

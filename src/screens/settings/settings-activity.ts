@@ -6,7 +6,7 @@ import { notifications } from '../../device/notifications'
 import { Activity } from '../../frame/activity'
 import { AppConstants } from '../../model/edition'
 import { UserSetting } from '../../model/records'
-import { text } from '../../texts'
+import { language, messagesOf, text } from '../../texts'
 import { showAlert } from '../../widgets/alert'
 import { LanguagePicker } from '../../widgets/language-picker'
 import { SettingsView } from './settings-view'
@@ -45,12 +45,16 @@ export class SettingsActivity extends Activity<'setting'> {
 
   private async chooseLanguage() {
     const picker = new LanguagePicker()
-    picker.question = { languages: languagesForDevice(), current: settings().nativeLangId }
+    picker.question = {
+      languages: languagesForDevice(),
+      current: settings().nativeLangId,
+      otherCountry: text('otherCountry'),
+    }
     const chosen = await picker.show()
     if (!chosen || chosen.languageId === settings().nativeLangId) return
     const { languageId } = chosen
     const changes = { nativeLangId: languageId, topicId: String(languageId) }
-    if (!(await this.change(changes))) return
+    if (!(await this.change(changes)) || messagesOf(languageId) === language()) return
     await showAlert({
       title: text('notifications'),
       text: text('restartForLanguage'),

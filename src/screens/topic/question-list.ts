@@ -46,7 +46,7 @@ export class QuestionList extends LitElement {
     return this.pages.map((page, position) =>
       page.every(id => this.cards.has(id))
         ? repeat(
-            page.flatMap(id => this.cards.get(id) ?? []).sort(byOrder),
+            page.flatMap(id => this.cards.get(id) ?? []),
             ({ id }) => id,
             card => html`<app-question-row
               .card=${card}
@@ -104,15 +104,6 @@ export class QuestionList extends LitElement {
       pointer-events: none;
     }
   `
-}
-
-/** In the order of the content where it has one, else by age. */
-function byOrder(a: Card, b: Card) {
-  for (const field of ['orderIndex', 'lastUpdate'] as const) {
-    const [first, second] = [a[field] ?? 0, b[field] ?? 0]
-    if (first > 0 && second > 0) return first - second
-  }
-  return 0
 }
 
 declare global {

@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { studyQuestion } from '../../games/flip/flip'
+import { isPlayable } from '../../games/kinds'
 import { mediaAddress, withPictures } from '../../model/media'
 import type { Card } from '../../model/records'
 import { latestResults } from '../../model/review'
@@ -8,6 +9,7 @@ import { text } from '../../texts'
 import { controls, wholeRow } from '../../widgets/controls'
 import '../../widgets/icons'
 import '../../widgets/markup'
+import '../../widgets/picture'
 import { tell } from '../../widgets/tell'
 
 /** A question in a list, with its answer and how the learner did lately. */
@@ -22,14 +24,14 @@ export class QuestionRow extends LitElement {
     const { front, back } = studyQuestion(this.card)
     const answer = back.text || [front.hint, back.hint].filter(Boolean).join('<br>')
     const image = front.image || back.image
-    return html`${image ? html`<img alt="" loading="lazy" src=${mediaAddress(image)} @error=${hide} />` : nothing}
+    return html`${image ? html`<app-picture quiet .src=${mediaAddress(image)} @gone=${hide}></app-picture>` : nothing}
       <div class="beside">
         <button class="main" @click=${() => tell(this, 'question', this.card)}>
           <app-markup class="front" .text=${withPictures(front.text)}></app-markup>
           ${answer ? html`<app-markup class="answer" .text=${withPictures(answer)}></app-markup>` : nothing}
         </button>
         <div class="line">
-        ${this.results()}
+        ${isPlayable(this.card) ? this.results() : nothing}
         ${front.sound ? html`<app-icon name="sound"></app-icon>` : nothing}
         ${
           this.bookmarked
@@ -97,13 +99,16 @@ export class QuestionRow extends LitElement {
         color: var(--color-text-soft);
         font-size: var(--text-s);
       }
-      img {
+      app-picture {
+        --picture-height: 56px;
         flex: none;
         width: 56px;
         height: 56px;
         margin: 2px 0 var(--space-3);
         border-radius: var(--radius-s);
-        object-fit: contain;
+      }
+      [hidden] {
+        display: none;
       }
       .line {
         display: flex;

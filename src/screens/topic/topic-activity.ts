@@ -11,7 +11,7 @@ import { preferences } from '../../device/preferences'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
-import { toggleBookmark, writeNote } from '../../games/card-tools'
+import { bringBack, toggleBookmark, writeNote } from '../../games/card-tools'
 import {
   type Bucket,
   buckets,
@@ -160,14 +160,18 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   private async openMenu(card: Card) {
     const { discussion } = panels
     const bookmarked = this.view.bookmarks.has(card.id!)
-    const entries: (Option & { open: () => unknown })[] = [
+    const entries: (Option & { open: () => unknown })[] = []
+    if (this.view.bucket === 'ignored') {
+      entries.push({ icon: 'show', label: text('bringBack'), open: () => this.bringBack(card) })
+    }
+    entries.push(
       {
         icon: 'bookmark',
         label: text(bookmarked ? 'unbookmark' : 'bookmark'),
         open: () => this.toggleBookmark(card),
       },
       { icon: 'note', label: text('note'), open: () => writeNote(card, practice.loadNote(card)) },
-    ]
+    )
     if (discussion) {
       entries.push({
         icon: 'discussion',
@@ -182,6 +186,12 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   private async toggleBookmark(card: Card) {
     await toggleBookmark(card, await practice.loadMarks(card))
     await this.sort()
+  }
+
+  private async bringBack(card: Card) {
+    await bringBack(card, await practice.loadMarks(card))
+    await this.sort()
+    if (!this.view.ids.length) await this.choose('all')
   }
 
   private addCards() {

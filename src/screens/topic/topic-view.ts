@@ -23,6 +23,7 @@ const titles = {
   twice: 'boxTwoHint',
   passed: 'boxThreeHint',
   bookmarks: 'bookmarkedQuestionsHint',
+  ignored: 'ignoredQuestions',
 } as const
 
 /** A topic with its boxes and the questions in one of them. */
@@ -56,7 +57,8 @@ export class TopicView extends View {
 
   protected override content() {
     const { bucket, counts, ids } = this
-    const isSorted = bucket !== 'all' || (counts?.all ?? 0) > 1
+    // What no game asks stays where it is.
+    const isSorted = bucket !== 'all' || ((counts?.all ?? 0) > 1 && this.has(isPlayable))
     return html`${this.isLocal ? this.upload() : nothing}
       ${isSorted ? html`<app-bucket-picker .counts=${counts} .selected=${bucket}></app-bucket-picker>` : nothing}
       ${
@@ -68,7 +70,18 @@ export class TopicView extends View {
               .bookmarks=${this.bookmarks}
             ></app-question-list>`
           : this.nothingHere()
-      }`
+      }
+      ${bucket !== 'ignored' && counts?.ignored ? this.ignored(counts.ignored) : nothing}`
+  }
+
+  private ignored(count: number) {
+    return html`<app-button
+      class="ignored"
+      look="plain"
+      icon="hide"
+      @click=${() => tell(this, 'bucket', 'ignored')}
+      >${text('ignoredQuestions')} (${count})</app-button
+    >`
   }
 
   private upload() {
@@ -102,6 +115,7 @@ export class TopicView extends View {
   }
 
   protected override footer() {
+    if (this.bucket === 'ignored') return nothing
     const canStudy = this.has(isComplete)
     const canStart = this.has(isPlayable)
     if (!this.hasTheory && !canStudy) return nothing
@@ -132,6 +146,10 @@ export class TopicView extends View {
         font-size: var(--text-m);
         line-height: var(--line-tight);
         text-wrap: balance;
+      }
+      .ignored {
+        display: block;
+        margin-top: var(--space-4);
       }
       .upload {
         display: flex;
