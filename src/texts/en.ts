@@ -184,6 +184,19 @@ export const en = {
   boxPassedLabel: 'Passed',
   boxPassedHint: 'Questions that you already passed',
 
+  // What an empty list says
+  emptyWrong: 'Questions that you answer incorrectly come here',
+  emptyOnce: 'Questions come here when you have answered them correctly once',
+  emptyTwice: 'Questions come here when you have answered them correctly twice',
+  emptyPassed: 'Questions come here when you have answered them correctly three times',
+  emptyBookmarks: 'Questions that you bookmark come here',
+  emptyIgnored: 'Questions that you ignore come here',
+  emptyOwnTopics: 'Topics and cards that you make yourself come here',
+  emptyNotebook: 'Texts that learners write come here',
+  emptyFolder: 'There are no topics here yet',
+  emptyTheory: 'There is no theory for this topic yet',
+  nothingToAsk: 'There are no questions to ask here',
+
   // Study games
   gameChoice: 'Multiple-choice',
   gameMatching: 'Matching',

@@ -186,6 +186,19 @@ export const fr: Messages = {
   boxPassedLabel: 'Acquises',
   boxPassedHint: 'Questions que vous avez déjà acquises',
 
+  // What an empty list says
+  emptyWrong: 'Les questions auxquelles vous répondez mal arrivent ici',
+  emptyOnce: 'Les questions arrivent ici après une réponse correcte',
+  emptyTwice: 'Les questions arrivent ici après deux réponses correctes',
+  emptyPassed: 'Les questions arrivent ici après trois réponses correctes',
+  emptyBookmarks: 'Les questions que vous marquez arrivent ici',
+  emptyIgnored: 'Les questions que vous ignorez arrivent ici',
+  emptyOwnTopics: 'Les sujets et les cartes que vous créez arrivent ici',
+  emptyNotebook: 'Les textes que les utilisateurs écrivent arrivent ici',
+  emptyFolder: 'Il n’y a pas encore de sujets ici',
+  emptyTheory: 'Il n’y a pas encore de théorie pour ce sujet',
+  nothingToAsk: 'Il n’y a pas de questions à poser ici',
+
   // Study games
   gameChoice: 'Choix multiple',
   gameMatching: 'Associations',

@@ -186,6 +186,19 @@ export const vi: Messages = {
   boxPassedLabel: 'Đã thuộc',
   boxPassedHint: 'Câu hỏi bạn đã thuộc',
 
+  // What an empty list says
+  emptyWrong: 'Các câu bạn trả lời sai sẽ nằm ở đây',
+  emptyOnce: 'Các câu bạn trả lời đúng 1 lần sẽ nằm ở đây',
+  emptyTwice: 'Các câu bạn trả lời đúng 2 lần sẽ nằm ở đây',
+  emptyPassed: 'Các câu bạn trả lời đúng 3 lần sẽ nằm ở đây',
+  emptyBookmarks: 'Các câu bạn đánh dấu sẽ nằm ở đây',
+  emptyIgnored: 'Các câu bạn bỏ qua sẽ nằm ở đây',
+  emptyOwnTopics: 'Các chủ đề và câu hỏi bạn tự tạo sẽ nằm ở đây',
+  emptyNotebook: 'Các bài do người học viết sẽ nằm ở đây',
+  emptyFolder: 'Chưa có chủ đề nào ở đây',
+  emptyTheory: 'Chủ đề này chưa có lý thuyết',
+  nothingToAsk: 'Không có câu hỏi nào để luyện tập ở đây',
+
   // Study games
   gameChoice: 'Trắc nghiệm',
   gameMatching: 'Ghép đôi',

@@ -66,7 +66,12 @@ export class TopicList extends LitElement {
   private empty() {
     return this.shelf.paths
       ? html`<app-empty icon="search" text=${text('noDataFound')}></app-empty>`
-      : html`<app-empty icon="folder">${this.create('primary')}</app-empty>`
+      : html`<app-empty icon="folder" text=${text(this.missing)}>${this.create('primary')}</app-empty>`
+  }
+
+  private get missing() {
+    if (isOwn(this.shelf.folder)) return 'emptyOwnTopics'
+    return this.isNotebook ? 'emptyNotebook' : 'emptyFolder'
   }
 
   private create(look: Button['look']) {

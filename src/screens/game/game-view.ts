@@ -49,7 +49,7 @@ export class GameView extends View {
   protected override content() {
     const { round } = this
     if (!round) {
-      return html`<app-empty>
+      return html`<app-empty text=${text('nothingToAsk')}>
         <app-button icon="back" @click=${() => tell(this, 'back')}>${text('back')}</app-button>
       </app-empty>`
     }

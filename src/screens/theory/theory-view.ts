@@ -28,7 +28,7 @@ export class TheoryView extends View {
       ? html`<article>
           <app-markup style="font-size: ${this.size}em" .text=${pages.map(cleaned).join('\n')}></app-markup>
         </article>`
-      : html`<app-empty icon="book"></app-empty>`
+      : html`<app-empty icon="book" text=${text('emptyTheory')}></app-empty>`
   }
 
   protected override footer() {

@@ -26,6 +26,15 @@ const titles = {
   ignored: 'ignoredQuestions',
 } as const
 
+const empty = {
+  wrong: 'emptyWrong',
+  once: 'emptyOnce',
+  twice: 'emptyTwice',
+  passed: 'emptyPassed',
+  bookmarks: 'emptyBookmarks',
+  ignored: 'emptyIgnored',
+} as const
+
 /** A topic with its boxes and the questions in one of them. */
 @customElement('app-topic')
 export class TopicView extends View {
@@ -93,7 +102,7 @@ export class TopicView extends View {
 
   private nothingHere() {
     if (this.bucket !== 'all') {
-      return html`<app-empty icon="cards">
+      return html`<app-empty icon="cards" .text=${text(empty[this.bucket])}>
         <app-button look="secondary" @click=${() => tell(this, 'bucket', 'all')}>${text('allQuestions')}</app-button>
       </app-empty>`
     }
