@@ -36,10 +36,10 @@ export function activities({ store, rows }: Desk) {
 
   return reads({
     /** The latest first. Until people can be friends, these are the caller's own. */
-    getFriendsActivities(caller, userId, appId) {
+    getFriendsActivities(caller, { friendId, appId }) {
       const sql = `SELECT id, appId, userId, userName, message, time FROM Activity
         WHERE userId = ? AND appId = ? ORDER BY time DESC, id DESC LIMIT 50`
-      const own = caller.signedIn(userId ?? '').id
+      const own = caller.signedIn(friendId ?? '').id
       const found = store.all<Partial<SystemLog>>(sql, own, appId ?? null)
       return found.map(row => SystemLog.create(row))
     },

@@ -30,5 +30,5 @@ export async function tellPractised(topics: readonly TopicProgress[]): Promise<v
   const entries = news.map(({ categoryName }) =>
     newActivity(userId, appId, `${text('practiced')} "${categoryName}"`),
   )
-  if (entries.length) await ask('updateObjects', [entries])
+  if (entries.length) await ask('updateObjects', { records: entries })
 }

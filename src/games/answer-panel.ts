@@ -21,7 +21,8 @@ export class AnswerPanel extends LitElement {
   @property({ attribute: false }) statistic?: CardStatistic
   @property() note = ''
 
-  @state() private isOpen = true
+  /** A small screen shows the question first. */
+  @state() private isOpen = !matchMedia('(max-height: 30rem)').matches
 
   protected override render() {
     const details = this.details()
@@ -129,6 +130,19 @@ export class AnswerPanel extends LitElement {
         }
         .more {
           max-height: 18dvh;
+        }
+      }
+      @media (max-height: 30rem) and (orientation: landscape) {
+        :host {
+          grid-template-columns: minmax(0, 1fr) minmax(16rem, 40%);
+          align-items: center;
+          padding-block: var(--space-1);
+        }
+        .more {
+          grid-column: 1 / -1;
+        }
+        ::slotted(*) {
+          grid-area: 1 / 2;
         }
       }
       section {

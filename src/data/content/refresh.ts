@@ -58,7 +58,11 @@ export function refreshCards(cards: readonly Card[]) {
 async function fetchNewer(cards: readonly Card[]): Promise<void> {
   const timeOf = new Map(cards.map(({ id, lastUpdate = -1 }) => [id!, lastUpdate]))
   const since = Math.min(...timeOf.values())
-  const { result } = await ask('getSpecificCardsById', [[...timeOf.keys()], [], since])
+  const { result } = await ask('getSpecificCardsById', {
+    ids: [...timeOf.keys()],
+    missingIds: [],
+    since,
+  })
   const news = [...result.values()].filter(({ id, lastUpdate }) => timeOf.get(id!) !== lastUpdate)
   const gone = news.filter(({ status }) => status !== 1)
   await saveCards(news.filter(({ status }) => status === 1))

@@ -1,4 +1,4 @@
-import { css, html, nothing } from 'lit'
+import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement } from 'lit/decorators.js'
 import { currentUser } from '../../core/session'
 import { isAdmin } from '../../model/users'
@@ -21,6 +21,14 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
     return html`<app-side class="front" zoom .side=${front} .countdown=${this.answered ? 0 : countdown}></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
       <div class="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
+  }
+
+  /** What is told of the answer leaves less room, and the right one has to be seen. */
+  protected override updated(changed: PropertyValues<this>) {
+    if (!this.answered || changed.get('answered') !== false) return
+    requestAnimationFrame(() =>
+      this.renderRoot.querySelector('.right')?.scrollIntoView({ block: 'nearest' }),
+    )
   }
 
   private choice(choice: Choice, index: number) {
@@ -92,11 +100,25 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       .sign {
         display: grid;
         flex: none;
-        width: 24px;
-        height: 24px;
+        width: 1.5rem;
+        height: 1.5rem;
         border: 2px solid var(--color-control);
         border-radius: 50%;
         font-size: 1rem;
+      }
+      /* On a phone that lies on its side the answers stand beside the question. */
+      @media (max-height: 30rem) and (orientation: landscape) {
+        :host {
+          grid-template-columns: repeat(2, minmax(0, 1fr));
+        }
+        .choices {
+          grid-area: 1 / 2 / span 2;
+          gap: var(--space-2);
+        }
+        button {
+          min-height: var(--touch);
+          padding-block: var(--space-1);
+        }
       }
       .right,
       .wrong {

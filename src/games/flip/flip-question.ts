@@ -148,6 +148,29 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
         background: var(--color-dark);
         color: var(--color-on-dark);
       }
+      /* Where the card doesn't fill the screen, they belong to it. */
+      @media (min-width: 42rem) {
+        .buttons {
+          bottom: var(--space-4);
+          margin: 0;
+          border-radius: var(--radius-l);
+        }
+      }
+      @media (max-height: 30rem) and (orientation: landscape) {
+        :host {
+          flex-direction: row;
+        }
+        .card {
+          min-width: 0;
+        }
+        .buttons {
+          top: 52px;
+          flex-direction: column;
+          align-self: flex-start;
+          margin: 0;
+          border-radius: var(--radius-l);
+        }
+      }
     `,
   ]
 }

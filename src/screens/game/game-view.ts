@@ -61,8 +61,12 @@ export class GameView extends View {
         html`<div class="question" tabindex="-1">
         <app-question .question=${question} .response=${this.response} ?answered=${this.answered}></app-question>
       </div>`,
-      )}
-      ${this.answered ? this.panel(round) : nothing}`
+      )}`
+  }
+
+  /** Beside the question and not over it: all answers can still be read. */
+  protected override footer() {
+    return this.round && this.answered ? this.panel(this.round) : nothing
   }
 
   private bar(round: Round) {
@@ -133,7 +137,8 @@ export class GameView extends View {
 
   protected override firstUpdated() {
     super.firstUpdated()
-    new ResizeObserver(() => this.fit()).observe(this.box)
+    // What is told after the answer takes some room; the question stays as it was read.
+    new ResizeObserver(() => this.answered || this.fit()).observe(this.box)
   }
 
   private fit() {
@@ -209,12 +214,14 @@ export class GameView extends View {
         outline: none;
         animation: enter var(--fast) var(--ease);
       }
+      footer {
+        padding: 0;
+        border: 0;
+        background: none;
+      }
       app-answer-panel {
-        position: sticky;
-        bottom: 0;
-        flex: none;
-        width: auto;
-        margin-inline: max(-1 * var(--space-4), (100% - var(--page-width)) / 2);
+        max-width: calc(var(--page-width) + 2 * var(--space-4));
+        margin-inline: auto;
       }
       .actions {
         display: flex;
