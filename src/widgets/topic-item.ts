@@ -138,7 +138,7 @@ export class TopicItem extends LitElement {
     this.tellIfReleased('practice-topic', topic)
   }
 
-  private tellTap(name: string, topic: Topic) {
+  private tellTap(name: keyof TopicItem['tells'], topic: Topic) {
     sounds.play('SFX_Click.wav')
     tell(this, name, topic)
   }
