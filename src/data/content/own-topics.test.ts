@@ -77,7 +77,7 @@ it('brings what was made without a network to the service, with all progress und
   await addOwnCard(made, word('dog'))
   await practise(made, cat)
   expect(isValidDate(made.id)).toBe(true)
-  expect(await look()).toEqual([['Animals', 2, ['dog', 'cat']]])
+  expect(await look()).toEqual([['Animals', 2, ['cat', 'dog']]])
 
   online.mockReturnValue(true)
   // The service takes the cards, but its answers get lost, so the learner has to try again.
@@ -100,7 +100,7 @@ it('brings what was made without a network to the service, with all progress und
 
   for (const open of [async () => {}, moveToNewDevice]) {
     await open()
-    expect(await look()).toEqual([['Animals', 2, ['dog', 'cat']]])
+    expect(await look()).toEqual([['Animals', 2, ['cat', 'dog']]])
     const [boxes] = await learner().boxes.sort(await loadCardLists([topic]))
     expect(boxes?.cardBox0).toHaveLength(1)
     expect(boxes?.cardBox3).toEqual(boxes?.cardBookmarks)
