@@ -383,3 +383,15 @@ test(`whatever learners do, each card is in one place and each review on one day
   expect([met.answered[0]?.[0], met.points]).toEqual([answers, points])
   vi.useRealTimers()
 })
+
+test('the list of activities tells once which topic was practised', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  expect(await phone.signUp({ ...form, account: 'mai_anh' })).toBe(true)
+  await phone.play({ 0: 1 })
+  await phone.play({ 1: 1 })
+  await phone.rest()
+  const { appId, ask, userId } = phone.learner().owner
+  const { result } = await ask('getFriendsActivities', { friendId: userId, appId })
+  expect(result).toMatchObject([{ userId, message: 'Practiced ""' }])
+})
