@@ -40,6 +40,36 @@ test('dialogs lie over each other, and back takes the top one', async ({ page })
   await expect(page.locator('app-alert')).toHaveCount(0)
 })
 
+test('a note shows the newer text that arrives, and loses nothing that was typed', async ({
+  page,
+}) => {
+  await openKit(page)
+  /** Opens the dialog, and lets a newer note arrive before or after the learner typed. */
+  const write = async (typed: string, isTypedFirst: boolean) => {
+    await page.evaluate(async () => {
+      const { NoteDialog } = await import('/src/widgets/note-dialog.ts' as string)
+      const dialog = Object.assign(new NoteDialog(), { saved: 'old' })
+      Object.assign(window, { dialog, answer: dialog.show() })
+    })
+    const arrive = () =>
+      page.evaluate(() => {
+        ;(window as unknown as { dialog: { saved: string } }).dialog.saved = 'newer'
+      })
+    const field = page.getByRole('textbox')
+    if (!isTypedFirst) {
+      await arrive()
+      await expect(field).toHaveValue('newer')
+    }
+    if (typed) await field.fill(typed)
+    if (isTypedFirst) await arrive()
+    await page.getByRole('button', { name: 'Save' }).click()
+    return page.evaluate(() => (window as unknown as { answer: string }).answer)
+  }
+  expect(await write('', false)).toBe('newer')
+  expect(await write('mine', false)).toBe('mine')
+  expect(await write('mine', true)).toBe('mine\n\nnewer')
+})
+
 test('a tap beside a question closes it, but not one that insists', async ({ page }) => {
   await openKit(page)
   await open(page, 'question')

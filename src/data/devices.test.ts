@@ -213,6 +213,22 @@ test('a log-out without a network ends the session later, and what waits still c
   expect(await phone.look()).toEqual(before)
 })
 
+test('a note that another device changed meanwhile is kept beside what was written here', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'note_taker' })
+  await tablet.signIn('note_taker', form.password)
+  const cardId = cardIds[0]!
+  await tablet.learner().notes.write(cardId, 'of the tablet')
+  await tablet.rest()
+
+  const refreshed = phone.learner().notes.refresh(cardId)
+  await phone.learner().notes.write(cardId, 'of the phone')
+  await refreshed
+  const note = await phone.learner().notes.ofCard(cardId)
+  expect(note?.noteContent).toBe('of the phone\n\nof the tablet')
+})
+
 test('what arrives after a log-out changes nothing', async () => {
   const [phone, tablet] = [await openApp(), await openApp()]
   for (const device of [phone, tablet]) device.goOnline(true)

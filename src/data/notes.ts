@@ -1,7 +1,7 @@
 import { isValidDate } from '../model/day'
 import type { Id } from '../model/fields'
 import { laterThan } from '../model/merge'
-import { newNote } from '../model/notes'
+import { newNote, withBoth } from '../model/notes'
 import { Note } from '../model/records'
 import type { Owner } from './owner'
 import { SyncedTable } from './synced-table'
@@ -41,8 +41,20 @@ export class NoteTable extends SyncedTable<Note> {
   async refresh(cardId: Id): Promise<boolean> {
     const { ask, appId, hasAccount, userId } = this.owner
     if (!hasAccount || this.asked.has(cardId)) return false
+    const before = await this.ofCard(cardId)
     const { result } = await ask('getNoteFromServer', { cardId, appId, userId })
     this.asked.add(cardId)
-    return result ? this.take([result]) : false
+    if (!result) return false
+    const now = await this.ofCard(cardId)
+    // What was written while the answer was on its way doesn't build on it.
+    if (
+      now &&
+      now.noteContent !== before?.noteContent &&
+      result.noteContent !== before?.noteContent
+    ) {
+      await this.write(cardId, withBoth(now.noteContent, result.noteContent))
+      return true
+    }
+    return this.take([result])
   }
 }

@@ -96,12 +96,16 @@ export const practice = {
   toggleMark: ({ id, parentId, database }: Card, mark: MarkName) =>
     learner().boxes.toggle(mark, id!, parentId!, database),
 
-  async loadNote({ id }: Card) {
+  /** The note that is here, or else the service's. */
+  async loadNote(card: Card) {
+    const latest = practice.loadLatestNote(card)
+    return (await learner().notes.ofCard(card.id!))?.noteContent ?? latest
+  },
+
+  /** The note after another device's had time to arrive. */
+  async loadLatestNote({ id }: Card) {
     const { notes } = learner()
-    const refreshed = notes.refresh(id!).catch(console.warn)
-    const known = await notes.ofCard(id!)
-    if (known) return known.noteContent
-    await refreshed
+    await notes.refresh(id!).catch(console.warn)
     return (await notes.ofCard(id!))?.noteContent ?? ''
   },
 

@@ -35,9 +35,8 @@ export class ProfileTable extends SummedTable<Profile> {
   }
 
   override async save(...profiles: Profile[]) {
-    await this.database.write(this.saving(profiles))
+    await super.save(...profiles)
     await this.apply()
-    this.send()
   }
 
   /** Adds points to the learner's experience. */

@@ -2,6 +2,7 @@ import { displayName } from '../core/session'
 import { network } from '../device/network'
 import type { Id } from '../model/fields'
 import { fromJson, type Json, toJson } from '../model/json'
+import { laterThan } from '../model/merge'
 import { keyOf, type RecordType, simpleName } from '../model/record'
 import { KnownMark, Waiting } from '../model/records'
 import { refusals } from '../model/refusals'
@@ -70,8 +71,17 @@ export class SyncedTable<T extends Owned> {
     return this.store.load(`userId = ? AND (${where})`, [this.owner.userId, ...args])
   }
 
+  /** What the learner changed is newer than what it builds on, also where the device's clock is slow. */
   async save(...records: T[]): Promise<void> {
-    await this.database.write(this.saving(records))
+    await this.owner.turns.take(async () => {
+      const known = await this.known(records)
+      const later = records.map(record => {
+        const before = known.get(this.keyOf(record))?.lastUpdate ?? -1
+        if ((record.lastUpdate ?? -1) > before) return record
+        return this.subject.type.copy(record, { lastUpdate: laterThan(before) } as Partial<T>)
+      })
+      await this.database.write(this.saving(later))
+    })
     this.send()
   }
 

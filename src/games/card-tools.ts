@@ -32,16 +32,20 @@ export async function bringBack(card: Card, marks: CardMarks) {
   if (!next.ignored) ui.toast(text('broughtBack'))
 }
 
-/** Answers the note that holds then. The saved one may still be on its way. */
+/** Answers the note that holds then. The saved one may still be on its way, and a newer one after it. */
 export async function writeNote(card: Card, coming: string | Promise<string>) {
   const dialog = new NoteDialog()
-  const saved = Promise.resolve(coming).catch(() => '')
-  void saved.then(before => {
-    dialog.saved = before
-  })
+  const show = (saved: string) => {
+    dialog.saved = saved
+  }
+  void Promise.resolve(coming)
+    .then(show)
+    .then(() => practice.loadLatestNote(card))
+    .then(show)
+    .catch(console.warn)
   const note = await dialog.show()
-  if (note === undefined) return saved
-  if (!(await attempt(() => practice.saveNote(card, note)))) return saved
+  if (note === undefined) return practice.loadNote(card)
+  if (!(await attempt(() => practice.saveNote(card, note)))) return practice.loadNote(card)
   ui.toast(text('noteSaved'))
   return note
 }

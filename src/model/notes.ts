@@ -18,3 +18,7 @@ function noteId(names: string): Id {
   }
   return String(BigInt.asUintN(62, hash))
 }
+
+/** What the learner wrote, and below it the other text unless it is in there already. */
+export const withBoth = (written: string, other: string) =>
+  written.includes(other) ? written : `${written}\n\n${other}`

@@ -195,6 +195,8 @@ test('broken replies fail with a reason', () => {
     ['//OK[]', 'version'],
     [reply('1', ['com.example.Unknown/1']), 'version'],
     [reply('1', [Card.name]), 'version'],
+    [reply('0,1', [`[L${Card.name};/1`]), 'version'],
+    [reply('0,1', ['java.util.ArrayList/1']), 'version'],
     [reply('', []), 'damaged'],
     [reply('9', []), 'damaged'],
     [reply('-1', []), 'damaged'],

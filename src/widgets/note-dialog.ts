@@ -1,12 +1,16 @@
 import { html } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { withBoth } from '../model/notes'
 import { text } from '../texts'
 import './button'
 import { Dialog } from './dialog'
 import './text-field'
 import { toast } from './toast'
 
-/** Takes a note on a card and answers its text. The saved note may arrive while the learner writes. */
+/**
+ * Takes a note on a card and answers its text. A saved note that arrives while the learner writes is
+ * kept below what they wrote.
+ */
 @customElement('app-note-dialog')
 export class NoteDialog extends Dialog<string> {
   override heading = text('note')
@@ -14,6 +18,8 @@ export class NoteDialog extends Dialog<string> {
 
   /** What the learner typed; nothing until then. */
   @state() private typed?: string
+  /** The note that the learner saw when they began to type. */
+  private seen = ''
 
   protected override closesOnBackground = false
 
@@ -24,6 +30,7 @@ export class NoteDialog extends Dialog<string> {
       placeholder=${text('notePlaceholder')}
       .value=${this.typed ?? this.saved}
       @input=${(event: Event) => {
+        if (this.typed === undefined) this.seen = this.saved
         this.typed = (event.target as HTMLInputElement).value
       }}
     ></app-text-field>`
@@ -35,7 +42,9 @@ export class NoteDialog extends Dialog<string> {
   }
 
   private save() {
-    const note = (this.typed ?? this.saved).trim()
+    const { typed, saved, seen } = this
+    const whole = typed?.trim() && saved !== seen ? withBoth(typed, saved) : (typed ?? saved)
+    const note = whole.trim()
     if (note) this.hide(note)
     else toast(text('noteEmpty'))
   }

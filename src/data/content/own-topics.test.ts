@@ -124,6 +124,15 @@ it('makes topics and cards at the service at once, and shows changes of another 
   expect(await look()).toContainEqual(['Fruit', 1, ['pear']])
 })
 
+it('takes a change from a device whose clock is slow', async () => {
+  const topic = await createOwnTopic('Numbers', myData)
+  const yesterday = Date.now() - 86_400_000
+  await learner().ownTopics.save({ ...topic, name: 'Figures', lastUpdate: yesterday })
+  await learner().synchronise()
+  await moveToNewDevice()
+  expect(await look()).toContainEqual(['Figures', 0, []])
+})
+
 it('keeps a card in its topic when the service refuses it', async () => {
   const topic = await createOwnTopic('Colours', myData)
   const { fetch } = connection
