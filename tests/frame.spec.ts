@@ -57,6 +57,15 @@ test('the app speaks the language that the learner chose', async ({ page }) => {
   await expect(page.locator('html')).toHaveAttribute('lang', 'vi')
 })
 
+test('a device without room says so', async ({ page, context, baseURL }) => {
+  const devTools = await context.newCDPSession(page)
+  for (const quotaSize of [100, 300_000]) {
+    await devTools.send('Storage.overrideQuotaForOrigin', { origin: baseURL!, quotaSize })
+    await page.goto('/')
+    await expect(page.getByText('There is no room left')).toBeVisible({ timeout: 20_000 })
+  }
+})
+
 test('a start that fails says why, and can be tried again', async ({ page }) => {
   await page.route('**/*.wasm', route => route.abort())
   await page.goto('/')

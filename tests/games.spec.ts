@@ -15,6 +15,12 @@ const kept = (page: Page) =>
   )
 
 test('a practice asks until all is right, saves, and leads on', async ({ page }) => {
+  await page.addInitScript(() => {
+    navigator.storage.persist = async () => {
+      document.title = 'kept'
+      return true
+    }
+  })
   await page.goto(address)
   await answerWrong(page)
   await expect(page.getByText("Wrong answer, you'll see it again soon!")).toBeVisible()
@@ -28,6 +34,7 @@ test('a practice asks until all is right, saves, and leads on', async ({ page })
     await next(page)
   }
   await expect(page.getByRole('heading', { name: 'Practice result' })).toBeVisible()
+  await expect(page, 'the browser is asked to keep what there is now').toHaveTitle('kept')
   expect(await kept(page)).toEqual({ histories: ['01', '1', '1'], noted: undefined })
   await expect(page.locator('.wrong dd')).toHaveText('1')
 

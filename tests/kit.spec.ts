@@ -55,14 +55,15 @@ test('a note shows the newer text that arrives, and loses nothing that was typed
       page.evaluate(() => {
         ;(window as unknown as { dialog: { saved: string } }).dialog.saved = 'newer'
       })
-    const field = page.getByRole('textbox')
+    const dialog = page.locator('app-note-dialog')
+    const field = dialog.getByRole('textbox')
     if (!isTypedFirst) {
       await arrive()
       await expect(field).toHaveValue('newer')
     }
     if (typed) await field.fill(typed)
     if (isTypedFirst) await arrive()
-    await page.getByRole('button', { name: 'Save' }).click()
+    await dialog.getByRole('button', { name: 'Save' }).click()
     return page.evaluate(() => (window as unknown as { answer: string }).answer)
   }
   expect(await write('', false)).toBe('newer')

@@ -24,10 +24,11 @@ export const cover = {
   /** Says what went wrong; trying again begins with a fresh page. */
   showFailure(error: unknown) {
     progress.remove()
-    const isElsewhere = error instanceof StorageError && error.problem === 'in use'
+    const problem = error instanceof StorageError ? error.problem : undefined
     const retry = make('app-button', text('tryAgain'))
     retry.addEventListener('click', () => location.reload())
-    if (isElsewhere) element.append(make('p', text('openElsewhere')), retry)
+    if (problem === 'in use') element.append(make('p', text('openElsewhere')), retry)
+    else if (problem === 'full') element.append(make('p', text('storageFull')), retry)
     else {
       const details = make('details', String(error))
       details.prepend(make('summary', text('detail')))

@@ -29,9 +29,9 @@ export type Connection = {
 
 /**
  * Why the databases can't be used: another tab holds them, the browser can't keep them,
- * the content couldn't be loaded, or a statement failed.
+ * no room is left for them, the content couldn't be loaded, or a statement failed.
  */
-export type StorageProblem = 'in use' | 'unsupported' | 'content' | 'statement'
+export type StorageProblem = 'in use' | 'unsupported' | 'full' | 'content' | 'statement'
 
 export class StorageError extends Error {
   override readonly name = 'StorageError'

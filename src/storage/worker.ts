@@ -24,8 +24,14 @@ self.onmessage = async ({ data: { id, method, args } }: MessageEvent<Message>) =
   }
 }
 
-const toStorageError = (error: unknown) =>
-  error instanceof StorageError ? error : new StorageError('unsupported', String(error))
+function toStorageError(error: unknown) {
+  const message = error instanceof Error ? error.message : String(error)
+  if (isFull.test(String(error))) return new StorageError('full', message)
+  return error instanceof StorageError ? error : new StorageError('unsupported', String(error))
+}
+
+/** The browser's own word for it, and what SQLite says when a write fails. */
+const isFull = /QuotaExceeded|SQLITE_FULL|SQLITE_IOERR/
 
 /** The files are open for one tab only; the lock tells a second tab from a page that is just closing. */
 async function openPool(): Promise<SAHPoolUtil> {

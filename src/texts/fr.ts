@@ -547,6 +547,8 @@ export const fr: Messages = {
   // Start-up cover and notices of the service
   welcomeTo: 'Bienvenue dans {0}',
   openElsewhere: 'L’application est ouverte dans une autre fenêtre. Veuillez d’abord la fermer.',
+  storageFull:
+    'Il n’y a plus de place pour les données de l’application. Veuillez libérer de l’espace sur cet appareil.',
   startFailed: 'L’application n’a pas pu démarrer.',
   startFailedHint:
     'Vérifiez votre connexion Internet. Dans une fenêtre privée, l’application ne peut pas conserver ses données.',

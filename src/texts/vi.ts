@@ -541,6 +541,8 @@ export const vi: Messages = {
   // Start-up cover and notices of the service
   welcomeTo: 'Chào mừng bạn đến với {0}',
   openElsewhere: 'Ứng dụng đang mở ở một cửa sổ khác. Vui lòng đóng cửa sổ đó trước.',
+  storageFull:
+    'Không còn chỗ cho dữ liệu của ứng dụng. Vui lòng giải phóng dung lượng trên thiết bị này.',
   startFailed: 'Không thể khởi động ứng dụng.',
   startFailedHint:
     'Vui lòng kiểm tra kết nối mạng. Trong cửa sổ riêng tư, ứng dụng không thể lưu dữ liệu.',

@@ -6,6 +6,7 @@ import { attempt, ui, withLoading } from '../../core/ui'
 import { type GameLog, practice } from '../../data/practice'
 import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
+import { keepStorage } from '../../device/storage'
 import { Activity } from '../../frame/activity'
 import { ignoreCard, toggleBookmark, writeNote } from '../../games/card-tools'
 import {
@@ -222,8 +223,10 @@ export class GameActivity extends Activity<'game'> {
     const recorded = await this.save()
     this.isEnding = false
     if (this.signal.aborted) return
-    if (recorded) this.showResult(recorded, seconds)
-    else super.onBack()
+    if (!recorded) return super.onBack()
+    // From now on there is something to lose.
+    void keepStorage()
+    this.showResult(recorded, seconds)
   }
 
   /** Answers nothing when it failed and the learner gave up; the next start saves it then. */
