@@ -2,6 +2,7 @@ import { execSync } from 'node:child_process'
 import { chromium } from '@playwright/test'
 import { createServer } from 'vite'
 import type { Bench, Row } from './bench'
+import { browserKills } from './browser-kills'
 import { data } from './data'
 import { fuzz } from './fuzz'
 import { games } from './games'
@@ -21,6 +22,7 @@ const benches: Record<string, Bench> = {
   service,
   fuzz,
   kills,
+  browserKills,
 }
 
 const wanted = process.argv.slice(2)

@@ -1,0 +1,133 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { chromium, type Page } from '@playwright/test'
+import { startServer } from '../server/server'
+import type { Bench } from './bench'
+
+const learners = 5
+const killsEach = 10
+const longestGameMs = 10_000
+const root = join(import.meta.dirname, '..')
+
+/** Kills whole browsers while a game is played, and throws when an answer that they had marked is lost or counts twice. */
+export const browserKills: Bench = async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'browser-kills-'))
+  const appFolder = join(folder, 'app')
+  cpSync(join(root, 'dist'), appFolder, { recursive: true })
+  cpSync(join(root, 'node_modules/@sqlite.org/sqlite-wasm/dist'), join(appFolder, 'sqlite'), {
+    recursive: true,
+  })
+  cpSync(join(import.meta.dirname, 'count-answers.js'), join(appFolder, 'sqlite/count.js'))
+  const server = await startServer({ port: 0, file: ':memory:', appFolder })
+  try {
+    const answers = await Promise.all(
+      Array.from({ length: learners }, (_, index) =>
+        playOften(join(folder, `profile-${index}`), server.address),
+      ),
+    )
+    const sum = answers.reduce((a, b) => a + b)
+    console.log(
+      `${learners * killsEach} browsers killed in a game: all of ${sum} answers are there, once`,
+    )
+    return []
+  } finally {
+    await server.close()
+    rmSync(folder, { recursive: true, maxRetries: 10, retryDelay: 200 })
+  }
+}
+
+async function playOften(profile: string, address: string) {
+  let marked = 0
+  for (let kill = 0; kill <= killsEach; kill++) {
+    const { page, end } = await startBrowser(profile)
+    await open(page, address)
+    const kept = await countAnswers(page, address)
+    // The last tap may have been heard without anybody seeing it.
+    if (kept !== marked && kept !== marked + 1) {
+      end()
+      throw new Error(`${marked} answers were marked on the screen, ${kept} are kept`)
+    }
+    marked = kept
+    if (kill < killsEach) {
+      await open(page, address)
+      await play(page, address, () => marked++, end)
+    }
+    end()
+    await setTimeout(500)
+  }
+  return marked
+}
+
+/** A browser of its own with all of its processes, which end together. */
+async function startBrowser(profile: string) {
+  const args = ['--headless=new', '--no-sandbox', '--no-first-run', '--disable-gpu']
+  const child = spawn(
+    'chromium',
+    [...args, '--remote-debugging-port=0', `--user-data-dir=${profile}`, 'about:blank'],
+    { detached: true, stdio: ['ignore', 'ignore', 'pipe'] },
+  )
+  let said = ''
+  while (!/listening on \S+\s/.test(said)) said += (await once(child.stderr, 'data'))[0]
+  child.stderr.resume()
+  const browser = await chromium.connectOverCDP(/listening on (\S+)/.exec(said)![1]!)
+  const [context] = browser.contexts()
+  let isRunning = true
+  return {
+    page: context!.pages()[0] ?? (await context!.newPage()),
+    end() {
+      if (isRunning) process.kill(-child.pid!, 'SIGKILL')
+      isRunning = false
+    },
+  }
+}
+
+async function open(page: Page, address: string) {
+  await page.goto(address)
+  await page.locator('#cover').waitFor({ state: 'detached' })
+}
+
+/** Reads the learner's total without the app. */
+async function countAnswers(page: Page, address: string) {
+  await page.goto(`${address}/sqlite/count.js`)
+  return page.evaluate(
+    () =>
+      new Promise<number>((resolve, reject) => {
+        const worker = new Worker('/sqlite/count.js', { type: 'module' })
+        worker.onmessage = ({ data }) => resolve(data)
+        worker.onerror = ({ message }) => reject(new Error(message))
+      }),
+  )
+}
+
+/** Answers one question after the other until the browser has gone, at any moment after the first one. */
+async function play(page: Page, address: string, onMark: () => void, end: () => void) {
+  const button = (name: string | RegExp) =>
+    page.getByRole('button', { name, exact: true }).filter({ visible: true }).last()
+  const question = page.locator('app-choice-question')
+  const result = page.getByRole('heading', { name: 'Practice result' })
+  let isEnding = false
+  try {
+    for (;;) {
+      await button(/^Physics/).click()
+      await button('See all').click()
+      await button('Start').click()
+      await question.waitFor()
+      if (!isEnding) void setTimeout(Math.random() * longestGameMs).then(end)
+      isEnding = true
+      while (!(await result.isVisible())) {
+        await question.locator('.choices button:enabled').first().click()
+        await setTimeout(Math.random() * 300)
+        if (!(await button('Continue').isVisible())) continue
+        onMark()
+        await button('Continue').click()
+      }
+      await open(page, address)
+    }
+  } catch (error) {
+    if (!/closed|crashed/.test(String(error))) throw error
+  }
+}
