@@ -4,8 +4,9 @@ import sqlite3InitModule from './index.mjs'
 const sqlite3 = await sqlite3InitModule()
 const files = await sqlite3.installOpfsSAHPoolVfs({ preserveOnInitFailure: true })
 const database = new files.OpfsSAHPoolDb('/userdata.sqlite')
-postMessage(
-  database.selectValue(
-    'SELECT total(answerNum) FROM CardUserStatistic WHERE CAST(topicId AS INTEGER) > 0',
-  ),
+// Answers of a learner whom the app no longer knows are lost too.
+const count = database.selectValue(
+  `SELECT total(answerNum) AS answers FROM CardUserStatistic WHERE CAST(topicId AS INTEGER) > 0
+   GROUP BY userId ORDER BY answers DESC`,
 )
+postMessage(count ?? 0)

@@ -55,7 +55,7 @@ test('a note shows the newer text that arrives, and loses nothing that was typed
       page.evaluate(() => {
         ;(window as unknown as { dialog: { saved: string } }).dialog.saved = 'newer'
       })
-    const dialog = page.locator('app-note-dialog')
+    const dialog = page.locator('app-note-dialog').last()
     const field = dialog.getByRole('textbox')
     if (!isTypedFirst) {
       await arrive()
