@@ -46,25 +46,42 @@ export async function goOffline(page: Page) {
 export const heading = (page: Page, name: string) =>
   page.getByRole('heading', { name, exact: true })
 
-/** Taps every right choice of the question on the screen. */
+interface Shown {
+  kind: string
+  choices: { right: boolean }[]
+  isTrue: boolean
+  tiles: { cardId: string }[]
+}
+
+/** Answers the question on the screen, of whatever kind it is. */
 export async function answerRight(page: Page) {
-  for (const choice of await choicesThatAre(page, true)) await choice.tap()
+  const buttons = await buttonsThatAre(page, true)
+  for (const button of buttons) await button.tap()
 }
 
 export async function answerWrong(page: Page) {
-  const [choice] = await choicesThatAre(page, false)
-  await choice!.tap()
+  const [button] = await buttonsThatAre(page, false)
+  await button!.tap()
 }
 
-async function choicesThatAre(page: Page, right: boolean) {
-  const question = page.locator('app-choice-question')
-  const marks = await question.evaluate(element =>
-    (element as unknown as { question: { choices: { right: boolean }[] } }).question.choices.map(
-      choice => choice.right,
-    ),
+/** What to tap for a right answer, or what is wrong. */
+async function buttonsThatAre(page: Page, right: boolean) {
+  const element = page.locator('app-question')
+  const question = await element.evaluate(
+    element => (element as unknown as { question: Shown }).question,
   )
-  const choices = marks.map((_, position) => question.locator('.choices button').nth(position))
-  return choices.filter((_, position) => marks[position] === right)
+  if (question.kind === 'statement') {
+    return [button(page, question.isTrue === right ? 'True' : 'False')]
+  }
+  const positions =
+    question.kind === 'matching'
+      ? question.tiles
+          .map((tile, position) => ({ ...tile, position }))
+          .sort((a, b) => a.cardId.localeCompare(b.cardId))
+          .map(({ position }) => position)
+      : question.choices.flatMap((choice, position) => (choice.right === right ? position : []))
+  const buttons = element.locator('.tiles button, .choices button')
+  return positions.map(position => buttons.nth(position))
 }
 
 /** Ends the running game; what was answered is saved. */

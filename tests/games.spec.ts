@@ -77,6 +77,55 @@ test('studying changes no box', async ({ page }) => {
   expect((await kept(page)).histories).toEqual([])
 })
 
+/** The question on the screen, as the game has it. */
+const question = (page: Page) =>
+  page.locator('app-question').evaluate(element => {
+    const { question } = element as unknown as {
+      question: { tiles: { cardId: string }[]; words: string[]; sentences: string[] }
+    }
+    return { tiles: question.tiles, words: question.words, sentences: question.sentences }
+  })
+
+test('true or false is judged by what the statement says', async ({ page }) => {
+  await page.goto(`${address}?game=17`)
+  await answerWrong(page)
+  await expect(page.getByText("Wrong answer, you'll see it again soon!")).toBeVisible()
+  await next(page)
+  await answerRight(page)
+  await expect(page.getByText('+3')).toBeVisible()
+})
+
+test('pairs are found in time, and each card of them is recorded', async ({ page }) => {
+  await page.goto(`${address}?game=6`)
+  const tiles = page.locator('.tiles button')
+  await expect(page.getByText('6 times left')).toBeVisible()
+  await tiles.first().tap()
+  await expect(page.getByText('5 times left')).toBeVisible()
+  await tiles.first().tap()
+  await expect(page.getByText('5 times left')).toBeVisible()
+  await answerRight(page)
+  expect((await kept(page)).noted).toBe(2)
+  await leaveGame(page)
+  expect((await kept(page)).histories).toEqual(['1', '1'])
+})
+
+test('words are tapped and dragged into a sentence', async ({ page }) => {
+  await page.goto(`${address}?game=5`)
+  const { words, sentences } = await question(page)
+  const line = page.getByRole('group', { name: 'Your answer' })
+  const wanted = sentences[0]!.split(' ')
+  const word = (text: string) =>
+    page.locator('.pool').getByRole('button', { name: text, exact: true })
+
+  await word(wanted[1]!).tap()
+  await expect(line).toHaveText(wanted[1]!)
+  await word(wanted[0]!).dragTo(line, { targetPosition: { x: 20, y: 30 } })
+  await expect(line.getByRole('button')).toHaveText(wanted.slice(0, 2))
+  for (const text of wanted.slice(2)) await word(text).tap()
+  await expect(page.getByText('+3')).toBeVisible()
+  expect(words).toHaveLength(wanted.length)
+})
+
 test('a topic without questions is shown, with a way back', async ({ page }) => {
   await page.goto(`${address}?empty`)
   await expect(page.getByRole('main').getByText('No data')).toBeVisible()

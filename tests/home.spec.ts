@@ -8,8 +8,7 @@ test('one tap begins to practise, and the next day goes on with the same topic',
 }) => {
   await tab(page, 'Cards').tap()
   await button(page, /^Start now Flags of Europe/).tap()
-  await expect(page.locator('app-choice-question')).toBeVisible()
-  await page.locator('.choices button').first().tap()
+  await answerRight(page)
   await leaveGame(page)
 
   await open(page)

@@ -31,6 +31,8 @@ export interface Answer {
   readonly gameType: number
   readonly skill: Id
   readonly points: number
+  /** It belongs to a passage, which is its parent, and has no box of its own. */
+  readonly isPart?: true
   /** When it was given. */
   readonly time: number
 }
@@ -52,7 +54,7 @@ export interface GameLog {
 export interface Learner {
   readonly userName: string
   readonly settings: UserSetting
-  /** Of the answered cards, by card id. */
+  /** Of the answered cards, and after a passage of all beside it, by card id. */
   readonly progress: ReadonlyMap<Id, CardProgress>
   /** Those of the log, each with the parents under which its cards lie. */
   readonly topics: readonly { topic: Topic; parentIds: readonly Id[] }[]
@@ -115,9 +117,12 @@ export const practice = {
   async loadLearner({ topicIds, answers }: GameLog): Promise<Learner> {
     const { boxes, progress } = learner()
     const topics = await loadTopics(topicIds)
+    const lists = withAnswered(await loadCardLists(topics), answers)
+    // A topic of passages is learnt as far as its passages are.
+    const beside = answers.some(({ isPart }) => isPart) ? lists.flatMap(list => list.cardIds) : []
     const [sorted, progressOf] = await Promise.all([
-      loadCardLists(topics).then(lists => boxes.sort(withAnswered(lists, answers))),
-      progress.ofCards(answers.map(({ cardId }) => cardId)),
+      boxes.sort(lists),
+      progress.ofCards([...answers.map(({ cardId }) => cardId), ...beside]),
     ])
     return {
       userName: displayName(),
@@ -161,15 +166,19 @@ export const practice = {
     tellPractised(changes.topics).catch(console.warn)
   },
 
-  /** Keeps the latest answer of a running game, which may end without a word at any moment. */
-  async keepAnswer({ id: gameId, topicId, topicIds, answers }: GameLog): Promise<void> {
+  /** Keeps the answers of a running game from this position on; it may end without a word at any moment. */
+  async keepAnswers(
+    { id: gameId, topicId, topicIds, answers }: GameLog,
+    from = answers.length - 1,
+  ): Promise<void> {
     const { appId, databases, userId } = learner().owner
-    const position = answers.length
-    const content = JSON.stringify({ topicId, topicIds, answer: answers.at(-1) })
-    const id = `${gameId} ${position}`
-    await databases.learner
-      .store(GivenAnswer)
-      .save([GivenAnswer.create({ id, gameId, userId, appId, position, content })])
+    const rows = answers.slice(from).map((answer, index) => {
+      const position = from + index + 1
+      const content = JSON.stringify({ topicId, topicIds, answer })
+      const id = `${gameId} ${position}`
+      return GivenAnswer.create({ id, gameId, userId, appId, position, content })
+    })
+    await databases.learner.store(GivenAnswer).save(rows)
   },
 
   /** The games that the app ended in. */
@@ -191,7 +200,8 @@ type KeptAnswer = Pick<GameLog, 'topicId' | 'topicIds'> & { readonly answer: Ans
 /** The lists with the answered cards in them, also where the topic is gone or its list isn't here. */
 function withAnswered(lists: readonly CardList[], answers: readonly Answer[]): CardList[] {
   const all = new Map(lists.map(list => [list.parentId, list]))
-  for (const { cardId, database, parentId } of answers) {
+  for (const { cardId, database, parentId, isPart } of answers) {
+    if (isPart) continue
     const list = all.get(parentId) ?? { parentId, database, cardIds: [] }
     if (!list.cardIds.includes(cardId)) {
       all.set(parentId, { ...list, cardIds: [...list.cardIds, cardId] })

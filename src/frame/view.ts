@@ -18,6 +18,7 @@ export abstract class View extends LitElement {
   declare readonly tells: Header['tells'] & Failed['tells']
 
   @property() heading = ''
+  @property() subheading = ''
   /** The activity's `loadData` runs, has ended, or has failed. */
   @property() state: 'loading' | 'ready' | 'failed' = 'loading'
   /** What can be searched here; without it the header has no search. */
@@ -51,6 +52,7 @@ export abstract class View extends LitElement {
     return html`
       <app-header
         .heading=${this.heading}
+        .subheading=${this.subheading}
         .searchFor=${this.searchFor}
         ?back=${this.hasBack}
         ?menu=${!this.hasBack}

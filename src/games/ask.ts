@@ -3,9 +3,9 @@ import { masteryLevel } from '../model/cards'
 import type { Card } from '../model/records'
 import { gameTypeFor } from '../model/study'
 import { choice } from './choice/choice'
-import type { Deck } from './engine/kind'
+import { cardsOf, type Deck } from './engine/kind'
 import { flip } from './flip/flip'
-import { cardsOf, kindOfType, ownerOf, type Question } from './kinds'
+import { kindOfType, ownerOf, type Question } from './kinds'
 
 export interface Asking extends Omit<Deck, 'cards' | 'waiting'> {
   /** The games that the learner plays. */

@@ -4,9 +4,15 @@ import { choice } from './choice/choice'
 import type { Kind, QuestionData } from './engine/kind'
 import { isComplete } from './engine/sides'
 import { flip } from './flip/flip'
+import { matching } from './matching/matching'
+import { order } from './order/order'
+import { statement } from './statement/statement'
 
 /** Every kind of question. */
-const kinds = { choice, flip } satisfies Record<string, Kind<QuestionData>>
+const kinds = { choice, flip, matching, order, statement } satisfies Record<
+  string,
+  Kind<QuestionData>
+>
 
 /** One question of a game, as plain data. */
 export type Question = NonNullable<ReturnType<(typeof kinds)[keyof typeof kinds]['make']>>
@@ -29,6 +35,3 @@ const isTask = ({ hasChild, type }: Card) =>
 /** Whether a practice can ask the card. */
 export const isPlayable = (card: Card) =>
   ownerOf(card) !== undefined || (!isTask(card) && isComplete(card))
-
-/** All cards that a question asks. */
-export const cardsOf = ({ card, partners = [] }: QuestionData): Card[] => [card, ...partners]

@@ -18,7 +18,7 @@ beforeEach(() => {
 const prepare = (mode: 'practice' | 'study', numberQuestion: number) =>
   prepareGame(
     { mode, source: 'TOPIC' },
-    { ...newUserSetting('u', false), numberQuestion },
+    { ...newUserSetting('u', false), numberQuestion, gameTypes: [3] },
     seeded(),
   )
 

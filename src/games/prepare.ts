@@ -1,13 +1,16 @@
+import { appId } from '../core/edition'
 import type { GameOptions } from '../core/places'
 import { practice } from '../data/practice'
+import { boxNumOf } from '../model/cards'
 import { type Random, shuffled } from '../model/random'
 import type { Card, UserSetting } from '../model/records'
+import { scoreTable } from '../texts/scores'
 import { type Asking, askCards } from './ask'
 import { borrowsAnswers } from './choice/choice'
 import { orderForGame } from './engine/select'
 import { isComplete } from './engine/sides'
 import { studyQuestion } from './flip/flip'
-import { isPlayable, type Question } from './kinds'
+import { isPlayable, ownerOf, type Question } from './kinds'
 
 /** So many times more cards than questions are looked through, so that the boxes have a choice. */
 const choiceOfCards = 3
@@ -29,7 +32,8 @@ export async function prepareGame(
   const loaded = await practice.loadCards(game, count * choiceOfCards)
   const usable = loaded.filter(isStudy ? isComplete : isPlayable)
   const shown = isStudy ? usable : shuffled(usable, random)
-  const cards = orderForGame(shown, settings.studyOrder === 1, random)
+  const task = isStudy ? undefined : firstTask(shown)
+  const cards = task ? [task] : orderForGame(shown, settings.studyOrder === 1, random)
   if (isStudy) return cards.slice(0, count).map(studyQuestion)
   return ask(cards, count, {
     gameTypes: settings.gameTypes,
@@ -37,6 +41,18 @@ export async function prepareGame(
     isMixed: game.cardIds !== undefined,
     random,
   })
+}
+
+/**
+ * Passages and tasks take their time, so a practice asks one and nothing else: the one that was answered
+ * least. An exam with a score asks them in a row.
+ */
+function firstTask(cards: readonly Card[]): Card | undefined {
+  if (scoreTable(appId()).size > 0) return undefined
+  const results = ({ progress }: Card) => progress?.history.length ?? 0
+  return cards
+    .filter(ownerOf)
+    .sort((a, b) => results(a) - results(b) || boxNumOf(a) - boxNumOf(b))[0]
 }
 
 /** The card as a question to look at. */

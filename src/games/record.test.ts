@@ -121,6 +121,21 @@ describe('a recorded game', () => {
     expect(await boxes()).toMatchObject({ cardBox2: [], cardIgnores: ['0'] })
   })
 
+  test('keeps the questions of a passage apart, and counts how many of them were right', async () => {
+    const [passage] = logOf([[0, false]]).answers as [Answer]
+    const parts = [true, false, true, true].map((right, index): Answer => {
+      const cardId = String(50 + index)
+      return { ...passage, cardId, parentId: '0', right, points: 0, isPart: true }
+    })
+    await recordGame({ ...logOf([]), answers: [passage, ...parts] })
+    expect(await progressOf('0')).toMatchObject({ cardType: 1, progress: 75, boxNum: 1 })
+    expect(await progressOf('50')).toMatchObject({ cardType: -1, reviewDate: -1, history: [1] })
+    expect((await boxes()).cardBox1).toEqual(['0'])
+    expect(await counts('content')).toMatchObject([{ answerNum: 1 }])
+    const [{ progress } = topic] = await loadTopics(['1'])
+    expect(progress?.progress).toBe(7)
+  })
+
   test('files a bad score under the topic alone', async () => {
     await recordGame(logOf([[0, false]]))
     expect([await scoresOf('1'), await scoresOf('10')]).toEqual([[-1], []])
@@ -131,7 +146,7 @@ describe('a recorded game', () => {
 /** Keeps the answers as the running game does. */
 async function keep(log: GameLog) {
   for (const at of log.answers.keys()) {
-    await practice.keepAnswer({ ...log, answers: log.answers.slice(0, at + 1) })
+    await practice.keepAnswers({ ...log, answers: log.answers.slice(0, at + 1) })
   }
 }
 

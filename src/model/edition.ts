@@ -11,6 +11,8 @@ export const EditionConfig = {
   appMode: 2 as number,
   /** Topics hold topics, and a topic's cards are stored under its childrentIds. */
   nestsContent: true as boolean,
+  /** Practice mixes in spelling, and true or false, as listening editions always do. */
+  playsAllGames: true as boolean,
   /** Topics come with the app alone; otherwise the service is asked for newer ones. */
   hasFixedTopics: true as boolean,
   appName: 'VEK',
@@ -84,20 +86,6 @@ export function levelForExperience(experience: number) {
 
 /** The experience at which a level ends. */
 export const experienceForLevel = (level: number) => 25 * level * (level + 1)
-
-const gameTypeLabels: Record<number, string> = {
-  3: 'Multiple-choice',
-  10: 'Multiple-choice',
-  6: 'Matching',
-  4: 'Spelling',
-  7: 'Spelling',
-  17: 'True/False',
-  18: 'Speaking',
-  19: 'Writing',
-}
-
-/** Empty for types that the learner can't choose. */
-export const gameTypeLabel = (gameType: number) => gameTypeLabels[gameType] ?? ''
 
 /** The page of an app in the store of a platform: 0 is iOS, 1 is Android. */
 export function storePageUrl(appRef: string, platform: number) {

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { EditionConfig } from './edition'
 import { TopicProgress, UserSetting } from './records'
 import { newUserSetting, reviewDays } from './settings'
 
@@ -25,6 +26,7 @@ test('progress is 100 percent at most, and older records name their app as a cou
 })
 
 test('a listening edition starts with more games', () => {
+  vi.spyOn(EditionConfig, 'playsAllGames', 'get').mockReturnValue(false)
   expect(newUserSetting('u1', false)).toMatchObject({ gameTypes: [6, 3], searchDirect: 0 })
   expect(newUserSetting('u1', true)).toMatchObject({ gameTypes: [6, 3, 4, 17], searchDirect: 1 })
 })

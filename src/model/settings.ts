@@ -1,8 +1,9 @@
 import { LanguageId } from './codes'
+import { EditionConfig } from './edition'
 import { UserSetting } from './records'
 import { usableDays } from './repairs'
 
-/** What the settings of a learner begin with; a listening edition plays more games. */
+/** What the settings of a learner begin with. */
 export const newUserSetting = (userId: string, isListening: boolean) =>
   UserSetting.create({
     userId,
@@ -11,7 +12,8 @@ export const newUserSetting = (userId: string, isListening: boolean) =>
     topicId: String(LanguageId.english),
   })
 
-export const defaultGameTypes = (isListening: boolean) => (isListening ? [6, 3, 4, 17] : [6, 3])
+export const defaultGameTypes = (isListening: boolean) =>
+  isListening || EditionConfig.playsAllGames ? [6, 3, 4, 17] : [6, 3]
 
 /** The colours of cards for who has chosen none. */
 export const usualColors = { cardColor: '#333333', cardBackground: '#ffffff' }

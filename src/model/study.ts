@@ -1,4 +1,4 @@
-import { isListeningEdition } from './edition'
+import { EditionConfig, isListeningEdition } from './edition'
 import type { Id } from './fields'
 import { type Random, randomInt } from './random'
 import type { Card } from './records'
@@ -9,7 +9,7 @@ const matching = 6
 const trueOrFalse = 17
 
 const plainTypes = [multipleChoice, matching]
-const listeningTypes = [
+const mixedTypes = [
   [multipleChoice, matching, trueOrFalse],
   [multipleChoice, matching, trueOrFalse],
   [multipleChoice, matching, spelling],
@@ -18,8 +18,9 @@ const listeningTypes = [
 
 /** What suits a card at a level of mastery; from 5 on everything does. */
 function typesAt(masteryLevel: number, appId: Id) {
-  if (masteryLevel > listeningTypes.length) return []
-  return isListeningEdition(appId) ? listeningTypes[masteryLevel - 1]! : plainTypes
+  if (masteryLevel > mixedTypes.length) return []
+  const playsAll = EditionConfig.playsAllGames || isListeningEdition(appId)
+  return playsAll ? mixedTypes[masteryLevel - 1]! : plainTypes
 }
 
 /** Chooses how a card is asked, among the types that the learner plays. */

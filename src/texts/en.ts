@@ -200,8 +200,11 @@ export const en = {
   // Study games
   gameChoice: 'Multiple-choice',
   gameMatching: 'Matching',
+  gameOrder: 'Word order',
   gameSpelling: 'Spelling',
   gameTrueFalse: 'True/False',
+  orderWords: 'Put the words in order',
+  tile: 'Tile {0}',
   falseLabel: 'False',
   trueLabel: 'True',
   answer: 'Answer',

@@ -202,8 +202,11 @@ export const fr: Messages = {
   // Study games
   gameChoice: 'Choix multiple',
   gameMatching: 'Associations',
+  gameOrder: 'Ordre des mots',
   gameSpelling: 'Orthographe',
   gameTrueFalse: 'Vrai ou faux',
+  orderWords: 'Remettez les mots dans l’ordre',
+  tile: 'Carte {0}',
   falseLabel: 'Faux',
   trueLabel: 'Vrai',
   answer: 'Réponse',

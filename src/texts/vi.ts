@@ -202,8 +202,11 @@ export const vi: Messages = {
   // Study games
   gameChoice: 'Trắc nghiệm',
   gameMatching: 'Ghép đôi',
+  gameOrder: 'Sắp xếp từ',
   gameSpelling: 'Chính tả',
   gameTrueFalse: 'Đúng/Sai',
+  orderWords: 'Sắp xếp các từ thành câu',
+  tile: 'Ô {0}',
   falseLabel: 'Sai',
   trueLabel: 'Đúng',
   answer: 'Đáp án',

@@ -14,6 +14,8 @@ export class Header extends LitElement {
   declare readonly tells: { back: undefined; menu: undefined; search: string }
 
   @property() heading = ''
+  /** A smaller line under it. */
+  @property() subheading = ''
   @property({ type: Boolean }) back = false
   @property({ type: Boolean }) menu = false
   /** News behind the menu. */
@@ -26,7 +28,7 @@ export class Header extends LitElement {
     return html`<header>
       ${this.back ? this.button('back', text('back')) : nothing}
       ${this.menu && !this.searching ? this.button('menu', text('menu')) : nothing}
-      ${this.searching ? this.searchBox() : html`<h1>${this.heading}</h1>`}
+      ${this.searching ? this.searchBox() : this.headings()}
       ${
         this.searchFor === undefined
           ? nothing
@@ -38,6 +40,13 @@ export class Header extends LitElement {
       }
       <slot ?hidden=${this.searching}></slot>
     </header>`
+  }
+
+  private headings() {
+    return html`<div class="headings">
+      <h1>${this.heading}</h1>
+      ${this.subheading ? html`<p>${this.subheading}</p>` : nothing}
+    </div>`
   }
 
   private button(name: 'back' | 'menu', label: string) {
@@ -87,9 +96,15 @@ export class Header extends LitElement {
         min-height: var(--header-height);
         padding: 0 var(--space-1);
       }
-      h1 {
+      .headings {
         flex: 1;
         min-width: 0;
+      }
+      .headings:first-child {
+        padding-left: var(--space-3);
+      }
+      h1,
+      p {
         margin: 0;
         overflow: hidden;
         font-size: var(--text-l);
@@ -98,8 +113,10 @@ export class Header extends LitElement {
         text-overflow: ellipsis;
         white-space: nowrap;
       }
-      h1:first-child {
-        padding-left: var(--space-3);
+      p {
+        color: var(--color-on-dark-soft);
+        font-size: var(--text-s);
+        font-weight: var(--weight-medium);
       }
       input {
         flex: 1;

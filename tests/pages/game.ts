@@ -20,7 +20,20 @@ const capitals = [
   { frontText: 'Capital of Chile', backText: 'Santiago' },
   { frontText: 'Capital of Ecuador', backText: 'Quito' },
 ]
-const cards = (options.has('empty') ? [] : capitals).map((card, index) =>
+const more = [
+  { frontText: 'Capital of Bolivia', backText: 'Sucre' },
+  { frontText: 'Capital of Uruguay', backText: 'Montevideo' },
+  { frontText: 'Capital of Venezuela', backText: 'Caracas' },
+]
+const sentences = [
+  { frontText: 'They ___ to school every morning.', backText: 'walk' },
+  { frontText: 'My sister has ___ to Paris with her friends twice.', backText: 'been' },
+]
+/** Such as 17 for true or false. */
+const game = Number(options.get('game'))
+const cards = (
+  options.has('empty') ? [] : game === 5 ? sentences : game ? [...capitals, ...more] : capitals
+).map((card, index) =>
   Card.create({ id: String(index + 1), parentId: '10', topicId: '1', database: 2, ...card }),
 )
 const topic = Topic.create({
@@ -34,6 +47,7 @@ const topic = Topic.create({
 await openTopic(topic, cards)
 speakThrough(speaker)
 useSettings(settings())
+settings().gameTypes = [game || 3]
 // No service is here to ask for the cards of an empty topic.
 if (!cards.length) practice.loadCards = async () => []
 if (options.has('full')) practice.save = () => Promise.reject(new Error('disk full'))

@@ -154,7 +154,7 @@ export async function openDevice(address: string) {
     async playOn(answers: Record<number, 0 | 1>) {
       const log = logOf(answers)
       for (const at of log.answers.keys()) {
-        await practice.keepAnswer({ ...log, answers: log.answers.slice(0, at + 1) })
+        await practice.keepAnswers({ ...log, answers: log.answers.slice(0, at + 1) })
       }
     },
     recordLostGame,

@@ -38,6 +38,9 @@ export interface QuestionData {
   readonly gameType: number
 }
 
+/** All cards that a question asks. */
+export const cardsOf = ({ card, partners = [] }: QuestionData): Card[] => [card, ...partners]
+
 /** What a question can be made with, beside its card. */
 export interface Deck {
   /** All cards of the game, and those of them that it doesn't ask yet, in their order. */

@@ -7,6 +7,7 @@ import { Card, CardProgress, MyCardData } from '../../model/records'
 import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from '../../model/review'
 import { newCardUserStatistic, withAnswer } from '../../model/statistics'
 import { afterVisit, countCards, newTopicHistory } from '../../model/topics'
+import { cardsOf } from './buckets'
 
 /**
  * Everything that a practice changes, from its log alone: a game that ended without a word is
@@ -16,6 +17,7 @@ export function outcomeOf(log: GameLog, learner: Learner): GameChanges {
   const time = endOf(log)
   const progress = progressAfter(log, learner)
   const boxes = movedBoxes(progress, learner.boxes, time)
+  const known = new Map([...learner.progress, ...progress.map(one => [one.cardId!, one] as const)])
   const points = pointsOf(log)
   return {
     gameId: log.id,
@@ -30,6 +32,7 @@ export function outcomeOf(log: GameLog, learner: Learner): GameChanges {
         learntPercent(
           countCards(topic),
           boxes.filter(box => parentIds.includes(box.topicId!)),
+          known,
         ),
         time,
       ),
@@ -55,18 +58,25 @@ const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
         afterAnswer(progress, { result: right ? 1 : 0, gameType }, time),
       before,
     )
+    const known = { lastResult: last.right ? 1 : 0, dataType: database, realParentId: parentId }
+    if (last.isPart) return CardProgress.copy(after, { ...known, cardType: -1, reviewDate: -1 })
     const scheduled = scheduleReview(after, learner.settings, Day.start(last.time))
-    return CardProgress.copy(scheduled, {
-      lastResult: last.right ? 1 : 0,
-      dataType: database,
-      cardType: 0,
-      realParentId: parentId,
-    })
+    return CardProgress.copy(scheduled, { ...known, ...partsOf(log, id) })
   })
+
+/** A passage is learnt as far as its questions were last answered right. */
+function partsOf(log: GameLog, passageId: Id) {
+  const parts = log.answers.filter(({ isPart, parentId }) => isPart && parentId === passageId)
+  const lastOf = new Map(parts.map(({ cardId, right }) => [cardId, right]))
+  if (lastOf.size === 0) return { cardType: 0 }
+  const rightCount = [...lastOf.values()].filter(Boolean).length
+  return { cardType: 1, progress: Math.trunc((rightCount * 100) / lastOf.size) }
+}
 
 function movedBoxes(progress: readonly CardProgress[], boxes: readonly MyCardData[], time: number) {
   const next = new Map(boxes.map(box => [box.topicId, box]))
   for (const one of progress) {
+    if (one.cardType < 0) continue
     const topicId = boxTopicId(one)
     const box = next.get(topicId)
     if (box)
@@ -85,9 +95,20 @@ const reviewedDays = (progress: readonly CardProgress[], learner: Learner): numb
     return before > 0 && !Day.isSame(before, reviewDate) ? Day.start(before) : []
   })
 
-/** A card answered right once counts two thirds, from the second time on it counts in full. */
-function learntPercent(cardCount: number, boxes: readonly MyCardData[]) {
+/**
+ * A card answered right once counts two thirds, from the second time on it counts in full. Passages
+ * count as far as their questions were answered right.
+ */
+function learntPercent(
+  cardCount: number,
+  boxes: readonly MyCardData[],
+  known: ReadonlyMap<Id, CardProgress>,
+) {
   if (cardCount === 0) return 0
+  const cards = cardsOf('all', boxes).flatMap(id => known.get(id) ?? [])
+  if (cards.length > 0 && cards.every(({ cardType }) => cardType === 1)) {
+    return Math.trunc(cards.reduce((sum, { progress }) => sum + progress, 0) / cardCount)
+  }
   const learnt = boxes.reduce(
     (sum, box) =>
       sum +
@@ -104,7 +125,8 @@ function learntPercent(cardCount: number, boxes: readonly MyCardData[]) {
 /** Each answer counts for its topic and for the skill that it needed. */
 function countAnswers(log: GameLog) {
   const counts = new Map<Id, ReturnType<typeof newCardUserStatistic>>()
-  for (const { topicId, skill, cardId, database, right } of log.answers) {
+  for (const { topicId, skill, cardId, database, right, isPart } of log.answers) {
+    if (isPart) continue
     for (const key of [topicId, skill]) {
       const count = counts.get(key) ?? newCardUserStatistic(log.userId, key, log.appId)
       counts.set(key, withAnswer(count, cardId, database, right))
@@ -123,7 +145,7 @@ const pointsOf = (log: GameLog) =>
 /** The score is filed under the topic, and under the parent of the cards when they share one. */
 function historiesOf(log: GameLog, points: number) {
   if (!log.topicId) return []
-  const parents = new Set(log.answers.map(answer => answer.parentId))
+  const parents = new Set(log.answers.flatMap(answer => (answer.isPart ? [] : answer.parentId)))
   const topicIds = new Set([log.topicId, ...(parents.size === 1 && points >= 0 ? parents : [])])
   return [...topicIds].map(topicId => newTopicHistory(log.userId, topicId, points, endOf(log)))
 }

@@ -60,11 +60,12 @@ export function answerQuestion(
   const state = right ? Math.max(mark.state, 1) + 1 : 1
   const first = mark.first ?? { right, response }
   const answers = results.map(
-    ({ card, right, skill }, index): Answer => ({
+    ({ card, right, skill, isPart }, index): Answer => ({
       cardId: card.id!,
-      database: card.database,
-      topicId: card.topicId!,
-      parentId: card.parentId!,
+      database: question.card.database,
+      topicId: (isPart ? question.card : card).topicId!,
+      parentId: isPart ? question.card.id! : card.parentId!,
+      isPart,
       right,
       gameType: question.gameType,
       skill,

@@ -102,3 +102,9 @@ export function withoutTwins<T extends Side>(sides: readonly T[], taken: Readonl
     return true
   })
 }
+
+/** What a side says to a reader, who doesn't mind capital letters. */
+export const meaningOf = (side: Side) => lookOf(side).toLowerCase()
+
+/** Whether there is something to see. */
+export const isShown = ({ text, image }: Side) => text.trim() !== '' || image !== ''

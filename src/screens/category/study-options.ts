@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { settings } from '../../core/settings'
 import { attempt } from '../../core/ui'
 import { learner } from '../../data/learner'
+import '../../games/game-types'
 import { questionCount, questionCounts } from '../../games/prepare'
 import { UserSetting } from '../../model/records'
 import { text } from '../../texts'
@@ -30,6 +31,10 @@ export class StudyOptions extends Dialog {
   protected override content() {
     const { setting } = this
     return html`
+      <app-game-types
+        .chosen=${setting.gameTypes}
+        @game-types=${({ detail: gameTypes }: CustomEvent<number[]>) => this.change({ gameTypes })}
+      ></app-game-types>
       <app-list-item
         heading=${text('numberOfQuestions')}
         text=${text('forEachPractice')}
@@ -87,6 +92,7 @@ export class StudyOptions extends Dialog {
       b {
         color: var(--color-action);
       }
+      app-game-types,
       app-switch {
         padding: var(--space-2) var(--space-4);
       }

@@ -9,6 +9,7 @@ import { sounds } from '../../device/sounds'
 import { keepStorage } from '../../device/storage'
 import { Activity } from '../../frame/activity'
 import { ignoreCard, toggleBookmark, writeNote } from '../../games/card-tools'
+import { cardsOf } from '../../games/engine/kind'
 import {
   answerQuestion,
   beginRound,
@@ -16,7 +17,7 @@ import {
   nextQuestion,
   type Round,
 } from '../../games/engine/round'
-import { cardsOf, kindOf, type Question } from '../../games/kinds'
+import { kindOf, type Question } from '../../games/kinds'
 import { prepareGame, questionCount } from '../../games/prepare'
 import { loadViews } from '../../games/question'
 import { type Recorded, recordGame, recordLostGame } from '../../games/record'
@@ -134,7 +135,9 @@ export class GameActivity extends Activity<'game'> {
       note: '',
     })
     view.again = !this.isStudy && state === 1
+    const { label } = kindOf(question)
     view.heading = question.card.topicName || view.heading
+    view.subheading = label && text(label)
     view.statistic = this.statistics.get(this.card.id!)
     void this.loadWhatIsKept()
   }
@@ -172,8 +175,9 @@ export class GameActivity extends Activity<'game'> {
     const verdict = judge(question, response)
     if (!verdict) return
     this.lastJudged = Date.now()
+    const known = this.round.answers.length
     view.round = answerQuestion(this.round, verdict, response, this.lastJudged)
-    if (!this.isStudy) practice.keepAnswer(this.log()).catch(console.warn)
+    if (!this.isStudy) practice.keepAnswers(this.log(), known).catch(console.warn)
     if (goesOn) return this.next()
     view.answered = true
     sounds.play(verdict.right ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
@@ -211,13 +215,15 @@ export class GameActivity extends Activity<'game'> {
       buttons: [text('ok'), text('cancel')],
     })
     if (answer !== 0 || this.signal.aborted) return
-    if (this.isStudy || this.round.answers.length === 0) super.onBack()
+    if (this.isStudy) super.onBack()
     else await this.endPractice()
   }
 
   /** The result shows only what is saved. */
   private async endPractice() {
     if (this.isEnding) return
+    // Tasks that nobody can judge leave nothing to save.
+    if (this.round.answers.length === 0) return super.onBack()
     this.isEnding = true
     const seconds = Math.trunc((Date.now() - this.startTime) / 1000)
     const recorded = await this.save()
@@ -283,7 +289,7 @@ export class GameActivity extends Activity<'game'> {
   /** Colours and size change at once; another number of questions begins a new game. */
   private async changeSettings() {
     const before = settings()
-    const dialog = fill(new GameSettings(), { setting: before })
+    const dialog = fill(new GameSettings(), { setting: before, hasGames: !this.isStudy })
     when(
       dialog,
       'setting',
@@ -296,7 +302,10 @@ export class GameActivity extends Activity<'game'> {
     const after = dialog.setting
     if (after === before) return
     await attempt(() => practice.saveSettings(after))
-    if (questionCount(after) !== questionCount(before) && !this.signal.aborted) await this.restart()
+    const isOtherGame =
+      questionCount(after) !== questionCount(before) ||
+      (!this.isStudy && String(after.gameTypes) !== String(before.gameTypes))
+    if (isOtherGame && !this.signal.aborted) await this.restart()
   }
 
   private async restart() {

@@ -1,5 +1,6 @@
-import { css, html } from 'lit'
+import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import '../../games/game-types'
 import { questionCount, questionCounts } from '../../games/prepare'
 import { UserSetting } from '../../model/records'
 import { usableFont } from '../../model/repairs'
@@ -9,6 +10,7 @@ import '../../widgets/button'
 import { Dialog } from '../../widgets/dialog'
 import '../../widgets/select'
 import type { Select } from '../../widgets/select'
+import '../../widgets/switch'
 import { tell } from '../../widgets/tell'
 
 /** How games look and how long they are. Tells each change; closing ends them. */
@@ -18,6 +20,8 @@ export class GameSettings extends Dialog {
 
   override heading = text('setting')
   @property({ attribute: false }) setting!: UserSetting
+  /** Studying is always the same game. */
+  @property({ type: Boolean }) hasGames = false
   @state() private showsTheme = false
 
   protected override look = 'sheet' as const
@@ -34,7 +38,20 @@ export class GameSettings extends Dialog {
       [2.5, text('sizeLarge')],
       [3, text('sizeHuge')],
     ] as const
+    const speeds = [
+      [0, text('speedSlow')],
+      [1, text('defaultOption')],
+      [2, text('speedFast')],
+    ] as const
     return html`
+      ${
+        this.hasGames
+          ? html`<app-game-types
+              .chosen=${setting.gameTypes}
+              @game-types=${({ detail: gameTypes }: CustomEvent<number[]>) => this.change({ gameTypes })}
+            ></app-game-types>`
+          : nothing
+      }
       ${this.select(
         html`${text('numberOfQuestions')}<small>${text('forEachPractice')}</small>`,
         questionCounts.map(count => [count, String(count)] as const),
@@ -44,6 +61,14 @@ export class GameSettings extends Dialog {
       ${this.select(html`${text('fontSize')}`, fonts, usableFont(setting.gameFont), gameFont =>
         this.change({ gameFont }),
       )}
+      ${this.select(html`${text('voiceSpeed')}`, speeds, setting.voiceSpeed, voiceSpeed =>
+        this.change({ voiceSpeed }),
+      )}
+      <app-switch
+        ?checked=${setting.usingSound === 1}
+        @change=${() => this.change({ usingSound: setting.usingSound === 1 ? 0 : 1 })}
+        >${text('soundEffectsInApp')}</app-switch
+      >
       <app-button
         look="secondary"
         icon="theme"

@@ -70,21 +70,31 @@ export class GameView extends View {
   }
 
   private bar(round: Round) {
-    const results = lastResults(round)
+    const results = this.isAlone ? lastResults(round) : []
     const dots = Array.from({ length: 5 }, (_, index) => results[index])
     return html`<div class="bar">
       <span class="count">${round.index + 1}/${round.marks.length}</span>
       <app-progress-bar .value=${donePercent(round)}></app-progress-bar>
-      <span class="dots" role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
+      <span class="dots" ?hidden=${!this.isAlone} role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
         >${dots.map(right => html`<i class=${right === undefined ? '' : right ? 'right' : 'wrong'}></i>`)}</span
       >
-      <app-icon-button
-        icon="bookmark"
-        label=${text(this.marks.bookmarked ? 'unbookmark' : 'bookmark')}
-        .pressed=${this.marks.bookmarked}
-        @click=${() => tell(this, 'bookmark')}
-      ></app-icon-button>
+      ${this.isAlone ? this.bookmark() : nothing}
     </div>`
+  }
+
+  private bookmark() {
+    return html`<app-icon-button
+      icon="bookmark"
+      label=${text(this.marks.bookmarked ? 'unbookmark' : 'bookmark')}
+      .pressed=${this.marks.bookmarked}
+      @click=${() => tell(this, 'bookmark')}
+    ></app-icon-button>`
+  }
+
+  /** What is kept of a card has no place where several are asked at once. */
+  private get isAlone() {
+    const { marks, index } = this.round!
+    return !marks[index]!.question.partners?.length
   }
 
   private panel(round: Round) {
@@ -94,19 +104,23 @@ export class GameView extends View {
       ?right=${mark.state > 1}
       .verdict=${text(mark.state > 1 ? 'correctOnceMore' : 'wrongSeeAgain')}
       .points=${mark.points}
-      .statistic=${this.statistic}
-      .note=${this.note}
+      .statistic=${this.isAlone ? this.statistic : undefined}
+      .note=${this.isAlone ? this.note : ''}
     >
       <div class="actions">
-        <app-icon-button icon="note" label=${text('note')} @click=${() => tell(this, 'note')}></app-icon-button>
-        ${
-          this.marks.ignored
-            ? nothing
-            : html`<app-icon-button icon="hide" label=${text('ignore')} @click=${() => tell(this, 'ignore')}></app-icon-button>`
-        }
+        ${this.isAlone ? this.cardButtons() : nothing}
         <app-button class="next" @click=${() => tell(this, 'next')}>${text('continueButton')}</app-button>
       </div>
     </app-answer-panel>`
+  }
+
+  private cardButtons() {
+    return html`<app-icon-button icon="note" label=${text('note')} @click=${() => tell(this, 'note')}></app-icon-button>
+      ${
+        this.marks.ignored
+          ? nothing
+          : html`<app-icon-button icon="hide" label=${text('ignore')} @click=${() => tell(this, 'ignore')}></app-icon-button>`
+      }`
   }
 
   protected override willUpdate(changed: PropertyValues<this>) {

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { isTypedRight } from './typed'
+
+test.each([
+  ['New York', ' new  york. ', true],
+  ['New\u00a0York', 'New York', true],
+  ['its', 'it’s', true],
+  ['colour / color', 'Color', true],
+  ['a/b', 'a', false],
+  ['a/b', 'A/B', true],
+])('"%s" typed as "%s": %s', (expected, typed, right) => {
+  expect(isTypedRight(expected, typed)).toBe(right)
+})

@@ -1,0 +1,59 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { appId } from '../core/edition'
+import { isListeningEdition } from '../model/edition'
+import { defaultGameTypes } from '../model/settings'
+import { markupText, text } from '../texts'
+import '../widgets/checkbox'
+import '../widgets/markup'
+import { tell } from '../widgets/tell'
+import { kindOfType } from './kinds'
+
+/** The games that the learner likes to play, at least one. */
+@customElement('app-game-types')
+export class GameTypes extends LitElement {
+  declare readonly tells: { 'game-types': (number | undefined)[] }
+
+  @property({ attribute: false }) chosen: (number | undefined)[] = []
+
+  protected override render() {
+    const offered = defaultGameTypes(isListeningEdition(appId()))
+    const chosen = offered.filter(type => this.chosen.includes(type))
+    return html`<app-markup id="label" .text=${markupText('preferredGames')}></app-markup>
+      <div role="group" aria-labelledby="label">
+        ${offered.map(type => {
+          const kind = kindOfType(type)
+          if (!kind?.label) return ''
+          const isChosen = chosen.includes(type)
+          return html`<app-checkbox
+            ?checked=${isChosen}
+            ?disabled=${isChosen && chosen.length === 1}
+            @change=${() => this.toggle(type)}
+            >${text(kind.label)}</app-checkbox
+          >`
+        })}
+      </div>`
+  }
+
+  private toggle(type: number) {
+    const others = this.chosen.filter(other => other !== type)
+    this.chosen = others.length < this.chosen.length ? others : [...others, type]
+    tell(this, 'game-types', this.chosen)
+  }
+
+  static override styles = css`
+    :host {
+      display: block;
+    }
+    div {
+      display: grid;
+      grid-template-columns: repeat(auto-fill, minmax(9rem, 1fr));
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-game-types': GameTypes
+  }
+}

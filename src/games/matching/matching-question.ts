@@ -1,0 +1,203 @@
+import { css, html, nothing, type PropertyValues } from 'lit'
+import { customElement, state } from 'lit/decorators.js'
+import { styleMap } from 'lit/directives/style-map.js'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls'
+import { cardsOf } from '../engine/kind'
+import { QuestionElement } from '../question-element'
+import '../side'
+import type { MatchingQuestion } from './matching'
+import { type Grid, memoryType, play } from './play'
+
+const lookMs = 1500
+const wrongMs = 1000
+
+const pairColors = ['#c4df9b', '#9dcdc8', '#fbafb6', '#bd8cbf']
+
+/** Whose tiles were seen already lie face down when the question comes again. */
+const seen = new WeakSet<MatchingQuestion>()
+
+/** Tiles of which two belong together. In the memory game they lie face down. */
+@customElement('app-matching-question')
+export class MatchingQuestionView extends QuestionElement<MatchingQuestion, readonly number[]> {
+  /** The learner looks at the tiles before they turn over. */
+  @state() private isPreview = false
+  /** A wrong pair was seen long enough. */
+  @state() private isForgotten = false
+
+  private timer = 0
+
+  override connectedCallback() {
+    super.connectedCallback()
+    const { answered, isMemory, question } = this
+    if (!isMemory || answered || seen.has(question)) return
+    seen.add(question)
+    this.isPreview = true
+    this.wait(lookMs, () => {
+      this.isPreview = false
+    })
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    clearTimeout(this.timer)
+  }
+
+  private get isMemory() {
+    return this.question.gameType === memoryType
+  }
+
+  private wait(time: number, next: () => void) {
+    clearTimeout(this.timer)
+    this.timer = window.setTimeout(next, time)
+  }
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    if (!changed.has('response')) return
+    this.isForgotten = false
+    if (play(this.question, this.response ?? []).wrong.length) {
+      this.wait(wrongMs, () => {
+        this.isForgotten = true
+      })
+    }
+  }
+
+  protected override render() {
+    const grid = play(this.question, this.response ?? [])
+    return html`<p role="status">${this.answered ? '' : text('timesLeft', grid.triesLeft)}</p>
+      <div class="tiles">${this.question.tiles.map((_, position) => this.tile(position, grid))}</div>`
+  }
+
+  private tile(position: number, { matched, selected, wrong }: Grid) {
+    const { answered, isForgotten, isMemory, isPreview, question } = this
+    const { cardId, side } = question.tiles[position]!
+    const isMatched = matched.has(cardId)
+    const isSelected = position === selected
+    const isWrong = !answered && !isForgotten && wrong.includes(position)
+    const isDown = isMemory && !(answered || isPreview || isMatched || isSelected || isWrong)
+    const pair = cardsOf(question).findIndex(({ id }) => id === cardId)
+    const name = answered || isMatched ? 'found' : isWrong ? 'wrong' : isSelected ? 'selected' : ''
+    return html`<button
+      class="${name} ${isDown ? 'down' : ''}"
+      style=${styleMap({ '--pair': pairColors[pair % pairColors.length]! })}
+      aria-pressed=${isSelected}
+      aria-label=${isDown ? text('tile', position + 1) : nothing}
+      ?disabled=${answered || isMatched || isPreview}
+      @click=${() => this.tap(position)}
+    >
+      <span class="face">
+        <app-side .side=${side} .picture=${`${text('picture')} ${position + 1}`}></app-side>
+        ${name === 'found' ? html`<span class="pair">${pair + 1}</span>` : ''}
+      </span>
+    </button>`
+  }
+
+  private tap(position: number) {
+    this.respond([...(this.response ?? []), position])
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: flex;
+        flex: 1;
+        flex-direction: column;
+        gap: var(--space-2);
+      }
+      p {
+        min-height: 1.5em;
+        margin: 0;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        font-variant-numeric: tabular-nums;
+        text-align: center;
+      }
+      .tiles {
+        display: grid;
+        flex: 1;
+        grid-template-columns: repeat(2, minmax(0, 1fr));
+        grid-auto-rows: minmax(72px, 11rem);
+        align-content: center;
+        gap: var(--space-3);
+      }
+      @media (orientation: landscape) {
+        .tiles {
+          grid-template-columns: repeat(4, minmax(0, 1fr));
+        }
+      }
+      button {
+        display: grid;
+        border-radius: var(--radius-m);
+        perspective: 600px;
+      }
+      .face {
+        position: relative;
+        display: grid;
+        place-items: center;
+        min-width: 0;
+        padding: var(--space-2);
+        border: 2px solid var(--color-line);
+        border-radius: inherit;
+        background: var(--card-background, var(--color-surface));
+        box-shadow: var(--shadow-1);
+        color: var(--card-color, var(--color-text));
+        font-size: max(1rem, 0.75 * var(--question-size));
+        line-height: 1.3;
+        text-align: center;
+        transition: transform var(--calm) var(--ease), opacity var(--calm), background var(--fast),
+          border-color var(--fast);
+      }
+      app-side {
+        --picture-height: min(12dvh, 6rem);
+        justify-content: center;
+        max-width: 100%;
+        transition: opacity 0s calc(var(--calm) / 2);
+      }
+      .selected .face {
+        border-color: var(--color-theme);
+        background: var(--color-theme-soft);
+        color: var(--color-text);
+      }
+      .wrong .face {
+        border-color: var(--color-wrong);
+        background: var(--color-wrong-soft);
+        color: var(--color-text);
+        animation: shake var(--calm);
+      }
+      /* A pair leaves together, and is there again when the grid is looked back at. */
+      .found .face {
+        border-color: var(--pair);
+        background: var(--pair);
+        color: var(--color-text);
+      }
+      :host(:not([answered])) .found .face {
+        opacity: 0.35;
+        transform: scale(0.94);
+      }
+      .down .face {
+        border-color: var(--color-dark);
+        background: var(--color-dark);
+        transform: rotateY(180deg);
+      }
+      .down app-side {
+        opacity: 0;
+      }
+      .pair {
+        position: absolute;
+        top: 4px;
+        right: 8px;
+        font-size: var(--text-xs);
+        font-weight: var(--weight-bold);
+      }
+      @keyframes shake {
+        25% {
+          transform: translateX(-5px);
+        }
+        75% {
+          transform: translateX(5px);
+        }
+      }
+    `,
+  ]
+}

@@ -1,0 +1,81 @@
+import type { Id } from '../../model/fields'
+import { shuffled } from '../../model/random'
+import type { Card } from '../../model/records'
+import { cardsOf, type Kind, type QuestionData } from '../engine/kind'
+import { frontOf, isShown, meaningOf, rightAnswers, type Side, skillOf } from '../engine/sides'
+import { play } from './play'
+
+export interface Tile {
+  cardId: Id
+  side: Side
+}
+
+export interface MatchingQuestion extends QuestionData {
+  kind: 'matching'
+  /** Two of each card. */
+  tiles: readonly Tile[]
+}
+
+const matchingType = 6
+
+const longestText = 200
+/** With fewer cards each grid would be the same. */
+const fewestCards = 5
+
+/** The learner responds with the positions of all tapped tiles, in their order. */
+export const matching: Kind<MatchingQuestion, readonly number[]> = {
+  label: 'gameMatching',
+  gameType: matchingType,
+  goesOn: false,
+  repeats: true,
+  owns: () => false,
+
+  make(card, { cards, waiting, percent, isMixed, random }) {
+    if (isMixed || cards.length < fewestCards || card.multiChoices.length) return undefined
+    const count = percent > 70 ? 4 : percent > 30 ? 3 : 2
+    const pairs = differentPairs([card, ...waiting, ...cards]).slice(0, count)
+    if (pairs.length < 2 || pairs[0] !== card) return undefined
+    return matchingQuestion(pairs, matchingType, random)
+  },
+
+  judge(question, taps) {
+    const { isOver, matched } = play(question, taps)
+    if (!isOver) return undefined
+    const results = cardsOf(question).map(card => ({
+      card,
+      right: matched.has(card.id!),
+      skill: skillOf(card),
+    }))
+    return { right: results.every(({ right }) => right), results }
+  },
+
+  explain: () => ({ answer: '', why: '', words: [] }),
+
+  view: async () => (await import('./matching-question')).MatchingQuestionView,
+}
+
+export function matchingQuestion(
+  cards: readonly Card[],
+  gameType: number,
+  random?: () => number,
+): MatchingQuestion {
+  const [card, ...partners] = cards as [Card, ...Card[]]
+  const tiles = cards.flatMap(card => sidesOf(card).map(side => ({ cardId: card.id!, side })))
+  return { kind: 'matching', card, partners, gameType, tiles: shuffled(tiles, random) }
+}
+
+const sidesOf = (card: Card): Side[] => [frontOf(card), rightAnswers(card)[0]!]
+
+/** Those that fit on tiles; nothing that one of them says is said by another one too. */
+function differentPairs(cards: readonly Card[]): Card[] {
+  const taken = new Set<string>()
+  return cards.filter(card => {
+    if (card.hasChild === 1 || card.frontText.length > longestText) return false
+    const sides = sidesOf(card)
+    const meanings = sides.map(meaningOf)
+    if (!sides.every(isShown) || meanings[0] === meanings[1]) return false
+    if (meanings.some(meaning => taken.has(meaning))) return false
+    for (const meaning of meanings) taken.add(meaning)
+    return true
+  })
+}

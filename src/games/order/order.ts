@@ -1,0 +1,59 @@
+import { randomInt, shuffled } from '../../model/random'
+import type { Kind, QuestionData } from '../engine/kind'
+import { explainSides, frontOf, isWord, sideOf } from '../engine/sides'
+import { wordsOf } from '../engine/typed'
+import { hasSentence, sentenceOf } from './sentence'
+
+export interface OrderQuestion extends QuestionData {
+  kind: 'order'
+  words: readonly string[]
+  /** The sentence, and other orders that are right too. */
+  sentences: readonly [string, ...string[]]
+}
+
+/** The words of a sentence. The learner responds with their positions, in the order of the sentence. */
+export const order: Kind<OrderQuestion, readonly number[]> = {
+  label: 'gameOrder',
+  gameType: 5,
+  goesOn: false,
+  repeats: true,
+  owns: () => false,
+
+  make(card, { random }) {
+    if (isWord(card) || card.multiChoices.length || card.backText.includes('/')) return undefined
+    const sentence = sentenceOf(card)
+    const words = sentence.split(' ')
+    if (!hasSentence(card) || words.length < 3) return undefined
+    const others = card.code.split('\n').filter(Boolean)
+    return {
+      kind: 'order',
+      card,
+      gameType: 5,
+      words: mixed(words, random),
+      sentences: [sentence, ...others],
+    }
+  },
+
+  judge({ card, sentences, words }, positions) {
+    if (positions.length < words.length) return undefined
+    const given = wordsOf(positions.map(position => words[position]).join(' '))
+    const right = sentences.some(sentence => wordsOf(sentence) === given)
+    return { right, results: [{ card, right, skill: '0' }] }
+  },
+
+  explain({ card, sentences }) {
+    const front = { ...frontOf(card), text: '' }
+    const told = explainSides(card, front, [{ ...sideOf(sentences[0]), hint: card.backHint }])
+    return { ...told, words: [] }
+  },
+
+  view: async () => (await import('./order-question')).OrderQuestionView,
+}
+
+/** Never in the right order already. */
+function mixed(words: readonly string[], random?: () => number): string[] {
+  const result = shuffled(words, random)
+  if (result.some((word, index) => word !== words[index])) return result
+  const shift = 1 + randomInt(words.length - 1, random)
+  return [...words.slice(shift), ...words.slice(0, shift)]
+}

@@ -1,0 +1,67 @@
+import { randomInt } from '../../model/random'
+import type { Card } from '../../model/records'
+import type { Kind, QuestionData } from '../engine/kind'
+import {
+  explainSides,
+  frontOf,
+  isComplete,
+  meaningOf,
+  rightAnswers,
+  type Side,
+  sideOf,
+  skillOf,
+} from '../engine/sides'
+
+export interface StatementQuestion extends QuestionData {
+  kind: 'statement'
+  front: Side
+  /** The answer that the statement gives. */
+  shown: Side
+  isTrue: boolean
+  /** The right answer. */
+  answer: Side
+  /** What the shown answer really belongs to, where that is another card. */
+  other?: Side
+}
+
+/** The learner responds with whether an answer belongs to the question. */
+export const statement: Kind<StatementQuestion, boolean> = {
+  label: 'gameTrueFalse',
+  gameType: 17,
+  goesOn: false,
+  repeats: true,
+  owns: () => false,
+
+  make(card, { lenders, random }) {
+    const answers = rightAnswers(card)
+    const wrong = wrongAnswers(card, answers, lenders(card))
+    // Where no answer is wrong, every statement would be true.
+    if (!wrong.length) return undefined
+    const [answer] = answers as [Side]
+    const base = { kind: 'statement', card, gameType: 17, front: frontOf(card), answer } as const
+    if (randomInt(2, random) === 1) return { ...base, shown: answer, isTrue: true }
+    return { ...base, ...wrong[randomInt(wrong.length, random)]!, isTrue: false }
+  },
+
+  judge({ card, isTrue }, saysTrue) {
+    const right = saysTrue === isTrue
+    return { right, results: [{ card, right, skill: skillOf(card) }] }
+  },
+
+  explain: ({ card, front, answer }) => explainSides(card, front, [answer]),
+
+  view: async () => (await import('./statement-question')).StatementQuestionView,
+}
+
+/** The card's own wrong choices, else the answers of other cards that ask and say something else. */
+function wrongAnswers(card: Card, answers: readonly Side[], lenders: readonly Card[]) {
+  const right = new Set([...answers, ...card.backTexts.map(sideOf)].map(meaningOf))
+  const isWrong = ({ shown }: { shown: Side }) => !right.has(meaningOf(shown))
+  const own = card.multiChoices.filter(text => text.trim()).map(text => ({ shown: sideOf(text) }))
+  if (own.length) return own.filter(isWrong)
+  const asked = meaningOf(frontOf(card))
+  return lenders
+    .filter(other => other.hasChild !== 1 && isComplete(other))
+    .map(other => ({ shown: rightAnswers(other)[0]!, other: frontOf(other) }))
+    .filter(pair => isWrong(pair) && meaningOf(pair.other) !== asked)
+}
