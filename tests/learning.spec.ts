@@ -2,7 +2,12 @@ import { expect, type Page } from '@playwright/test'
 import { answerRight, button, leaveGame, open, test } from './app'
 
 async function openTopic(page: Page) {
-  await button(page, 'See all').first().tap()
+  await page.getByRole('tab', { name: 'Cards' }).tap()
+  await page
+    .getByRole('tabpanel', { name: 'Cards' })
+    .getByRole('button', { name: 'See all' })
+    .first()
+    .tap()
   await expect(page.locator('app-question-row').first()).toBeVisible()
 }
 

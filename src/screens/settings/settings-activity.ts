@@ -54,7 +54,8 @@ export class SettingsActivity extends Activity<'setting'> {
     if (!chosen || chosen.languageId === settings().nativeLangId) return
     const { languageId } = chosen
     const changes = { nativeLangId: languageId, topicId: String(languageId) }
-    if (!(await this.change(changes)) || messagesOf(languageId) === language()) return
+    const before = language()
+    if (!(await this.change(changes)) || messagesOf(languageId) === before) return
     await showAlert({
       title: text('notifications'),
       text: text('restartForLanguage'),
