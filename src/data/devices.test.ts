@@ -133,6 +133,15 @@ test('a game that the app ended in waits for its learner', async () => {
   expect((await phone.look()).boxes.slice(1, 3)).toEqual([[1], [0]])
 })
 
+test('a game in which a guest signs up is the learner’s, also when the app ends in it', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.playOn({ 0: 1, 1: 0 })
+  await phone.signUp({ ...form, account: 'in_a_game' })
+  await phone.recordLostGame()
+  expect((await phone.look()).boxes.slice(1, 3)).toEqual([[1], [0]])
+})
+
 test('a day counts the reviews of all devices', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 24, 9) })
   const [phone, tablet] = [await openApp(), await openApp()]

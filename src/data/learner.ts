@@ -69,7 +69,12 @@ export class LearnerData {
       const settings = await this.settings.movingFrom(guestId)
       const others = this.tables.filter(table => table !== this.settings)
       const changes = await Promise.all(others.map(table => table.movingFrom(guestId)))
-      await databases.learner.write(...changes)
+      // A game that still runs goes on as the learner's.
+      const running = {
+        sql: 'UPDATE GivenAnswer SET userId = ? WHERE userId = ?',
+        values: [this.owner.userId, guestId],
+      }
+      await databases.learner.write(...changes, [running])
       await databases.account.write(settings)
     })
     await Promise.all([this.settings.apply(), this.profiles.apply()])

@@ -1,6 +1,6 @@
 import { panels } from '../core/panels'
 import { goTo } from '../core/places'
-import { ui, withLoading } from '../core/ui'
+import { attempt, ui, withLoading } from '../core/ui'
 import { logOut } from '../data/account'
 import { tellMissingPart } from '../frame/missing-part'
 import { text } from '../texts'
@@ -21,7 +21,7 @@ export function installPanels() {
     },
 
     async logOut() {
-      await logOut()
+      if (!(await attempt(logOut))) return
       ui.toast(text('loggedOut'))
       goTo({ name: 'home' })
     },
