@@ -35,6 +35,8 @@ export async function restoreUser(): Promise<void> {
   connect({ session: await sessionId(), isOnline: () => network.isOnline, settle: endSessions })
   beginAsGuest(await guestId())
   const forever = new AbortController().signal
+  endLate()
+  on('NetworkStatusEvent', endLate, forever)
   on('NetworkStatusEvent', () => void learner().synchronise(), forever)
   on('PushTokenEvent', () => void tellDevice(), forever)
   const stored = databases().account.store(UserInfo).load('true LIMIT 1')
@@ -43,6 +45,11 @@ export async function restoreUser(): Promise<void> {
   if (user) beginSession(UserInfo.copy(user, { loggedIn: !isGuest(user) }))
   await greet()
   void meetService()
+}
+
+/** Ends the sessions that were left without a network, also for a guest who has nothing else to tell. */
+function endLate() {
+  if (network.isOnline) endSessions().catch(console.warn)
 }
 
 /** Answers whether the learner is signed in now; if not, a toast has said why. */
@@ -122,7 +129,7 @@ export async function logOut(): Promise<void> {
     hideLoading()
   }
   beginAsGuest()
-  if (network.isOnline) void endSessions().catch(console.warn)
+  endLate()
   await greet()
 }
 

@@ -214,9 +214,10 @@ test('a log-out without a network ends the session later, and what waits still c
   expect(await phone.isOpen(left, userId)).toBe(true)
 
   phone.goOnline(true)
+  phone.hearOfNetwork()
   const guests = phone.session()
+  await vi.waitFor(async () => expect(await phone.isOpen(left, userId)).toBe(false))
   await phone.signIn('leaving_late', form.password)
-  expect(await phone.isOpen(left, userId)).toBe(false)
   expect(await phone.isOpen(guests, userId)).toBe(false)
   await phone.learner().synchronise()
   expect(await phone.look()).toEqual(before)

@@ -59,6 +59,7 @@ export async function openDevice(address: string) {
     },
   })
 
+  const { fire } = await import('../../core/events')
   const { settings } = await import('../../core/settings')
   const { notifications } = await import('../../device/notifications')
   let notices: { time: number; title: string }[] = []
@@ -147,6 +148,8 @@ export async function openDevice(address: string) {
     /** What closing and opening the app does: nothing but the databases stays. */
     reload: () => void core.beginSession(core.currentUser()),
     goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
+    /** What the app does by itself once a network is there. */
+    hearOfNetwork: () => fire('NetworkStatusEvent'),
     async play(answers: Record<number, 0 | 1>, time?: number) {
       await recordGame(logOf(answers, time))
     },
