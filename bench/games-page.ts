@@ -1,4 +1,5 @@
 import { navigateThrough } from '../src/core/places'
+import { settings } from '../src/core/settings'
 import { Stage } from '../src/frame/stage'
 import type { ChoiceQuestionView } from '../src/games/choice/choice-question'
 import type { GameView } from '../src/screens/game/game-view'
@@ -10,6 +11,7 @@ import { openTopic, parentId } from './topic'
 /** Milliseconds until the learner sees what was asked for. */
 export async function measure() {
   const { bare, topic } = await openTopic()
+  settings().gameTypes = [3]
   const stage = new Stage(document.body, routes)
   navigateThrough(stage)
 

@@ -1,15 +1,19 @@
 import { appId } from '../core/edition'
 import { masteryLevel } from '../model/cards'
 import type { Card } from '../model/records'
-import { gameTypeFor } from '../model/study'
-import { choice } from './choice/choice'
+import { gameTypeFor, isShortAnswer } from '../model/study'
+import { borrowsAnswers, choice } from './choice/choice'
 import { cardsOf, type Deck } from './engine/kind'
 import { flip } from './flip/flip'
 import { kindOfType, ownerOf, type Question } from './kinds'
 
+const spelling = 4
+
 export interface Asking extends Omit<Deck, 'cards' | 'waiting'> {
   /** The games that the learner plays. */
   readonly gameTypes: readonly number[]
+  /** In tests, short answers without choices of their own are written. */
+  readonly isTest?: boolean
 }
 
 /** Makes so many questions of the cards, in their order. Some ask several cards at once. */
@@ -37,11 +41,16 @@ export function askCard(card: Card, asking: Asking & Deck): Question | undefined
   )
 }
 
-function chosenFor(card: Card, { gameTypes, random }: Asking) {
+function chosenFor(card: Card, { gameTypes, isTest, random }: Asking) {
   // Several right answers only fit among choices.
   if (card.backTexts.length > 0) return choice
   const own = card.gameTypes.filter(type => type !== undefined)
   const shared = gameTypes.filter(type => own.includes(type))
   const allowed = own.length === 0 ? gameTypes : shared.length > 0 ? shared : own
-  return kindOfType(gameTypeFor(masteryLevel(card), allowed.filter(kindOfType), appId(), random))
+  const chosen = kindOfType(
+    gameTypeFor(masteryLevel(card), allowed.filter(kindOfType), appId(), random),
+  )
+  const isWritten =
+    isTest && chosen === choice && borrowsAnswers(card) && isShortAnswer(card, appId())
+  return (isWritten && (!own.length || own.includes(spelling)) && kindOfType(spelling)) || chosen
 }

@@ -2,6 +2,7 @@ import { appId } from '../core/edition'
 import type { GameOptions } from '../core/places'
 import { practice } from '../data/practice'
 import { boxNumOf } from '../model/cards'
+import { TopicType } from '../model/codes'
 import { type Random, shuffled } from '../model/random'
 import type { Card, UserSetting } from '../model/records'
 import { scoreTable } from '../texts/scores'
@@ -39,6 +40,7 @@ export async function prepareGame(
     gameTypes: settings.gameTypes,
     percent: learntOf(game),
     isMixed: game.cardIds !== undefined,
+    isTest: game.topic?.type === TopicType.tests,
     random,
   })
 }

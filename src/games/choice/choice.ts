@@ -3,10 +3,9 @@ import { shuffled } from '../../model/random'
 import type { Card } from '../../model/records'
 import type { Kind, QuestionData } from '../engine/kind'
 import {
+  askedSide,
   explainSides,
-  frontOf,
   isComplete,
-  isWord,
   lookOf,
   rightAnswers,
   type Side,
@@ -49,12 +48,11 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
       wrong = withoutTwins(borrowed, taken).slice(0, borrowedAt(masteryLevel(card)))
     }
     if (wrong.length === 0) return undefined
-    const front = frontOf(card)
     return {
       kind: 'choice',
       card,
       gameType: 3,
-      front: isWord(card) ? front : { ...front, language: 0 },
+      front: askedSide(card),
       choices: shuffled([...right, ...wrong], random),
     }
   },

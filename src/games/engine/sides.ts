@@ -58,6 +58,12 @@ export const frontOf = (card: Card): Side => ({
   language: card.frontLanguage || LanguageId.english,
 })
 
+/** The front as a question asks it: only words are read aloud. */
+export function askedSide(card: Card): Side {
+  const front = frontOf(card)
+  return isWord(card) ? front : { ...front, language: 0 }
+}
+
 export function backOf(card: Card): Side {
   const text = card.childCards.length > 0 ? childTexts(card) : card.backText
   return {

@@ -2,6 +2,7 @@ import { randomInt } from '../../model/random'
 import type { Card } from '../../model/records'
 import type { Kind, QuestionData } from '../engine/kind'
 import {
+  askedSide,
   explainSides,
   frontOf,
   isComplete,
@@ -38,7 +39,7 @@ export const statement: Kind<StatementQuestion, boolean> = {
     // Where no answer is wrong, every statement would be true.
     if (!wrong.length) return undefined
     const [answer] = answers as [Side]
-    const base = { kind: 'statement', card, gameType: 17, front: frontOf(card), answer } as const
+    const base = { kind: 'statement', card, gameType: 17, front: askedSide(card), answer } as const
     if (randomInt(2, random) === 1) return { ...base, shown: answer, isTrue: true }
     return { ...base, ...wrong[randomInt(wrong.length, random)]!, isTrue: false }
   },

@@ -17,7 +17,7 @@ import {
   nextQuestion,
   type Round,
 } from '../../games/engine/round'
-import { kindOf, type Question } from '../../games/kinds'
+import { kindOf, ownerOf, type Question } from '../../games/kinds'
 import { prepareGame, questionCount } from '../../games/prepare'
 import { loadViews } from '../../games/question'
 import { type Recorded, recordGame, recordLostGame } from '../../games/record'
@@ -174,9 +174,10 @@ export class GameActivity extends Activity<'game'> {
     view.response = response
     const verdict = judge(question, response)
     if (!verdict) return
-    this.lastJudged = Date.now()
+    const now = Date.now()
+    if (goesOn) this.lastJudged = now
     const known = this.round.answers.length
-    view.round = answerQuestion(this.round, verdict, response, this.lastJudged)
+    view.round = answerQuestion(this.round, verdict, response, now)
     if (!this.isStudy) practice.keepAnswers(this.log(), known).catch(console.warn)
     if (goesOn) return this.next()
     view.answered = true
@@ -304,8 +305,13 @@ export class GameActivity extends Activity<'game'> {
     await attempt(() => practice.saveSettings(after))
     const isOtherGame =
       questionCount(after) !== questionCount(before) ||
-      (!this.isStudy && String(after.gameTypes) !== String(before.gameTypes))
+      (this.canChangeGames && String(after.gameTypes) !== String(before.gameTypes))
     if (isOtherGame && !this.signal.aborted) await this.restart()
+  }
+
+  /** What only one game can ask is asked by it whatever the learner likes to play. */
+  private get canChangeGames() {
+    return !this.isStudy && !(this.view.round && ownerOf(this.card))
   }
 
   private async restart() {
