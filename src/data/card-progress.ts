@@ -65,23 +65,30 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return counts
   }
 
-  /** How many cards the learner answered since then. */
-  async countSince(time: number): Promise<number> {
+  /** When the learner last answered each card that was answered within these times. */
+  async answerTimes(from: number, until: number): Promise<number[]> {
     const { appId, userId } = this.owner
     const { values } = await this.database.read(
-      'SELECT count(*) FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ?',
-      [userId, appId, String(time)],
+      `SELECT lastUpdate FROM CardProgress
+       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ?`,
+      [userId, appId, String(from), String(until)],
     )
-    return Number(values[0])
+    return values.map(Number)
   }
 
-  /** Times are stored as texts of equal length, so the index finds them; 0 and -1 are no days. */
+  /**
+   * Times are stored as texts of equal length, so the index finds them; 0 and -1 are no days. What the
+   * learner never wants to see again isn't due.
+   */
   private dueBetween(from: number, until: number): [where: string, args: string[]] {
     const today = Day.start(Date.now())
     const first = from > today ? from : until > today ? 1 : until
     return [
-      'appId = ? AND reviewDate >= ? AND reviewDate < ?',
-      [this.owner.appId, String(first), String(until)],
+      `appId = ? AND reviewDate >= ? AND reviewDate < ? AND cardId NOT IN (
+         SELECT CAST(ignored.value AS TEXT) FROM CardIdData AS marks,
+           json_each(iif(json_valid(marks.cardIgnores), marks.cardIgnores, '[]')) AS ignored
+         WHERE marks.userId = ?)`,
+      [this.owner.appId, String(first), String(until), this.owner.userId],
     ]
   }
 }

@@ -1,14 +1,16 @@
 import { Day, formatDate } from '../model/day'
+import { groupBy } from '../model/group'
 import { laterThan } from '../model/merge'
-import { CardDaily } from '../model/records'
+import { CardDaily, PractisedDay } from '../model/records'
 import { newCardDaily } from '../model/statistics'
+import type { Change } from '../storage/connection'
 import type { CardProgressTable } from './card-progress'
 import type { Owner } from './owner'
 import { SummedTable } from './summed-table'
 
 /**
  * The days of the review calendar. How many cards are due is counted from their progress; only what
- * that can't tell is stored: how many were practised, and whether the day's review was opened.
+ * that can't tell is stored: how many of them were reviewed, and whether the day's review was opened.
  */
 export class DayTable extends SummedTable<CardDaily> {
   private readonly asked = new Set<string>()
@@ -53,8 +55,66 @@ export class DayTable extends SummedTable<CardDaily> {
   }
 
   /** The learner opened the review of a day. */
-  open(day: CardDaily) {
-    return this.save(CardDaily.copy(day, { status: 1, lastUpdate: laterThan(day.lastUpdate) }))
+  async open(date: number) {
+    const [day] = await this.of([Day.start(date)])
+    if (!day || day.status === 1) return
+    await this.save(CardDaily.copy(day, { status: 1, lastUpdate: laterThan(day.lastUpdate) }))
+  }
+
+  /**
+   * How many questions the learner practised on each day that has any, by its midnight. What was
+   * answered on other devices counts until it is answered again.
+   */
+  async practised(first: number, last: number): Promise<Map<number, number>> {
+    const { appId, userId, databases } = this.owner
+    const until = Day.add(Math.min(last, Date.now()), 1)
+    const [times, noted] = await Promise.all([
+      this.progress.answerTimes(first, until),
+      databases.learner
+        .store(PractisedDay)
+        .load('userId = ? AND appId = ? AND CAST(date AS INTEGER) BETWEEN ? AND ?', [
+          userId,
+          appId,
+          first,
+          last,
+        ]),
+    ])
+    const counts = new Map([...groupBy(times, Day.start)].map(([day, { length }]) => [day, length]))
+    for (const { date, questions } of noted) {
+      counts.set(date, Math.max(counts.get(date) ?? 0, questions))
+    }
+    return counts
+  }
+
+  /** The change that notes how many were practised on the day of a practice, made right after its own. */
+  notingPractice(time: number): Change[] {
+    const { appId, userId } = this.owner
+    const date = Day.start(time)
+    const id = [userId, appId, Day.number(date)].join('_')
+    return [
+      {
+        sql: `INSERT OR REPLACE INTO PractisedDay(id, userId, appId, date, questions)
+          SELECT ?, ?, ?, ?, max(count(*), coalesce((SELECT questions FROM PractisedDay WHERE id = ?), 0))
+          FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ?`,
+        values: [
+          ...[id, userId, appId, String(date), id],
+          ...[userId, appId, String(date), String(Day.add(date, 1))],
+        ],
+      },
+    ]
+  }
+
+  override async movingFrom(guestId: string) {
+    const { userId, appId } = this.owner
+    const values = [guestId, userId, userId, guestId, appId]
+    return [
+      ...(await super.movingFrom(guestId)),
+      {
+        sql: `UPDATE OR REPLACE PractisedDay SET id = replace(id, ?, ?), userId = ?
+          WHERE userId = ? AND appId = ?`,
+        values,
+      },
+    ]
   }
 
   /** The changes that follow from reviews, each given by the day on which it was due. Takes place within a turn. */

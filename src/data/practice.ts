@@ -17,7 +17,7 @@ import {
 import { tellPractised } from './activities'
 import type { CardList, MarkName } from './boxes'
 import { loadCardStatistics } from './card-statistics'
-import { loadCardLists, loadGameCards, loadLenders } from './content/cards'
+import { loadCardLists, loadGameCards, loadLenders, loadNewCardIds } from './content/cards'
 import { cardParentIds, loadTopics } from './content/topics'
 import { learner } from './learner'
 
@@ -75,6 +75,8 @@ export interface GameChanges {
   readonly counted: readonly CardUserStatistic[]
   /** What it adds to the learner's experience. */
   readonly points: number
+  /** When its last answer was given. */
+  readonly time: number
 }
 
 export type CardMarks = Readonly<Record<MarkName, boolean>>
@@ -83,6 +85,7 @@ export type CardMarks = Readonly<Record<MarkName, boolean>>
 export const practice = {
   loadCards: loadGameCards,
   loadLenders,
+  loadNewCardIds,
   loadStatistics: (cards: readonly Card[]) => loadCardStatistics(cards.map(({ id }) => id!)),
   saveSettings: (setting: UserSetting) => learner().settings.save(setting),
   loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),
@@ -153,6 +156,7 @@ export const practice = {
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
         await days.reviewing(changes.reviewed),
+        days.notingPractice(changes.time),
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
         database.store(Kept).saving([last]),

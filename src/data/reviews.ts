@@ -5,22 +5,32 @@ import { Day } from '../model/day'
 import type { Id } from '../model/fields'
 import { groupBy } from '../model/group'
 import { laterThan } from '../model/merge'
-import { CardProgress } from '../model/records'
+import { type Card, CardProgress } from '../model/records'
 import { ask } from '../remote'
 import { loadCards } from './content/cards'
 import { learner } from './learner'
 
-/** Some of the cards that are due on a day; none when there are none, or when the device lacks them all. */
-export async function cardsToReview(day: number, most: number): Promise<CardIds> {
+/**
+ * Some of the cards that are due on a day and can be asked; none when there are none, or when the
+ * device lacks them all.
+ */
+export async function cardsToReview(
+  day: number,
+  most: number,
+  canAsk: (card: Card) => boolean = () => true,
+): Promise<CardIds> {
   const due = await learner().progress.due(day, Day.add(day, 1))
   for (let start = 0; start < due.length; start += most) {
-    const found = await findCards(due.slice(start, start + most))
+    const found = await findCards(due.slice(start, start + most), canAsk)
     if (found.size) return found
   }
   return new Map()
 }
 
-async function findCards(due: readonly CardProgress[]): Promise<CardIds> {
+async function findCards(
+  due: readonly CardProgress[],
+  canAsk: (card: Card) => boolean,
+): Promise<CardIds> {
   const found = new Map<number, Id[]>()
   for (const [database, records] of groupBy(due, ({ dataType }) => dataType)) {
     const cards = await loadCards(
@@ -28,7 +38,8 @@ async function findCards(due: readonly CardProgress[]): Promise<CardIds> {
       records.map(({ cardId }) => cardId!),
     )
     const known = cards.map(({ id }) => id!)
-    if (known.length) found.set(database, known)
+    const asked = cards.filter(canAsk).map(({ id }) => id!)
+    if (asked.length) found.set(database, asked)
     const missing = records.filter(({ cardId }) => !known.includes(cardId!))
     if (missing.length) await forget(database, missing)
   }

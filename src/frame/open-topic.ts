@@ -1,6 +1,6 @@
 import { type GameOptions, goTo, hasPlace, type Place } from '../core/places'
 import { sounds } from '../device/sounds'
-import type { Topic } from '../model/records'
+import type { Card, Topic } from '../model/records'
 import { hasPractice } from '../model/topics'
 
 /** Opens what a topic is: a practice of its cards, the cards themselves, a lesson, or a list of topics. */
@@ -16,13 +16,14 @@ export function openTopic(topic: Topic, previous: Place, parent = topic) {
   }
 }
 
-/** Begins a game over all cards of the topics. */
+/** Begins a game over all cards of the topics, or over some of them. */
 export function practise(
   topics: Topic[],
   previous: Place,
   topic = topics[0],
   mode: GameOptions['mode'] = 'practice',
+  cards?: Card[],
 ) {
   sounds.play('SFX_Play.mp3')
-  goTo({ name: 'game', mode, source: 'TOPIC', topic, topics, previous })
+  goTo({ name: 'game', mode, source: 'TOPIC', topic, topics, cards, previous })
 }

@@ -1,5 +1,28 @@
-import { type GameChanges, type GameLog, type Learner, practice } from '../data/practice'
+import { appId } from '../core/edition'
+import type { GameOptions } from '../core/places'
+import { userId } from '../core/session'
+import {
+  type Answer,
+  type GameChanges,
+  type GameLog,
+  type Learner,
+  practice,
+} from '../data/practice'
 import { outcomeOf } from './engine/outcome'
+
+/** The log of a game that began at a place, with the answers so far. */
+export const logOf = (
+  id: string,
+  { topic, topics = [] }: GameOptions,
+  answers: readonly Answer[],
+): GameLog => ({
+  id,
+  userId: userId(),
+  appId: appId(),
+  topicId: topic?.id,
+  topicIds: [...new Set([...topics.map(({ id }) => id!), ...answers.map(one => one.topicId)])],
+  answers,
+})
 
 export interface Recorded {
   before: Learner

@@ -250,6 +250,7 @@ export const en = {
   picture: 'Picture',
   previousQuestion: 'Previous',
   studyFinished: 'Study finished',
+  knownOf: 'You knew {0} of {1}',
 
   // Result of a game
   levelReached: 'Congratulations! You have reached Level {0}',
@@ -261,6 +262,9 @@ export const en = {
   hasPassedYou: 'has passed you',
   exercisePassed: 'You have passed this exercise!',
   practiceResult: 'Practice result',
+  rightOf: '{0} of {1} right',
+  reviewsDone: 'Today’s reviews are done',
+  home: 'Home',
   replay: 'Re-play',
   pointsUnit: 'points',
   wrongAnswersRetry: 'You have {0} wrong {answer|answers}, <b><u>Try again now</u></b>',
@@ -597,6 +601,7 @@ export const en = {
   experienceAmount: '{0} exp',
   totalScore: 'Total score',
   practicedToday: 'Today: You practiced {0} {question|questions}',
+  todayDone: 'Done for today',
 } as const
 
 export type Messages = Record<keyof typeof en, string>

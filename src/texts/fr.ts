@@ -227,7 +227,7 @@ export const fr: Messages = {
   missed: 'À revoir',
   cancelSubmit: 'Annuler',
   practice: "S'entraîner",
-  practiced: 'Practiqué',
+  practiced: 'Travaillées',
   hint: 'Indice',
   resultLabel: 'Résultat',
   selectAnswersCount: 'Sélectionnez {0} réponses',
@@ -253,6 +253,7 @@ export const fr: Messages = {
   picture: 'Image',
   previousQuestion: 'Précédente',
   studyFinished: 'Étude terminée',
+  knownOf: 'Vous en connaissiez {0} sur {1}',
 
   // Result of a game
   levelReached: 'Félicitations ! Vous avez atteint le niveau {0}',
@@ -264,6 +265,9 @@ export const fr: Messages = {
   hasPassedYou: 'vous a passé',
   exercisePassed: 'Vous avez réussi cet exercice !',
   practiceResult: "Résultat de l'entraînement",
+  rightOf: '{0} {juste|justes} sur {1}',
+  reviewsDone: 'Les révisions du jour sont terminées',
+  home: 'Accueil',
   replay: 'Rejouer',
   pointsUnit: 'points',
   wrongAnswersRetry:
@@ -605,4 +609,5 @@ export const fr: Messages = {
   experienceAmount: '{0} exp',
   totalScore: 'Score total',
   practicedToday: "Aujourd'hui, vous avez travaillé {0} {question|questions}",
+  todayDone: 'Terminé pour aujourd’hui',
 }

@@ -6,11 +6,14 @@ import { vi as vietnamese } from './vi'
 
 afterEach(() => setLanguage(16))
 
-test('every translation has a place for the argument where English has one', () => {
+test('every translation has a place for each argument that English has one for', () => {
+  const placesIn = (message: string) =>
+    message
+      .match(/\{\d\}/g)
+      ?.sort()
+      .join() ?? ''
   const missing = Object.entries(en).filter(([key, message]) =>
-    [fr, vietnamese].some(
-      other => other[key as keyof typeof en].includes('{0}') !== message.includes('{0}'),
-    ),
+    [fr, vietnamese].some(other => placesIn(other[key as keyof typeof en]) !== placesIn(message)),
   )
   expect(missing).toEqual([])
 })

@@ -7,11 +7,13 @@ type MarkupKey = 'preferredGames' | 'wrongAnswersRetry'
 
 export type MessageKey = Exclude<keyof Messages, MarkupKey>
 
-/** Messages with a {0} need an argument, the others take none. */
+/** Messages need an argument for each of {0} and {1} that they have. */
 type Arguments<K extends keyof Messages> = K extends unknown
-  ? (typeof en)[K] extends `${string}{0}${string}`
-    ? [argument: string | number]
-    : []
+  ? (typeof en)[K] extends `${string}{1}${string}`
+    ? [first: string | number, second: string | number]
+    : (typeof en)[K] extends `${string}{0}${string}`
+      ? [argument: string | number]
+      : []
   : never
 
 const loaders: Record<Language, () => Messages | Promise<Messages>> = {
@@ -67,7 +69,7 @@ function fill(message: string, args: (string | number)[]) {
     .replace(/\{([^{}|]*)\|([^{}]*)\}/g, (_, one: string, other: string) =>
       new Intl.PluralRules(current).select(Number(args[0])) === 'one' ? one : other,
     )
-    .replace('{0}', () => String(args[0]))
+    .replace(/\{([01])\}/g, (place, index) => String(args[index] ?? place))
 }
 
 function escapeHtml(argument: string | number) {

@@ -252,6 +252,7 @@ export const vi: Messages = {
   picture: 'Hình ảnh',
   previousQuestion: 'Câu trước',
   studyFinished: 'Đã học xong',
+  knownOf: 'Bạn đã biết {0}/{1} thẻ',
 
   // Result of a game
   levelReached: 'Chúc mừng bạn đã lên cấp độ {0}',
@@ -263,6 +264,9 @@ export const vi: Messages = {
   hasPassedYou: 'đã vượt qua bạn',
   exercisePassed: 'Bạn đã vượt qua bài học này!',
   practiceResult: 'Kết quả học',
+  rightOf: 'Đúng {0}/{1} câu',
+  reviewsDone: 'Đã ôn xong các câu của hôm nay',
+  home: 'Trang chủ',
   replay: 'Chơi lại',
   pointsUnit: 'điểm',
   wrongAnswersRetry: 'Bạn có {0} câu sai, <b><u>Luyện tập lại</u></b>',
@@ -598,5 +602,6 @@ export const vi: Messages = {
   tooManyAttempts: 'Bạn đã thử quá nhiều lần. Vui lòng thử lại sau ít phút',
   experienceAmount: '{0} exp',
   totalScore: 'Tổng điểm',
-  practicedToday: 'Hôm nay: Bạn đã học {0} câu',
+  practicedToday: 'Hôm nay: Bạn đã luyện tập {0} câu',
+  todayDone: 'Hôm nay đã xong',
 }

@@ -81,6 +81,23 @@ export async function loadGameCards(game: GameOptions, limit: number): Promise<C
   return withProgress(inTopics(await loadGroups(chosen), topics))
 }
 
+/**
+ * The ids of the cards in each topic that the learner was never asked, by the topic's id. Topics whose
+ * cards the device doesn't have yet are missing.
+ */
+export async function loadNewCardIds(topics: readonly Topic[]): Promise<Map<Id, Id[]>> {
+  const boxes = await learner().boxes.sort(await loadCardLists(topics))
+  const newBelow = new Map(boxes.map(({ parentId, cardBox0 }) => [parentId!, cardBox0]))
+  return new Map(
+    topics.flatMap(topic => {
+      const lists = cardParentIds(topic).flatMap(id =>
+        newBelow.has(id) ? [newBelow.get(id)!] : [],
+      )
+      return lists.length ? [[topic.id!, lists.flat()]] : []
+    }),
+  )
+}
+
 async function loadGroups(ids: CardIds): Promise<Card[]> {
   const cards = (await Promise.all([...ids].map(group => loadCards(...group)))).flat()
   refreshCards(cards.filter(({ database }) => database === SourceCode.content))

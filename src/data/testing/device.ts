@@ -177,9 +177,14 @@ export async function openDevice(address: string) {
         `SELECT cardId, boxNum, reviewDate FROM CardProgress WHERE userId = '${core.userId()}'`,
       )
       const boxes = cardIds.map(id => rows.find(({ cardId }) => cardId === id)?.boxNum ?? 0)
+      const marks = await databases.learner.query(
+        `SELECT cardIgnores FROM CardIdData WHERE userId = '${core.userId()}'`,
+      )
+      const ignored = marks.flatMap(({ cardIgnores }) => JSON.parse(String(cardIgnores)))
       const today = new Date().setHours(0, 0, 0, 0)
       const days = new Map<number, number>()
-      for (const { reviewDate } of rows) {
+      for (const { cardId, reviewDate } of rows) {
+        if (ignored.includes(cardId)) continue
         const day = Math.max(Number(reviewDate), today)
         days.set(day, (days.get(day) ?? 0) + 1)
       }

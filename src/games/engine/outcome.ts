@@ -40,6 +40,7 @@ export function outcomeOf(log: GameLog, learner: Learner): GameChanges {
     histories: historiesOf(log, points),
     counted: countAnswers(log),
     points,
+    time,
   }
 }
 

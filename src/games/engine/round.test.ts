@@ -4,7 +4,9 @@ import { askCards } from '../ask'
 import { card, deck } from './fixtures'
 import {
   answerQuestion,
+  askedCount,
   beginRound,
+  countRight,
   donePercent,
   dropQuestion,
   lastResults,
@@ -30,18 +32,21 @@ function answer(round: Round, right: boolean) {
 test('wrong questions come again, after the others, until each was right', () => {
   let round: Round | undefined = roundOf(3)
   const asked: number[] = []
+  const counts: number[] = []
   let last = round
   for (const right of [true, false, true, false, true]) {
     asked.push(round!.index)
+    counts.push(askedCount(round!))
     last = answer(round!, right)
     round = nextQuestion(last)
   }
   expect(asked).toEqual([0, 1, 2, 1, 1])
+  expect(counts).toEqual([1, 2, 3, 3, 3])
   expect(round).toBeUndefined()
   expect(last.marks.map(mark => mark.state)).toEqual([2, 2, 2])
   expect(last.answers.map(answer => answer.points)).toEqual([3, -1, 3, -1, 3])
   expect(totalPoints(last.marks)).toBe(9)
-  expect(last.marks.map(mark => mark.first?.right)).toEqual([true, false, true])
+  expect(countRight(last.marks)).toBe(2)
 })
 
 test('a question that the learner ignores does not come again', () => {

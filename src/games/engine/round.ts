@@ -44,6 +44,15 @@ export function donePercent({ marks }: Round) {
   return percent > 0 ? Math.max(percent, 3) : 0
 }
 
+/** How many questions were asked so far, the one on the screen included; those that come again count once. */
+export function askedCount({ marks, index }: Round) {
+  const answered = marks.filter(mark => mark.first).length
+  return marks[index]?.first ? answered : answered + 1
+}
+
+/** How many were answered right when they were asked first. */
+export const countRight = (marks: readonly Mark[]) => marks.filter(mark => mark.first?.right).length
+
 export const totalPoints = (marks: readonly Mark[]) =>
   marks.reduce((sum, mark) => sum + mark.points, 0)
 

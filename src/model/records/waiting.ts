@@ -43,3 +43,14 @@ export const KnownMark = record('com.tavrin.shared.model.KnownMark', 0, {
   mark: time(),
 })
 export interface KnownMark extends RecordOf<typeof KnownMark> {}
+
+/** How many questions the learner practised on a day, which nothing tells once they are practised again. */
+export const PractisedDay = record('com.tavrin.shared.model.PractisedDay', 0, {
+  id: maybeText(),
+  userId: text(),
+  appId: id(),
+  /** Local midnight. */
+  date: time(),
+  questions: int(),
+})
+export interface PractisedDay extends RecordOf<typeof PractisedDay> {}

@@ -2,16 +2,14 @@ import { goTo, hasPlace } from '../../core/places'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { learner } from '../../data/learner'
-import { cardsToReview } from '../../data/reviews'
 import { notifications } from '../../device/notifications'
 import { Activity } from '../../frame/activity'
-import { questionCount } from '../../games/prepare'
+import { loadToday, review } from '../../games/today'
 import { Day } from '../../model/day'
 import { AppConstants } from '../../model/edition'
-import type { CardDaily } from '../../model/records'
+import { CardDaily } from '../../model/records'
 import { text } from '../../texts'
 import { daysAround } from '../../widgets/calendar-days'
-import { fill } from '../../widgets/tell'
 import { ReviewCalendarView } from './calendar-view'
 
 /** Shows which day brings how many reviews, and begins those of a day. */
@@ -25,8 +23,8 @@ export class CalendarActivity extends Activity<'calendar'> {
     this.view.hasOptions = hasPlace('calendarSetting')
     this.when('month-selected', month => this.turnTo(month))
     this.when('today', () => this.turnTo(Date.now()))
-    this.when('day-selected', day => this.review(day))
-    this.when('start', () => this.view.today && this.review(this.view.today))
+    this.when('day-selected', ({ date }) => this.begin(date))
+    this.when('start', () => this.begin(Date.now()))
     this.when('options', () => goTo({ name: 'calendarSetting', previous: this.place }))
     this.onOtherData()
     if (settings().pushSetting === AppConstants.pushOn) {
@@ -46,16 +44,24 @@ export class CalendarActivity extends Activity<'calendar'> {
 
   private async count() {
     const { month } = this.view
-    const { days, progress } = learner()
-    const [shown, today, practised] = await Promise.all([
+    const { days } = learner()
+    const [shown, practised, today] = await Promise.all([
       days.between(...this.range),
-      days.today(),
-      progress.countSince(Day.start(Date.now())),
+      days.practised(...this.range),
+      loadToday(),
     ])
-    fill(this.view, { today, practised })
+    this.view.today = today
     // Another month may have been turned to meanwhile.
     if (month !== this.view.month) return
-    this.view.days = new Map(shown.map(day => [Day.start(day.date), day]))
+    const known = new Map(shown.map(day => [Day.start(day.date), day]))
+    this.view.days = new Map(
+      daysAround(month).map(date => [
+        date,
+        CardDaily.copy(known.get(date) ?? CardDaily.create({ date }), {
+          cardNumsStudied: practised.get(date) ?? 0,
+        }),
+      ]),
+    )
   }
 
   /** Other devices may have practised on these days. */
@@ -72,17 +78,11 @@ export class CalendarActivity extends Activity<'calendar'> {
     return this.reload()
   }
 
-  private async review(day: CardDaily) {
+  private async begin(date: number) {
     if (this.isStarting) return
     this.isStarting = true
     await attempt(async () => {
-      await learner().days.open(day)
-      const cardIds = await cardsToReview(Day.start(day.date), questionCount(settings()))
-      if (this.signal.aborted) return
-      if (cardIds.size) {
-        goTo({ name: 'game', mode: 'practice', source: 'CALENDAR', cardIds, previous: this.place })
-        return
-      }
+      if (await review(date, this.place, this.signal)) return
       ui.toast(text('noData'))
       await this.count()
     })

@@ -1,6 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { View } from '../../frame/view'
+import type { Today } from '../../games/today'
 import type { CardDaily } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/button'
@@ -21,9 +22,7 @@ export class ReviewCalendarView extends View {
   @property({ type: Number }) month = Date.now()
   /** By the day's start. */
   @property({ attribute: false }) days: ReadonlyMap<number, CardDaily> = new Map()
-  @property({ attribute: false }) today?: CardDaily
-  /** Questions that were answered today, whenever they were due. */
-  @property({ type: Number }) practised = 0
+  @property({ attribute: false }) today?: Today
   @property({ type: Boolean }) hasOptions = false
 
   override heading = text('reviewCalendar')
@@ -57,14 +56,13 @@ export class ReviewCalendarView extends View {
   }
 
   private summary() {
-    const { practised } = this
-    const cardNums = this.today?.cardNums ?? 0
-    const isDone = cardNums === 0 && practised > 0
-    return html`<section class=${cardNums > 0 ? 'open' : ''}>
+    const { due = 0, practised = 0 } = this.today ?? {}
+    const isDone = due === 0 && practised > 0
+    return html`<section class=${due > 0 ? 'open' : ''}>
       <app-icon name=${isDone ? 'right' : 'calendar'}></app-icon>
-      <strong>${text(isDone ? 'practicedToday' : 'questionsDueToday', isDone ? practised : cardNums)}</strong>
+      <strong>${text(isDone ? 'practicedToday' : 'questionsDueToday', isDone ? practised : due)}</strong>
       ${
-        cardNums > 0
+        due > 0
           ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('startNow')}</app-button>`
           : nothing
       }

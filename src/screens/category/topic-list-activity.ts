@@ -58,12 +58,18 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
       const topics = isTask(folder)
         ? await loadTasks(folder, onlyMine)
         : await loadChildTopics(folder)
-      change({ topics, failed: false, tips: await topicsWithTips(topics) })
+      const [tips, more] = await Promise.all([topicsWithTips(topics), this.more(folder, topics)])
+      change({ topics, failed: false, tips, ...more })
       if (isTask(folder)) change({ ratings: await loadRatings(topics) })
     } catch (error) {
       console.error(error)
       change({ failed: !before })
     }
+  }
+
+  /** What else the screen shows of a shelf. */
+  protected async more(_folder: Topic, _topics: readonly Topic[]): Promise<Partial<Shelf>> {
+    return {}
   }
 
   /** An answer that comes late changes nothing that the learner filtered otherwise by now. */

@@ -14,12 +14,15 @@ import type { Failed } from '../../widgets/message'
 import { tell } from '../../widgets/tell'
 import '../../widgets/topic-item'
 import type { TopicItem } from '../../widgets/topic-item'
+import type { Next } from '../home/next-topic'
 
 /** What lies in a folder, as a list shows it. */
 export interface Shelf {
   folder: Topic
   /** Missing while they load. */
   topics?: readonly Topic[]
+  /** Where to go on with new questions; only home asks for it. */
+  next?: Next
   failed?: boolean
   /** Of a notebook: only what the learner wrote. */
   onlyMine?: boolean

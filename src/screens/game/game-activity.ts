@@ -1,9 +1,9 @@
 import { appId } from '../../core/edition'
 import { type GameOptions, goTo, hasPlace, type Place, previousOf } from '../../core/places'
-import { currentUser, userId } from '../../core/session'
+import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt, ui, withLoading } from '../../core/ui'
-import { type GameLog, practice } from '../../data/practice'
+import { practice } from '../../data/practice'
 import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
 import { keepStorage } from '../../device/storage'
@@ -13,6 +13,7 @@ import { cardsOf } from '../../games/engine/kind'
 import {
   answerQuestion,
   beginRound,
+  countRight,
   dropQuestion,
   nextQuestion,
   type Round,
@@ -20,7 +21,7 @@ import {
 import { kindOf, ownerOf, type Question } from '../../games/kinds'
 import { prepareGame, questionCount } from '../../games/prepare'
 import { loadViews } from '../../games/question'
-import { type Recorded, recordGame, recordLostGame } from '../../games/record'
+import { logOf, type Recorded, recordGame, recordLostGame } from '../../games/record'
 import type { Id } from '../../model/fields'
 import { reachedLevels } from '../../model/levels'
 import { type Card, type CardStatistic, Topic } from '../../model/records'
@@ -188,17 +189,8 @@ export class GameActivity extends Activity<'game'> {
     return Date.now() - this.lastJudged < shortestLookMs
   }
 
-  private log(): GameLog {
-    const { topic, topics = [] } = this.place
-    const { answers } = this.round
-    return {
-      id: this.gameId,
-      userId: userId(),
-      appId: appId(),
-      topicId: topic?.id,
-      topicIds: [...new Set([...topics.map(({ id }) => id!), ...answers.map(one => one.topicId)])],
-      answers,
-    }
+  private log() {
+    return logOf(this.gameId, this.place, this.round.answers)
   }
 
   private next() {
@@ -278,7 +270,9 @@ export class GameActivity extends Activity<'game'> {
     const { place } = this
     const buttons = [text('continueButton'), text('back')]
     if (place.source === 'TOPIC') buttons.splice(1, 0, text('practice'))
-    const answer = await ui.ask({ title: text('studyFinished'), text: '', buttons })
+    const { marks } = this.round
+    const known = text('knownOf', countRight(marks), marks.length)
+    const answer = await ui.ask({ title: text('studyFinished'), text: known, buttons })
     if (this.signal.aborted) return
     const previous = previousOf(place)
     if (answer === 0) goTo({ ...place, previous })

@@ -4,7 +4,7 @@ import { keyed } from 'lit/directives/keyed.js'
 import type { CardMarks } from '../../data/practice'
 import { View } from '../../frame/view'
 import '../../games/answer-panel'
-import { donePercent, lastResults, type Round } from '../../games/engine/round'
+import { askedCount, donePercent, lastResults, type Round } from '../../games/engine/round'
 import { fitText } from '../../games/fit-text'
 import '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
@@ -73,7 +73,7 @@ export class GameView extends View {
     const results = this.isAlone ? lastResults(round) : []
     const dots = Array.from({ length: 5 }, (_, index) => results[index])
     return html`<div class="bar">
-      <span class="count">${round.index + 1}/${round.marks.length}</span>
+      <span class="count">${askedCount(round)}/${round.marks.length}</span>
       <app-progress-bar .value=${donePercent(round)}></app-progress-bar>
       <span class="dots" ?hidden=${!this.isAlone} role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
         >${dots.map(right => html`<i class=${right === undefined ? '' : right ? 'right' : 'wrong'}></i>`)}</span

@@ -1,16 +1,16 @@
 import { panels } from '../../core/panels'
 import { goTo, hasPlace, type Place } from '../../core/places'
 import { isLoggedIn, perSession } from '../../core/session'
-import { ui } from '../../core/ui'
+import { attempt, ui } from '../../core/ui'
 import { ownRootOf } from '../../data/content/own'
 import { loadRootTopics } from '../../data/content/topics'
-import { learner } from '../../data/learner'
 import { preferences, storedNumber } from '../../device/preferences'
 import { sharing } from '../../device/share'
+import { sounds } from '../../device/sounds'
 import { shareApp } from '../../device/store'
 import { practise } from '../../frame/open-topic'
+import { loadToday, review } from '../../games/today'
 import { TopicType } from '../../model/codes'
-import { Day } from '../../model/day'
 import { EditionConfig } from '../../model/edition'
 import type { Id } from '../../model/fields'
 import { Topic } from '../../model/records'
@@ -20,7 +20,7 @@ import { fill } from '../../widgets/tell'
 import type { Shelf } from '../category/topic-list'
 import { TopicListActivity } from '../category/topic-list-activity'
 import { HomeView } from './home-view'
-import { type Found, findTopics, pathOf } from './next-topic'
+import { type Found, findTopics, nextTopic, pathOf } from './next-topic'
 
 /** What the last visit showed; it stands there again until fresher data come. */
 const lastShelves = perSession((): { shelves: readonly Shelf[]; selected: number } => ({
@@ -60,9 +60,10 @@ export class HomeActivity extends TopicListActivity<'home'> {
   protected override bindEvents() {
     super.bindEvents()
     this.when('tab-selected', position => this.select(position))
-    this.when('go-on', ({ topic, folders }: Found) =>
-      practise([topic], this.place, folders.at(-1) ?? this.shelf.folder),
+    this.when('go-on', ({ topic, parent, cards }) =>
+      practise([topic], this.place, parent, 'practice', cards),
     )
+    this.when('review-due', () => attempt(() => this.review()))
     this.when('search', words => this.search(words))
     this.when('calendar', () => goTo({ name: 'calendar', previous: this.place }))
     this.when('share', () => this.share())
@@ -71,10 +72,10 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   protected override async loadData() {
     const { place, view } = this
-    this.countToday().catch(console.warn)
     const [roots, stored] = await Promise.all([
       loadRootTopics(),
       storedNumber('maintopic-practice'),
+      this.countToday(),
     ])
     // Own topics need an account, and so somewhere to sign in.
     if (isLoggedIn() || panels.login) roots.push(ownRootOf(TopicType.own)!)
@@ -113,10 +114,23 @@ export class HomeActivity extends TopicListActivity<'home'> {
   }
 
   private async countToday() {
-    const { days, progress } = learner()
-    const counts = await Promise.all([days.today(), progress.countSince(Day.start(Date.now()))])
-    const [today, practised] = counts
-    fill(this.view, { due: today?.cardNums ?? 0, practised })
+    try {
+      this.view.today = await loadToday()
+    } catch (error) {
+      console.warn(error)
+    }
+  }
+
+  protected override async more(folder: Topic, topics: readonly Topic[]) {
+    return { next: await nextTopic(folder, topics) }
+  }
+
+  /** What is due but can't be asked here must not keep the learner from going on. */
+  private async review() {
+    sounds.play('SFX_Play.mp3')
+    const { today } = this.view
+    const hasBegun = await review(Date.now(), this.place, this.signal)
+    if (!hasBegun && today) this.view.today = { ...today, due: 0 }
   }
 
   private async search(words: string) {

@@ -1,8 +1,10 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { View } from '../../frame/view'
+import type { Today } from '../../games/today'
 import { TopicType } from '../../model/codes'
 import { EditionConfig } from '../../model/edition'
+import { standingIn } from '../../model/topics'
 import { text } from '../../texts'
 import '../../widgets/icon-button'
 import type { IconName } from '../../widgets/icons'
@@ -14,7 +16,6 @@ import '../category/topic-list'
 import type { Shelf, TopicList } from '../category/topic-list'
 import './next-step'
 import type { NextStep } from './next-step'
-import { nextTopic } from './next-topic'
 
 const icons: Record<number, IconName> = {
   [TopicType.tests]: 'test',
@@ -32,7 +33,8 @@ export class HomeView extends View {
   declare readonly tells: View['tells'] &
     TopicList['tells'] &
     NextStep['tells'] &
-    Tabs['tells'] & { share: undefined }
+    Tabs['tells'] &
+    Record<'calendar' | 'share', undefined>
 
   override heading = EditionConfig.appName
   override searchFor = text('search')
@@ -40,9 +42,8 @@ export class HomeView extends View {
   @property({ type: Number }) selected = 0
   /** What the search found; nothing while nobody searches. */
   @property({ attribute: false }) results?: Shelf
-  /** Questions that are up for review today, and those that were answered today. */
-  @property({ type: Number }) due = 0
-  @property({ type: Number }) practised = 0
+  /** Missing until it is counted. */
+  @property({ attribute: false }) today?: Today
   @property({ type: Boolean }) admin = false
   @property({ attribute: false }) hasDetail = true
   @property({ type: Boolean }) hasCalendar = false
@@ -58,7 +59,7 @@ export class HomeView extends View {
         ? html`<app-icon-button
             icon="calendar"
             label=${text('reviewCalendar')}
-            .count=${this.due}
+            .count=${this.today?.due ?? 0}
             @click=${() => tell(this, 'calendar')}
           ></app-icon-button>`
         : nothing
@@ -90,11 +91,7 @@ export class HomeView extends View {
           ?data-shown=${position === selected}
         >
           <div class="column">
-            <app-next-step
-              .next=${nextTopic(shelf.topics ?? [])}
-              .due=${this.hasCalendar ? this.due : 0}
-              .practised=${this.practised}
-            ></app-next-step>
+            ${this.nextStep(shelf)}
             <app-topic-list
               .shelf=${shelf}
               .hasDetail=${this.hasDetail}
@@ -104,6 +101,17 @@ export class HomeView extends View {
         </div>`,
       )}
     </app-tabs>`
+  }
+
+  private nextStep({ next, topics }: Shelf) {
+    const isSeen = !next && topics?.some(topic => standingIn(topic).levels > 0)
+    // Who has met all questions of a tab goes on in another one.
+    const elsewhere = isSeen ? this.shelves.find(shelf => shelf.next)?.next : undefined
+    return html`<app-next-step
+      .next=${next ?? elsewhere}
+      .today=${topics && this.today}
+      ?isSeen=${isSeen}
+    ></app-next-step>`
   }
 
   /** The tabs are there before their topics; a sign that they load would only flash. */

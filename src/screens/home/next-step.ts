@@ -1,53 +1,78 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import type { Today } from '../../games/today'
 import { standingIn } from '../../model/topics'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls'
 import '../../widgets/icons'
 import '../../widgets/progress-bar'
 import { tell } from '../../widgets/tell'
-import { type Found, pathOf } from './next-topic'
+import { bigStep, type Next, pathOf } from './next-topic'
 
-/** The day at a glance: the topic to go on with, what is due, and what is done. */
+const play = html`<span class="play"><app-icon name="play" filled></app-icon></span>`
+
+/** The one thing to do next, which stands out until the day is done: what is due, then new questions. */
 @customElement('app-next-step')
 export class NextStep extends LitElement {
-  declare readonly tells: { 'go-on': Found; calendar: undefined }
+  declare readonly tells: { 'go-on': Next; 'review-due': undefined }
 
-  @property({ attribute: false }) next?: Found
-  @property({ type: Number }) due = 0
-  @property({ type: Number }) practised = 0
+  @property({ attribute: false }) next?: Next
+  /** There were new questions once, and the learner has met them all. */
+  @property({ type: Boolean }) isSeen = false
+  /** Missing while it is counted. */
+  @property({ attribute: false }) today?: Today
 
   protected override render() {
-    const { next, due, practised } = this
-    return html`${next ? this.topic(next) : nothing}
-      ${
-        due > 0
-          ? html`<button class="due" @click=${() => tell(this, 'calendar')}>
-              <app-icon name="calendar"></app-icon>
-              <span>${text('questionsDueToday', due)}</span>
-              <app-icon name="next"></app-icon>
-            </button>`
-          : nothing
-      }
-      ${
-        practised > 0
-          ? html`<p><app-icon name="right"></app-icon>${text('practicedToday', practised)}</p>`
-          : nothing
-      }`
+    const { next, today } = this
+    if (!today) return html`<div class="waiting"></div>`
+    const step = bigStep(today, next)
+    if (step === 'review') return html`${this.review(today.due)} ${this.practised(today)}`
+    if (step === 'learn') return html`${this.topic(next!, true)} ${this.practised(today)}`
+    if (!today.isDone && !this.isSeen) return this.practised(today)
+    return html`${this.done(today)} ${next ? this.topic(next) : nothing}`
   }
 
-  private topic(next: Found) {
+  private review(due: number) {
+    return html`<button class="big" @click=${() => tell(this, 'review-due')}>
+      <span class="texts">
+        <small>${text('today')}</small>
+        <strong>${text('questionsDueToday', due)}</strong>
+        <small>${text('startNow')}</small>
+      </span>
+      ${play}
+    </button>`
+  }
+
+  private topic(next: Next, isBig = false) {
     const { topic } = next
     const { levels, reached, percent } = standingIn(topic)
-    return html`<button class="topic" @click=${() => tell(this, 'go-on', next)}>
+    return html`<button class=${isBig ? 'big' : 'more'} @click=${() => tell(this, 'go-on', next)}>
       <span class="texts">
         <small>${text(topic.progress ? 'continueButton' : 'startNow')}</small>
         <strong>${topic.name}</strong>
         <small>${pathOf(next)}</small>
       </span>
-      <span class="play"><app-icon name="play" filled></app-icon></span>
-      <app-progress-bar .value=${percent} .label=${`${reached}/${levels}`}></app-progress-bar>
+      ${play}
+      ${
+        isBig
+          ? html`<app-progress-bar .value=${percent} .label=${`${reached}/${levels}`}></app-progress-bar>`
+          : nothing
+      }
     </button>`
+  }
+
+  private done({ practised }: Today) {
+    return html`<section role="status">
+      <app-icon name="right"></app-icon>
+      <strong>${text('todayDone')}</strong>
+      ${practised > 0 ? html`<span>${text('practicedToday', practised)}</span>` : nothing}
+    </section>`
+  }
+
+  private practised({ practised }: Today) {
+    return practised > 0
+      ? html`<p><app-icon name="right"></app-icon>${text('practicedToday', practised)}</p>`
+      : nothing
   }
 
   static override styles = [
@@ -65,16 +90,27 @@ export class NextStep extends LitElement {
       button:active {
         transform: scale(0.985);
       }
-      .topic {
+      .big,
+      .more {
         display: grid;
         grid-template-columns: minmax(0, 1fr) auto;
         align-items: center;
         gap: var(--space-3) var(--space-4);
         padding: var(--space-4) var(--space-5);
+      }
+      .big {
         background: var(--color-dark);
         color: var(--color-on-dark);
         --color-sunken: var(--color-dark-raised);
         --color-text-soft: var(--color-on-dark-soft);
+      }
+      .more {
+        padding-block: var(--space-3);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      .waiting {
+        height: 132px;
       }
       .texts {
         display: grid;
@@ -85,8 +121,11 @@ export class NextStep extends LitElement {
         line-height: var(--line-tight);
         overflow-wrap: anywhere;
       }
+      .more strong {
+        font-size: var(--text-l);
+      }
       small {
-        color: var(--color-on-dark-soft);
+        color: var(--color-text-soft);
         font-size: var(--text-s);
       }
       small:empty {
@@ -101,6 +140,12 @@ export class NextStep extends LitElement {
         background: var(--color-theme);
         color: var(--color-dark);
       }
+      .more .play {
+        width: var(--touch);
+        height: var(--touch);
+        background: var(--color-theme-soft);
+        color: var(--color-action);
+      }
       .play app-icon {
         width: 24px;
         height: 24px;
@@ -110,7 +155,7 @@ export class NextStep extends LitElement {
       }
       /* With large text on a small phone the words need the whole width. */
       @media (max-width: 14rem) {
-        .topic {
+        .big {
           padding: var(--space-4);
         }
         .texts {
@@ -124,21 +169,23 @@ export class NextStep extends LitElement {
           width: var(--touch);
           height: var(--touch);
         }
-        .topic app-progress-bar {
+        app-progress-bar {
           grid-column: auto;
         }
       }
-      .due {
-        display: flex;
-        align-items: center;
-        gap: var(--space-3);
-        min-height: 52px;
-        padding: var(--space-2) var(--space-4);
-        border-radius: var(--radius-m);
-        background: var(--color-theme-soft);
-        color: var(--color-action-pressed);
-        font-weight: var(--weight-medium);
-        line-height: var(--line-tight);
+      section {
+        display: grid;
+        justify-items: center;
+        gap: var(--space-1);
+        padding: var(--space-5) var(--space-4);
+        border-radius: var(--radius-l);
+        background: var(--color-right-soft);
+        color: var(--color-right-text);
+        text-align: center;
+      }
+      section app-icon {
+        width: 40px;
+        height: 40px;
       }
       p {
         display: flex;
@@ -149,9 +196,6 @@ export class NextStep extends LitElement {
         color: var(--color-right-text);
         font-size: var(--text-s);
         font-weight: var(--weight-medium);
-      }
-      .due span {
-        flex: 1;
       }
     `,
   ]

@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { practice } from '../../data/practice'
+import { card } from '../../games/engine/fixtures'
 import { Topic, TopicProgress } from '../../model/records'
 import { standingIn } from '../../model/topics'
 import { findTopics, nextTopic, pathOf } from './next-topic'
@@ -23,6 +25,18 @@ function topic(name: string, percent?: number, lastUpdate = 0) {
 
 const text = () => Topic.copy(topic('Text'), { questionPracticeNum: 0 })
 
+/** The learner has met all cards of the topics whose names begin with "Seen". */
+beforeEach(() => {
+  vi.spyOn(practice, 'loadNewCardIds').mockImplementation(
+    async topics =>
+      new Map(topics.map(({ id, name }) => [id!, name.startsWith('Seen') ? [] : ['7']])),
+  )
+  vi.spyOn(practice, 'loadCards').mockImplementation(async ({ topics }) =>
+    topics?.[0]?.name === 'Drafts' ? [card(1, { backText: '' })] : [card(1)],
+  )
+})
+afterEach(() => vi.restoreAllMocks())
+
 test.each([
   ['the first one, for who is new', [topic('Nouns'), topic('Verbs')], 'Nouns'],
   [
@@ -31,12 +45,17 @@ test.each([
     'Verbs',
   ],
   ['a new one, once the visited are passed', [topic('Nouns', 100, 9), topic('Verbs')], 'Verbs'],
-  ['what can be practised', [text(), topic('Nouns')], 'Nouns'],
+  ['a new one, once all of the visited was seen', [topic('Seen', 67, 9), topic('Verbs')], 'Verbs'],
+  ['what can be practised', [text(), topic('Drafts'), topic('Nouns')], 'Nouns'],
   ['nothing, when all is learnt', [topic('Nouns', 100, 9)], undefined],
-])('goes on with %s', (_, topics, expected) => {
-  const next = nextTopic([folder('English', folder('Words', ...topics))])
+])('goes on with %s', async (_, topics, expected) => {
+  const words = folder('Words', ...topics)
+  const root = folder('Root', folder('English', words))
+  const next = await nextTopic(root, root.childrentTopics)
   expect(next?.topic.name).toBe(expected)
-  if (next) expect(pathOf(next)).toBe('English › Words')
+  if (!next) return
+  expect(pathOf(next)).toBe('English › Words')
+  expect(next.parent).toBe(words)
 })
 
 test('finds topics by words of their names and folders, typed with or without accents', () => {

@@ -1,4 +1,10 @@
-import type { Topic } from '../../model/records'
+import type { GameOptions } from '../../core/places'
+import { practice } from '../../data/practice'
+import { isPlayable } from '../../games/kinds'
+import type { Today } from '../../games/today'
+import type { Id } from '../../model/fields'
+import { shuffled } from '../../model/random'
+import type { Card, Topic } from '../../model/records'
 import { hasPractice, isPassed } from '../../model/topics'
 
 export interface Found {
@@ -16,14 +22,48 @@ function topicsInside(topics: readonly Topic[], folders: readonly Topic[] = []):
   )
 }
 
-/** Where to go on: the unfinished topic of the latest visit, else the first one that is new. */
-export function nextTopic(topics: readonly Topic[]): Found | undefined {
+/** Where to go on, with some of the cards that the learner was never asked. */
+export interface Next extends Found {
+  /** The innermost folder. */
+  parent: Topic
+  /** Missing while the device doesn't have them. */
+  cards?: Card[]
+}
+
+/** What the big button does: first what is due, then new questions, and nothing once the day is done. */
+export function bigStep({ due, isDone }: Today, next?: Next) {
+  if (due > 0) return 'review'
+  return next && !isDone ? 'learn' : undefined
+}
+
+/** So many cards are there to choose a game from. */
+const mostCards = 30
+
+/**
+ * The topic of the latest visit that still has new questions, else the first one that is new. What was
+ * asked once comes back when it is due.
+ */
+export async function nextTopic(root: Topic, topics: readonly Topic[]): Promise<Next | undefined> {
   const open = topicsInside(topics).filter(({ topic }) => hasPractice(topic) && !isPassed(topic))
   const timeOf = ({ topic }: Found) => topic.progress?.lastUpdate ?? -1
-  return open.reduce<Found | undefined>(
-    (best, found) => (best && timeOf(best) >= timeOf(found) ? best : found),
-    undefined,
-  )
+  const visited = open.filter(({ topic }) => topic.progress).sort((a, b) => timeOf(b) - timeOf(a))
+  const known = await practice.loadNewCardIds(visited.map(({ topic }) => topic))
+  for (const found of [...visited, ...open.filter(({ topic }) => !topic.progress)]) {
+    const { topic, folders } = found
+    const parent = folders.at(-1) ?? root
+    const ids = (topic.progress ? known : await practice.loadNewCardIds([topic])).get(topic.id!)
+    if (!ids && !topic.progress) return { ...found, parent }
+    const cards = await loadPlayable(topic, ids ?? [])
+    if (cards.length) return { ...found, parent, cards }
+  }
+  return undefined
+}
+
+async function loadPlayable(topic: Topic, ids: Id[]): Promise<Card[]> {
+  if (!ids.length) return []
+  const cardIds = new Map([[topic.database, shuffled(ids).slice(0, mostCards)]])
+  const game: GameOptions = { mode: 'practice', source: 'TOPIC', topics: [topic], cardIds }
+  return (await practice.loadCards(game, mostCards)).filter(isPlayable)
 }
 
 export const pathOf = ({ folders }: Found) => folders.map(({ name }) => name).join(' › ')

@@ -1,13 +1,14 @@
 import { goTo, hasPlace, type Place, previousOf } from '../../core/places'
 import { settings } from '../../core/settings'
-import { ui } from '../../core/ui'
+import { attempt, ui } from '../../core/ui'
 import { practice } from '../../data/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { cardsOf, countBuckets, mostOfBucket } from '../../games/engine/buckets'
-import { totalPoints } from '../../games/engine/round'
+import { countRight, totalPoints } from '../../games/engine/round'
 import { questionCount } from '../../games/prepare'
 import { QuestionPreview } from '../../games/preview'
+import { loadToday, review } from '../../games/today'
 import { levelCount, reachedLevels } from '../../model/levels'
 import type { MyCardData, Topic } from '../../model/records'
 import { text } from '../../texts'
@@ -40,6 +41,8 @@ export class ResultActivity extends Activity<'endGame'> {
     this.when('review', () => fill(new QuestionPreview(), { marks: this.marks }).show())
     this.when('replay', () => this.replay())
     this.when('continue', () => this.goOn())
+    this.when('review-due', () => attempt(() => this.reviewDue()))
+    this.when('home', () => goTo({ name: 'home' }))
     this.when('detail', () => this.openTopic())
     this.when('bucket', bucket => {
       this.view.bucket = bucket
@@ -48,9 +51,10 @@ export class ResultActivity extends Activity<'endGame'> {
 
   protected override async loadData() {
     const { marks, place, topic, view } = this
+    view.today = await loadToday()
     view.score = {
       total: marks.length,
-      corrects: marks.filter(mark => mark.first?.right).length,
+      corrects: countRight(marks),
       points: totalPoints(marks),
       experience: place.experience,
       seconds: place.seconds,
@@ -67,18 +71,18 @@ export class ResultActivity extends Activity<'endGame'> {
 
   private standing(topic: Topic): Standing {
     const { totalCardNum, progress, name } = topic
-    if (!progress) return { title: name, percent: 0 }
+    if (!progress) return { name, title: '', percent: 0 }
     const percent = Math.min(progress.progress ?? 0, 100)
     const level = reachedLevels(totalCardNum, percent)
     const levels = levelCount(totalCardNum)
     const { levelBefore } = this.place
     if (levelBefore >= level) {
       const mood = levelBefore > level ? 'worry' : undefined
-      return { title: `${text('level')} ${level}/${levels}`, mood, percent }
+      return { name, title: `${text('level')} ${level}/${levels}`, mood, percent }
     }
     const title =
       percent === 100 ? text('exercisePassed') : `${text('levelReached', level)}/${levels}`
-    return { title, mood: 'funny', percent }
+    return { name, title, mood: 'funny', percent }
   }
 
   private async celebrate() {
@@ -87,6 +91,13 @@ export class ResultActivity extends Activity<'endGame'> {
     if (this.signal.aborted || standing?.mood !== 'funny') return
     const passed = standing.percent === 100
     await fill(new LevelPopup(), { passed, success: standing.title }).show()
+  }
+
+  /** What can't be asked here is no reason to stay. */
+  private async reviewDue() {
+    sounds.play('SFX_Play.mp3')
+    const hasBegun = await review(Date.now(), previousOf(this.place), this.signal)
+    if (!hasBegun && !this.signal.aborted) goTo({ name: 'home' })
   }
 
   private replay() {

@@ -4,9 +4,12 @@ import { View } from '../../frame/view'
 import '../../games/bucket-picker'
 import type { BucketPicker } from '../../games/bucket-picker'
 import type { Bucket, BucketCounts } from '../../games/engine/buckets'
+import type { Today } from '../../games/today'
 import { text } from '../../texts'
 import { pictureAddress } from '../../texts/pictures'
 import '../../widgets/button'
+import '../../widgets/icons'
+import '../../widgets/progress-bar'
 import '../../widgets/progress-ring'
 import { tell } from '../../widgets/tell'
 
@@ -20,57 +23,47 @@ export interface Score {
 
 /** How the learner stands in the one topic that was played. */
 export interface Standing {
+  name: string
+  /** The level that is reached. */
   title: string
   mood?: 'funny' | 'worry'
   percent: number
   counts?: BucketCounts
 }
 
-/** What a practice brought, and with which pile to go on. */
+/** How the game went, how its topic stands, and what comes next. */
 @customElement('app-result')
 export class ResultView extends View {
   declare readonly tells: View['tells'] &
     BucketPicker['tells'] &
-    Record<'review' | 'replay' | 'continue' | 'detail', undefined>
+    Record<'review' | 'replay' | 'continue' | 'detail' | 'review-due' | 'home', undefined>
 
   @property({ attribute: false }) score!: Score
   @property({ attribute: false }) standing?: Standing
+  @property({ attribute: false }) today!: Today
   @property() bucket: Bucket = 'all'
   @property({ type: Boolean }) hasDetail = false
 
   override heading = text('practiceResult')
 
   protected override content() {
-    return html`${this.standing && this.topic(this.standing)} ${this.summary()}
-      ${this.standing?.counts && this.boxes(this.standing.counts)}`
-  }
-
-  private topic({ title, mood, percent }: Standing) {
-    return html`<section class="topic">
-      <app-progress-ring .value=${percent}></app-progress-ring>
-      <h2>
-        ${mood ? html`<img alt="" src=${pictureAddress(`images/icon/${mood}.png`)} />` : nothing}${title}
-      </h2>
-    </section>`
+    return html`${this.summary()} ${this.standing ? this.topic(this.standing) : nothing}`
   }
 
   private summary() {
     const { total, corrects, points, experience, seconds } = this.score
     return html`<section class="score">
-      <div class="points">
-        <strong>${points < 0 ? '' : '+'}${points}</strong>
-        <span>${text('pointsUnit')}</span>
-        <small>${text('experienceAmount', experience)}</small>
-      </div>
+      <app-progress-ring .value=${(corrects * 100) / (total || 1)}></app-progress-ring>
+      <h2>${text('rightOf', corrects, total)}</h2>
       <dl>
-        ${this.row('total', text('total'), total)}
-        ${this.row('right', text('correctsLabel'), corrects)}
         ${this.row('wrong', text('incorrectsLabel'), total - corrects)}
         ${this.row('time', text('totalTime'), `${seconds}s`)}
+        ${points > 0 ? this.row('points', text('pointsUnit'), `+${points}`) : nothing}
+        ${this.row('experience', text('experienceShort'), experience)}
       </dl>
-      <div class="again">
+      <div class="buttons">
         <app-button look="secondary" icon="list" @click=${() => tell(this, 'review')}>${text('review')}</app-button>
-        <app-button look=${this.standing ? 'secondary' : 'primary'} icon="replay" @click=${() => tell(this, 'replay')}>${text('replay')}</app-button>
+        <app-button look="plain" icon="replay" @click=${() => tell(this, 'replay')}>${text('replay')}</app-button>
       </div>
     </section>`
   }
@@ -79,17 +72,39 @@ export class ResultView extends View {
     return html`<div class=${name}><dt>${label}</dt><dd>${value}</dd></div>`
   }
 
-  private boxes(counts: BucketCounts) {
-    return html`<section>
-      <app-bucket-picker .counts=${counts} .selected=${this.bucket}></app-bucket-picker>
+  private topic({ name, title, mood, percent, counts }: Standing) {
+    return html`<section class="topic">
+      <h2>${name}</h2>
+      <p>
+        ${mood ? html`<img alt="" src=${pictureAddress(`images/icon/${mood}.png`)} />` : nothing}${title}
+      </p>
+      <app-progress-bar .value=${percent} .label=${`${percent}%`}></app-progress-bar>
+      ${
+        counts
+          ? html`<app-bucket-picker .counts=${counts} .selected=${this.bucket}></app-bucket-picker>`
+          : nothing
+      }
+      <div class="buttons">
+        <app-button look="secondary" icon="play" @click=${() => tell(this, 'continue')}>${text('continueButton')}</app-button>
+        ${this.hasDetail ? html`<app-button look="plain" @click=${() => tell(this, 'detail')}>${text('detail')}</app-button>` : nothing}
+      </div>
     </section>`
   }
 
+  /** The one way on that is always right. */
   protected override footer() {
-    if (!this.standing) return nothing
-    return html`<div class="ways">
-      ${this.hasDetail ? html`<app-button look="plain" @click=${() => tell(this, 'detail')}>${text('detail')}</app-button>` : nothing}
-      <app-button icon="play" @click=${() => tell(this, 'continue')}>${text('continueButton')}</app-button>
+    const { due, isDone } = this.today
+    const state =
+      due > 0 ? text('questionsDueToday', due) : text(isDone ? 'todayDone' : 'reviewsDone')
+    return html`<div class="next">
+      <p class=${due > 0 ? '' : 'done'}>
+        <app-icon name=${due > 0 ? 'calendar' : 'right'}></app-icon>${state}
+      </p>
+      ${
+        due > 0
+          ? html`<app-button icon="play" @click=${() => tell(this, 'review-due')}>${text('startNow')}</app-button>`
+          : html`<app-button @click=${() => tell(this, 'home')}>${text('home')}</app-button>`
+      }
     </div>`
   }
 
@@ -99,94 +114,91 @@ export class ResultView extends View {
       main > * {
         margin-block: 0 var(--space-4);
       }
-      .topic {
+      section {
         display: grid;
-        justify-items: center;
-        gap: var(--space-3);
-        padding: var(--space-4) 0 var(--space-2);
-        text-align: center;
-      }
-      app-progress-ring {
-        font-size: 2rem;
-      }
-      h2 {
-        display: grid;
-        justify-items: center;
-        gap: var(--space-2);
-        margin: 0;
-        font-size: var(--text-l);
-        line-height: var(--line-tight);
-        text-wrap: balance;
-        overflow-wrap: anywhere;
-      }
-      img {
-        width: 40px;
-        height: 40px;
-      }
-      .score {
-        display: grid;
-        grid-template-columns: repeat(2, minmax(0, 1fr));
-        align-items: center;
         gap: var(--space-3);
         padding: var(--space-4);
         border-radius: var(--radius-l);
         background: var(--color-surface);
         box-shadow: var(--shadow-1);
       }
-      .points {
-        display: grid;
-        justify-items: center;
+      h2,
+      p {
+        margin: 0;
+      }
+      h2 {
+        font-size: var(--text-l);
         line-height: var(--line-tight);
+        overflow-wrap: anywhere;
       }
-      .points strong {
-        color: var(--color-action);
-        font-size: var(--text-3xl);
-        font-variant-numeric: tabular-nums;
+      .score {
+        justify-items: center;
+        padding-top: var(--space-5);
       }
-      small,
-      dt {
-        color: var(--color-text-soft);
-        font-size: var(--text-s);
+      .score h2 {
+        font-size: var(--text-2xl);
+        text-align: center;
+        text-wrap: balance;
+      }
+      app-progress-ring {
+        font-size: 1.5rem;
       }
       dl {
-        display: grid;
-        gap: var(--space-1);
+        display: flex;
+        flex-wrap: wrap;
+        justify-content: center;
+        gap: var(--space-2) var(--space-5);
         margin: 0;
+        text-align: center;
       }
       dl div {
         display: flex;
-        justify-content: space-between;
-        gap: var(--space-2);
+        flex-direction: column-reverse;
+      }
+      dt {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
       }
       dd {
         margin: 0;
         font-weight: var(--weight-bold);
         font-variant-numeric: tabular-nums;
       }
-      .right dd {
-        color: var(--color-right-text);
+      .topic p {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        color: var(--color-text-soft);
       }
-      .wrong dd {
-        color: var(--color-wrong-text);
+      img {
+        width: 32px;
+        height: 32px;
       }
-      .again {
+      .buttons {
         display: flex;
         flex-wrap: wrap;
-        grid-column: 1 / -1;
         gap: var(--space-3);
+        width: 100%;
       }
-      .again app-button {
+      .buttons app-button {
         flex: 1 0 auto;
       }
-      .ways {
-        display: flex;
-        flex-wrap: wrap;
-        gap: var(--space-3);
+      .next {
+        display: grid;
+        gap: var(--space-2);
         max-width: var(--page-width);
         margin: 0 auto;
       }
-      .ways app-button:last-child {
-        flex: 1 0 auto;
+      .next p {
+        display: flex;
+        align-items: center;
+        justify-content: center;
+        gap: var(--space-2);
+        font-weight: var(--weight-medium);
+        line-height: var(--line-tight);
+      }
+      .done {
+        color: var(--color-right-text);
       }
     `,
   ]

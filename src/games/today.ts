@@ -1,0 +1,42 @@
+import { goTo, type Place } from '../core/places'
+import { settings } from '../core/settings'
+import { learner } from '../data/learner'
+import { cardsToReview } from '../data/reviews'
+import { Day } from '../model/day'
+import { isPlayable } from './kinds'
+import { questionCount } from './prepare'
+
+/** How the learner's day stands. */
+export interface Today {
+  /** Questions that are up for review. */
+  due: number
+  /** Questions that were answered today, each counted once. */
+  practised: number
+  /** Nothing is due, and besides the reviews a game's worth of questions was practised. */
+  isDone: boolean
+}
+
+export async function loadToday(): Promise<Today> {
+  const { days } = learner()
+  const start = Day.start(Date.now())
+  const [today, counts] = await Promise.all([days.today(), days.practised(start, start)])
+  const due = today?.cardNums ?? 0
+  const practised = counts.get(start) ?? 0
+  const others = practised - (today?.cardNumsStudied ?? 0)
+  return { due, practised, isDone: due === 0 && others >= questionCount(settings()) }
+}
+
+/** The next questions that are due on a day, as a game; nothing when none of them can be asked. */
+export async function reviewOf(day: number, previous: Place): Promise<Place<'game'> | undefined> {
+  await learner().days.open(day)
+  const cardIds = await cardsToReview(Day.start(day), questionCount(settings()), isPlayable)
+  if (!cardIds.size) return undefined
+  return { name: 'game', mode: 'practice', source: 'CALENDAR', cardIds, previous }
+}
+
+/** Begins that game, unless the screen was left meanwhile. Answers whether there was anything to ask. */
+export async function review(day: number, previous: Place, signal: AbortSignal): Promise<boolean> {
+  const game = await reviewOf(day, previous)
+  if (game && !signal.aborted) goTo(game)
+  return game !== undefined
+}

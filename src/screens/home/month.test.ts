@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { GameOptions, Place } from '../../core/places'
+import { beginAsGuest } from '../../core/session'
+import { settings } from '../../core/settings'
+import { loadChildTopics } from '../../data/content/topics'
+import { useDatabases } from '../../data/databases'
+import { learner } from '../../data/learner'
+import { preferences } from '../../device/preferences'
+import { seeded } from '../../games/engine/fixtures'
+import { answerQuestion, beginRound, nextQuestion, type Round } from '../../games/engine/round'
+import { cardsOf } from '../../games/kinds'
+import { prepareGame } from '../../games/prepare'
+import { logOf, recordGame } from '../../games/record'
+import { loadToday, reviewOf } from '../../games/today'
+import { Day } from '../../model/day'
+import { Card, CardData, Topic } from '../../model/records'
+import { newUuid } from '../../model/uuid'
+import { openMemoryDatabases } from '../../storage/memory'
+import { bigStep, nextTopic } from './next-topic'
+
+const home: Place = { name: 'home' }
+const root = Topic.create({ id: '1', name: 'Practice', database: 2 })
+
+/** Cards in each topic of the tab; two of the topics lie in a folder. */
+const sizes = { Rivers: 23, Lakes: 4, Seas: 31, Islands: 12, Deserts: 40, Forests: 10 }
+const names = Object.keys(sizes)
+
+async function openTab() {
+  const databases = await openMemoryDatabases()
+  const { content } = databases
+  const folder = Topic.create({ id: '2', parentId: '1', priority: 0, database: 2 })
+  const topics = Object.entries(sizes).map(([name, totalCardNum], index) => {
+    const id = String(100 + index)
+    const parentId = index < 2 ? '2' : '1'
+    return Topic.create({ id, parentId, name, priority: index, totalCardNum, childrentIds: [id] })
+  })
+  const cards = topics.flatMap(({ id, totalCardNum }) =>
+    Array.from({ length: totalCardNum }, (_, index) => {
+      const name = `${id}${String(index).padStart(3, '0')}`
+      const texts = { frontText: `question ${name}`, backText: `answer ${name}` }
+      return Card.create({ id: name, parentId: id, ...texts })
+    }),
+  )
+  const lists = topics.map(({ id }) => {
+    const own = cards.filter(({ parentId }) => parentId === id)
+    return CardData.create({ id, parentId: id, cardIds: own.map(card => card.id!) })
+  })
+  await content.write(
+    content.store(Topic).saving([root, folder, ...topics]),
+    content.store(Card).saving(cards),
+    content.store(CardData).saving(lists),
+  )
+  useDatabases(databases)
+  beginAsGuest('guest')
+  return cards.length
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 9, 18) })
+  vi.spyOn(preferences, 'get').mockResolvedValue('')
+  vi.spyOn(preferences, 'set').mockResolvedValue()
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+/** Plays a game to its end, with that many questions answered wrong at first. */
+async function play(game: GameOptions, mistakes: number, random: () => number) {
+  const questions = await prepareGame(game, settings(), random)
+  let round: Round | undefined = beginRound(questions)
+  let last = round
+  while (round) {
+    vi.setSystemTime(Date.now() + 5000)
+    const right = round.answers.length >= questions.length || round.index >= mistakes
+    const cards = cardsOf(round.marks[round.index]!.question)
+    const results = cards.map(card => ({ card, right, skill: '-100' }))
+    last = answerQuestion(round, { right, results }, undefined, Date.now())
+    round = nextQuestion(last)
+  }
+  await recordGame(logOf(newUuid(), game, last.answers))
+  return questions.flatMap(cardsOf)
+}
+
+test('a month of tapping the big button reviews all that is due, and leads through every topic', async () => {
+  const random = seeded(7)
+  const cardCount = await openTab()
+  const met = new Map<string, string>()
+
+  for (let day = 0; day < 31; day++) {
+    const morning = Day.add(new Date(2026, 2, 9).getTime(), day)
+    vi.setSystemTime(morning + 18 * 3_600_000)
+    const seenToday = new Set<string>()
+
+    for (let games = 0; ; games++) {
+      expect(games, `games on day ${day}`).toBeLessThan(15)
+      const dueNow = new Set(
+        (await learner().progress.load())
+          .filter(({ reviewDate }) => reviewDate <= morning)
+          .map(({ cardId }) => cardId),
+      )
+      const today = await loadToday()
+      expect(today.due).toBe(dueNow.size)
+      expect(today.practised).toBe(seenToday.size)
+
+      const next = await nextTopic(root, await loadChildTopics(root))
+      const step = bigStep(today, next)
+      if (!step) break
+      const game =
+        step === 'review'
+          ? await reviewOf(Date.now(), home)
+          : ({
+              ...{ mode: 'practice', source: 'TOPIC', topic: next!.parent },
+              ...{ topics: [next!.topic], cards: next!.cards },
+            } as GameOptions)
+      const cards = await play(game!, 1 + Math.floor(random() * 2), random)
+
+      expect(cards.length).toBeGreaterThan(0)
+      for (const { id, topicName } of cards) {
+        // Whatever is due comes first, and nothing is asked before its time.
+        expect(dueNow.size ? dueNow.has(id) : !met.has(id!), `card ${id} on day ${day}`).toBe(true)
+        met.set(id!, met.get(id!) ?? topicName)
+        seenToday.add(id!)
+      }
+    }
+    expect(seenToday.size, `questions on day ${day}`).toBeLessThan(80)
+  }
+  expect(met.size).toBe(cardCount)
+  expect([...new Set(met.values())]).toEqual(names)
+}, 60_000)
