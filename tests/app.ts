@@ -59,6 +59,16 @@ export async function answerRight(page: Page) {
   for (const button of buttons) await button.tap()
 }
 
+/** Answers so many questions right, to the end of the game. */
+export async function answerAll(page: Page, count: number) {
+  for (let question = 1; question <= count; question++) {
+    await expect(page.getByText(`${question}/${count}`, { exact: true })).toBeVisible()
+    await answerRight(page)
+    await button(page, 'Continue').tap()
+  }
+  await expect(heading(page, 'Practice result')).toBeVisible()
+}
+
 export async function answerWrong(page: Page) {
   const [button] = await buttonsThatAre(page, false)
   await button!.tap()

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { answerRight, button, heading, leaveGame, open, test } from './app'
+import { answerAll, answerRight, button, heading, leaveGame, open, test } from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name })
 
@@ -14,6 +14,35 @@ test('one tap begins to practise, and the next day goes on with the same topic',
   await open(page)
   await expect(tab(page, 'Cards')).toHaveAttribute('aria-selected', 'true')
   await expect(button(page, /^Continue Flags of Europe/)).toBeVisible()
+})
+
+test('the big button leads through a day, and later to what is due before anything new', async ({
+  page,
+}) => {
+  test.slow()
+  const status = page.locator('app-result footer')
+  await button(page, /^Start now Capitals of Europe/).tap()
+  await answerAll(page, 10)
+  await expect(status).toContainText('Done for today')
+  await button(page, 'Home').tap()
+  await expect(page.getByRole('status').getByText('Done for today').first()).toBeVisible()
+
+  await page.clock.setFixedTime(Date.now() + 3 * 24 * 3_600_000)
+  await open(page)
+  await button(page, /10 questions need your review today/).tap()
+  await answerRight(page)
+  await leaveGame(page)
+  await expect(heading(page, '1 of 1 right')).toBeVisible()
+  await expect(status).toContainText('9 questions need your review today')
+  await button(page, 'Start now').tap()
+  await answerAll(page, 9)
+  await expect(status).toContainText('Today’s reviews are done')
+  await button(page, 'Home').tap()
+  await expect(button(page, /^Continue Capitals of Europe/)).toBeVisible()
+
+  await button(page, 'Review calendar').tap()
+  await expect(page.getByText('Today: You practiced 10 questions').last()).toBeVisible()
+  await expect(page.getByText(/^20\s*Practiced$/)).toBeVisible()
 })
 
 test('an app that stayed open shows the new day to who comes back', async ({ page }) => {
@@ -31,7 +60,7 @@ test('an app that stayed open shows the new day to who comes back', async ({ pag
   await turn(true)
   await page.clock.setFixedTime(Date.now() + 3 * 24 * 3_600_000)
   await turn(false)
-  await expect(button(page, '1 question needs your review today').first()).toBeVisible()
+  await expect(button(page, /1 question needs your review today/).first()).toBeVisible()
 })
 
 test('the way back through the tree leads to where each list was', async ({ page }) => {

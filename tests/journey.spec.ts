@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test'
-import { answerRight, button, goOffline, heading, open, test } from './app'
+import { answerAll, button, goOffline, heading, open, test } from './app'
 
 const days = 24 * 3_600_000
 
@@ -28,12 +28,8 @@ test('without a network a learner reads, practises and studies, and finds all of
   await button(page, 'Theory').tap()
   await expect(page.getByRole('article')).toContainText('planets')
   await button(page, 'Start').tap()
-  for (let question = 1; question <= 10; question++) {
-    await expect(page.getByText(`${question}/10`, { exact: true })).toBeVisible()
-    await answerRight(page)
-    await button(page, 'Continue').tap()
-  }
-  await expect(heading(page, 'Practice result')).toBeVisible()
+  await answerAll(page, 10)
+  await expect(heading(page, '10 of 10 right')).toBeVisible()
   await expect(page.getByText('+30')).toBeVisible()
   await expect(button(page, /^10\s*1 correct/)).toBeVisible()
 
@@ -57,8 +53,8 @@ test('without a network a learner reads, practises and studies, and finds all of
 
   await page.clock.setFixedTime(Date.now() + 3 * days)
   await open(page)
-  await home.getByRole('button', { name: '10 questions need your review today' }).tap()
-  await expect(heading(page, 'Review calendar')).toBeVisible()
+  await expect(button(page, /10 questions need your review today/)).toBeVisible()
+  await button(page, 'Review calendar').tap()
   await button(page, 'Calendar settings').tap()
   for (const [box, interval] of ['1', '3', '10', '50', '100'].entries()) {
     await expect(page.getByRole('spinbutton').nth(box)).toHaveValue(interval)
