@@ -7,8 +7,8 @@ import { useDatabases } from '../../data/databases'
 import { learner } from '../../data/learner'
 import { preferences } from '../../device/preferences'
 import { seeded } from '../../games/engine/fixtures'
+import { cardsOf } from '../../games/engine/kind'
 import { answerQuestion, beginRound, nextQuestion, type Round } from '../../games/engine/round'
-import { cardsOf } from '../../games/kinds'
 import { prepareGame } from '../../games/prepare'
 import { logOf, recordGame } from '../../games/record'
 import { loadToday, reviewOf } from '../../games/today'
@@ -72,14 +72,14 @@ async function play(game: GameOptions, mistakes: number, random: () => number) {
   let last = round
   while (round) {
     vi.setSystemTime(Date.now() + 5000)
-    const right = round.answers.length >= questions.length || round.index >= mistakes
-    const cards = cardsOf(round.marks[round.index]!.question)
-    const results = cards.map(card => ({ card, right, skill: '-100' }))
+    const mark = round.marks[round.index]!
+    const right = mark.first !== undefined || round.index >= mistakes
+    const results = cardsOf(mark.question).map(card => ({ card, right, skill: '-100' }))
     last = answerQuestion(round, { right, results }, undefined, Date.now())
     round = nextQuestion(last)
   }
   await recordGame(logOf(newUuid(), game, last.answers))
-  return questions.flatMap(cardsOf)
+  return new Set(questions.flatMap(cardsOf))
 }
 
 test('a month of tapping the big button reviews all that is due, and leads through every topic', async () => {
@@ -115,7 +115,7 @@ test('a month of tapping the big button reviews all that is due, and leads throu
             } as GameOptions)
       const cards = await play(game!, 1 + Math.floor(random() * 2), random)
 
-      expect(cards.length).toBeGreaterThan(0)
+      expect(cards.size).toBeGreaterThan(0)
       for (const { id, topicName } of cards) {
         // Whatever is due comes first, and nothing is asked before its time.
         expect(dueNow.size ? dueNow.has(id) : !met.has(id!), `card ${id} on day ${day}`).toBe(true)
