@@ -16,9 +16,12 @@ export interface PackedDatabase {
 
 let manifest: Promise<Manifest> | undefined
 
-/** The packed form of a database, if it has one. */
-export async function findPacked(file: string): Promise<PackedDatabase | undefined> {
-  manifest ??= loadManifest()
+/** The packed form of a database, if it has one. Who has none yet waits longer for it. */
+export async function findPacked(
+  file: string,
+  isFirst: boolean,
+): Promise<PackedDatabase | undefined> {
+  manifest ??= loadManifest(isFirst ? 15_000 : 5000)
   manifest.catch(() => {
     manifest = undefined
   })
@@ -28,10 +31,10 @@ export async function findPacked(file: string): Promise<PackedDatabase | undefin
 const manifestUrl = () =>
   new URL(`${import.meta.env.BASE_URL}content/manifest.json`, location.origin)
 
-async function loadManifest(): Promise<Manifest> {
+async function loadManifest(patienceMs: number): Promise<Manifest> {
   const response = await fetch(manifestUrl(), {
     cache: 'no-cache',
-    signal: AbortSignal.timeout(5000),
+    signal: AbortSignal.timeout(patienceMs),
   })
   if (!response.ok) throw new Error(`The list of databases answers ${response.status}`)
   return response.json()

@@ -81,7 +81,7 @@ async function placeOf({ file, packed }: DatabasePlan, files: SAHPoolUtil): Prom
   if (!packed) return `/${file}`
   const installed = files.getFileNames().find(path => path.endsWith(`/${file}`))
   try {
-    const latest = await findPacked(file)
+    const latest = await findPacked(file, !installed)
     return latest ? await install(latest, files) : (installed ?? `/${file}`)
   } catch (error) {
     // Older content serves a learner without a network better than none.
