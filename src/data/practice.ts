@@ -17,7 +17,13 @@ import {
 import { tellPractised } from './activities'
 import type { CardList, MarkName } from './boxes'
 import { loadCardStatistics } from './card-statistics'
-import { loadCardLists, loadGameCards, loadLenders, loadNewCardIds } from './content/cards'
+import {
+  loadCardLists,
+  loadCardsOf,
+  loadGameCards,
+  loadLenders,
+  loadNewCardIds,
+} from './content/cards'
 import { cardParentIds, loadTopics } from './content/topics'
 import { learner } from './learner'
 
@@ -86,6 +92,7 @@ export const practice = {
   loadCards: loadGameCards,
   loadLenders,
   loadNewCardIds,
+  loadCardsOf,
   loadStatistics: (cards: readonly Card[]) => loadCardStatistics(cards.map(({ id }) => id!)),
   saveSettings: (setting: UserSetting) => learner().settings.save(setting),
   loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),

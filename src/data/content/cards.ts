@@ -68,7 +68,10 @@ export async function loadCardLists(topics: readonly Topic[]): Promise<CardList[
  */
 export async function loadGameCards(game: GameOptions, limit: number): Promise<Card[]> {
   const { cards, cardIds, topic, topics = topic ? [topic] : [] } = game
-  if (cards) return withProgress(cards.map(card => ({ ...card })))
+  if (cards) {
+    refreshKnown(cards)
+    return withProgress(cards.map(card => ({ ...card })))
+  }
   if (cardIds) {
     const found = await withProgress(await loadGroups(cardIds))
     return topics.length ? inTopics(found, topics) : inLastTopics(found)
@@ -100,9 +103,16 @@ export async function loadNewCardIds(topics: readonly Topic[]): Promise<Map<Id, 
 
 async function loadGroups(ids: CardIds): Promise<Card[]> {
   const cards = (await Promise.all([...ids].map(group => loadCards(...group)))).flat()
-  refreshCards(cards.filter(({ database }) => database === SourceCode.content))
+  refreshKnown(cards)
   return cards
 }
+
+const refreshKnown = (cards: readonly Card[]) =>
+  refreshCards(cards.filter(({ database }) => database === SourceCode.content))
+
+/** Some cards of a topic, to choose a game from. Only what is played is brought up to date. */
+export const loadCardsOf = async (topic: Topic, ids: readonly Id[]) =>
+  inTopics(await loadCards(topic.database, ids), [topic])
 
 async function listsToPlay(topics: readonly Topic[]): Promise<CardList[]> {
   const lists = await loadCardLists(topics)

@@ -148,6 +148,12 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
         background: var(--color-dark);
         color: var(--color-on-dark);
       }
+      .buttons :first-child {
+        color: var(--color-right);
+      }
+      .buttons :last-child {
+        color: var(--color-wrong);
+      }
       /* Where the card doesn't fill the screen, they belong to it. */
       @media (min-width: 42rem) {
         .buttons {

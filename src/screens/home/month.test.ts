@@ -5,6 +5,7 @@ import { settings } from '../../core/settings'
 import { loadChildTopics } from '../../data/content/topics'
 import { useDatabases } from '../../data/databases'
 import { learner } from '../../data/learner'
+import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
 import { seeded } from '../../games/engine/fixtures'
 import { cardsOf } from '../../games/engine/kind'
@@ -57,6 +58,7 @@ async function openTab() {
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 9, 18) })
+  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(false)
   vi.spyOn(preferences, 'get').mockResolvedValue('')
   vi.spyOn(preferences, 'set').mockResolvedValue()
 })

@@ -31,8 +31,8 @@ beforeEach(() => {
     async topics =>
       new Map(topics.map(({ id, name }) => [id!, name.startsWith('Seen') ? [] : ['7']])),
   )
-  vi.spyOn(practice, 'loadCards').mockImplementation(async ({ topics }) =>
-    topics?.[0]?.name === 'Drafts' ? [card(1, { backText: '' })] : [card(1)],
+  vi.spyOn(practice, 'loadCardsOf').mockImplementation(async ({ name }) =>
+    name === 'Drafts' ? [card(1, { backText: '' })] : [card(1)],
   )
 })
 afterEach(() => vi.restoreAllMocks())

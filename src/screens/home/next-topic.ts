@@ -1,4 +1,3 @@
-import type { GameOptions } from '../../core/places'
 import { practice } from '../../data/practice'
 import { isPlayable } from '../../games/kinds'
 import type { Today } from '../../games/today'
@@ -61,9 +60,7 @@ export async function nextTopic(root: Topic, topics: readonly Topic[]): Promise<
 
 async function loadPlayable(topic: Topic, ids: Id[]): Promise<Card[]> {
   if (!ids.length) return []
-  const cardIds = new Map([[topic.database, shuffled(ids).slice(0, mostCards)]])
-  const game: GameOptions = { mode: 'practice', source: 'TOPIC', topics: [topic], cardIds }
-  return (await practice.loadCards(game, mostCards)).filter(isPlayable)
+  return (await practice.loadCardsOf(topic, shuffled(ids).slice(0, mostCards))).filter(isPlayable)
 }
 
 export const pathOf = ({ folders }: Found) => folders.map(({ name }) => name).join(' › ')
