@@ -128,7 +128,7 @@ test('own topics need an account, and are there again after a restart', async ({
   await button(page, 'Create a new topic').tap()
   await expect(button(page, 'Save')).toBeDisabled()
   await page.getByLabel('Name of the topic').fill('Trip to Lisbon')
-  await button(page, 'Save').tap()
+  await page.keyboard.press('Enter')
   await expect(heading(page, 'Trip to Lisbon')).toBeVisible()
   await button(page, 'Add card').last().tap()
   await page.getByLabel('Question').fill('1 < 2 & thank you')
@@ -136,9 +136,13 @@ test('own topics need an account, and are there again after a restart', async ({
   await expect(page.getByText('Please enter a correct answer')).toBeVisible()
   await page.getByLabel('Answer').fill('obrigado')
   await button(page, 'Save').tap()
+  // The next one is typed while the first is on its way.
+  await page.getByLabel('Question').fill('bread')
+  await page.getByLabel('Answer').fill('pão')
+  await button(page, 'Save').tap()
   await expect(page.getByLabel('Question')).toHaveValue('')
   await button(page, 'Back').last().tap()
-  await expect(page.locator('app-question-row')).toContainText('1 < 2 & thank you')
+  await expect(page.locator('app-question-row')).toHaveText([/1 < 2 & thank you/, /bread/])
   await expect(button(page, 'Start')).toBeVisible()
 
   await open(page)
