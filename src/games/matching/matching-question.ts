@@ -65,7 +65,13 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
   protected override render() {
     const grid = play(this.question, this.response ?? [])
     return html`<p role="status">${this.answered ? '' : text('timesLeft', grid.triesLeft)}</p>
-      <div class="tiles">${this.question.tiles.map((_, position) => this.tile(position, grid))}</div>`
+      <div class="tiles" style=${styleMap({ '--longest': String(this.longestWord()) })}>${this.question.tiles.map((_, position) => this.tile(position, grid))}</div>`
+  }
+
+  /** No word is broken where smaller letters keep it whole. */
+  private longestWord() {
+    const texts = this.question.tiles.map(({ side }) => side.text.replace(/<[^>]*>/g, ' '))
+    return Math.max(8, ...texts.flatMap(text => text.split(/[\s-]+/).map(word => word.length)))
   }
 
   private tile(position: number, { matched, selected, wrong }: Grid) {
@@ -114,6 +120,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         text-align: center;
       }
       .tiles {
+        --room: calc(50vw - 42px);
         display: grid;
         flex: 1;
         grid-template-columns: repeat(2, minmax(0, 1fr));
@@ -123,6 +130,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       }
       @media (orientation: landscape) {
         .tiles {
+          --room: 7rem;
           grid-template-columns: repeat(4, minmax(0, 1fr));
         }
       }
@@ -142,7 +150,11 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         background: var(--card-background, var(--color-surface));
         box-shadow: var(--shadow-1);
         color: var(--card-color, var(--color-text));
-        font-size: max(1rem, 0.75 * var(--question-size));
+        font-size: clamp(
+          0.8rem,
+          var(--room) / (0.6 * var(--longest)),
+          max(1rem, 0.75 * var(--question-size))
+        );
         line-height: 1.3;
         text-align: center;
         transition: transform var(--calm) var(--ease), opacity var(--calm), background var(--fast),

@@ -85,6 +85,8 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       }
       app-side {
         --picture-height: min(22dvh, 12rem);
+      }
+      app-side:not([zoom]) {
         justify-content: center;
       }
       .statement > app-icon {
