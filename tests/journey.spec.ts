@@ -13,13 +13,13 @@ test('without a network a learner reads, practises and studies, and finds all of
   const tabs = page.getByRole('tab')
   await expect(tabs).toHaveText(['Practice', 'Cards', 'English', 'Vocabulary', 'My Data'])
 
-  await button(page, /^Physics/).tap()
-  await expect(heading(page, 'Physics')).toBeVisible()
-  await page
+  const seeAll = page
     .locator('app-topic-item')
     .filter({ hasText: 'The solar system' })
     .getByRole('button', { name: 'See all' })
-    .tap()
+  await button(page, /^Physics/).tap()
+  await expect(heading(page, 'Physics')).toBeVisible()
+  await seeAll.tap()
   await expect(heading(page, 'The solar system')).toBeVisible()
   await expect(heading(page, 'All questions')).toBeVisible()
   await expect(page.locator('app-question-row').first()).toBeVisible()
@@ -38,7 +38,7 @@ test('without a network a learner reads, practises and studies, and finds all of
   await expect(home).toContainText('You practiced 10 questions')
   await expect(home).toContainText(/Continue\s+The solar system\s+Physics/)
   await button(page, /^Physics/).tap()
-  await button(page, 'See all').last().tap()
+  await seeAll.tap()
   await expect(button(page, /^10\s*1 correct/)).toBeVisible()
   await button(page, 'Study').tap()
   await button(page, 'Flip').tap()
