@@ -83,9 +83,9 @@ test('the way back through the tree leads to where each list was', async ({ page
 
 test('texts that no game asks about can be read', async ({ page }) => {
   await tab(page, 'English').tap()
-  await button(page, /^Writing/).tap()
-  await page.getByRole('button', { name: /^Write a postcard/ }).tap()
-  await expect(page.getByRole('dialog')).toContainText('Use about 50 words')
+  await button(page, /^Speaking/).tap()
+  await page.getByRole('button', { name: /^Hello, my name is Linh/ }).tap()
+  await expect(page.getByRole('dialog')).toContainText('What about you?')
   await button(page, 'Close').tap()
   await expect(button(page, 'Show more').first()).toBeVisible()
   await expect(button(page, /^(Start|Study)$/)).toHaveCount(0)

@@ -262,7 +262,8 @@ export class TopicActivity extends Activity<'aboutTopic'> {
 /** A text that no game asks about yet is there to be read. */
 function showWhole(card: Card) {
   const { front, back } = studyQuestion(card)
-  const whole = [front.text, back.text].filter(Boolean).join('<br><br>')
+  const picture = front.image && `@PS@${front.image}@PE@`
+  const whole = [picture, front.text, back.text].filter(Boolean).join('<br><br>')
   return showAlert({
     title: text('question'),
     text: html`<app-markup .text=${withPictures(whole)}></app-markup>`,
