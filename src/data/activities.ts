@@ -28,7 +28,7 @@ export async function tellPractised(topics: readonly TopicProgress[]): Promise<v
   const news = topics.filter(({ topicId }) => !known.has(topicId!))
   for (const { topicId } of news) known.add(topicId!)
   const entries = news.map(({ categoryName }) =>
-    newActivity(userId, appId, `${text('practiced')} "${categoryName}"`),
+    newActivity(userId, appId, `${text('practicedTopic')} "${categoryName}"`),
   )
   if (entries.length) await ask('updateObjects', { records: entries })
 }

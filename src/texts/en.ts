@@ -225,6 +225,8 @@ export const en = {
   missed: 'Missed',
   cancelSubmit: 'Cancel',
   practice: 'Practice',
+  /** Goes to friends, before the name of a topic. */
+  practicedTopic: 'Practiced',
   practiced: 'Practiced',
   hint: 'Hint',
   resultLabel: 'Result',

@@ -227,6 +227,8 @@ export const fr: Messages = {
   missed: 'À revoir',
   cancelSubmit: 'Annuler',
   practice: "S'entraîner",
+  /** Goes to friends, before the name of a topic. */
+  practicedTopic: 'Practiqué',
   practiced: 'Travaillées',
   hint: 'Indice',
   resultLabel: 'Résultat',
