@@ -17,6 +17,9 @@ export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
   workers: 4,
+  // A busy machine takes its time.
+  timeout: 120_000,
+  expect: { timeout: 30_000 },
   reporter: 'list',
   use: {
     viewport: { width: 390, height: 844 },

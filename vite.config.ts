@@ -1,10 +1,12 @@
 import { defineConfig } from 'vite'
+import { compress } from './scripts/compress.ts'
 import { content } from './scripts/content.ts'
 import { mathjax } from './scripts/mathjax.ts'
 import { offline } from './scripts/offline.ts'
+import { preload } from './scripts/preload.ts'
 
 export default defineConfig({
-  plugins: [content(), mathjax(), offline()],
+  plugins: [content(), mathjax(), preload(), offline(), compress()],
   build: {
     target: 'es2022',
     outDir: 'dist',

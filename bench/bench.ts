@@ -3,12 +3,14 @@ import type { Browser } from '@playwright/test'
 /** One line of the table: our time against that of a baseline measured in the same run. */
 export interface Row {
   name: string
-  /** Milliseconds; absent for a size. */
+  /** Milliseconds; absent for what stands by itself. */
   baseline?: number
-  /** Milliseconds, or a size in KB. */
+  /** Milliseconds, or a figure in the `unit`. */
   ours: number
-  /** How many times the baseline ours may take, or the most KB. */
+  /** How many times the baseline ours may take, or the most by itself. */
   aim: number
+  /** KB where nothing else is said. */
+  unit?: 'KB' | 's'
 }
 
 interface Surroundings {

@@ -43,7 +43,7 @@ try {
   await server.close()
 }
 
-function format({ name, baseline, ours, aim }: Row) {
+function format({ name, baseline, ours, aim, unit = 'KB' }: Row) {
   const result = baseline ? ours / baseline : ours
   return [
     name,
@@ -51,7 +51,7 @@ function format({ name, baseline, ours, aim }: Row) {
       baseline: baseline ? `${round(baseline)} ms` : '',
       ours: baseline ? `${round(ours)} ms` : '',
       result: round(result),
-      'at most': baseline ? `${aim} ×` : `${aim} KB`,
+      'at most': baseline ? `${aim} ×` : `${aim} ${unit}`,
       met: result <= aim ? 'yes' : 'NO',
     },
   ]

@@ -1,4 +1,5 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { randomBytes } from 'node:crypto'
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
@@ -6,6 +7,7 @@ import { gzipSync } from 'node:zlib'
 import type { BrowserContext } from '@playwright/test'
 import { startServer } from '../server/server'
 import { type Bench, median } from './bench'
+import { firstVisit } from './first-visit'
 
 const runs = 15
 const root = join(import.meta.dirname, '..')
@@ -29,8 +31,9 @@ export const start: Bench = async ({ browser }) => {
         name: 'opening the page to the topics of the home screen',
         baseline: median(times.empty),
         ours: median(times.app),
-        aim: 2,
+        aim: 1.5,
       },
+      ...(await firstVisit(browser, server.address)),
       { name: 'script before the home screen, compressed', ours: script / 1024, aim: 120 },
     ]
   } finally {
@@ -42,6 +45,7 @@ export const start: Bench = async ({ browser }) => {
 
 function addEmptyPage(folder: string) {
   cpSync(join(import.meta.dirname, 'empty'), folder, { recursive: true })
+  writeFileSync(join(folder, 'bytes'), randomBytes(3_000_000))
   const sqlite = join(root, 'node_modules/@sqlite.org/sqlite-wasm/dist')
   cpSync(sqlite, join(folder, 'sqlite'), { recursive: true })
 }

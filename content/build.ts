@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto'
-import { gzipSync } from 'node:zlib'
 import { Card, CardData, Topic } from '../src/model/records'
 import { databasePlans } from '../src/storage/databases'
 import type { Manifest } from '../src/storage/packed'
 import { readContent } from './content'
 import { addTable, buildDatabase } from './database'
 import type { Files } from './files'
+import { toFirstContent } from './first'
 import { toRecords } from './records'
 import { fillVocabulary, readWordLists } from './vocabulary'
 
@@ -31,16 +31,15 @@ export function packAll(files: Files): Map<string, Buffer> {
   ])
 }
 
-/** What the app fetches from its folder `content/`: the list of databases, and each of them compressed. */
+/** What the app fetches from its folder `content/`: the databases, and their list. `first.json` becomes part of its script. */
 export function packForApp(files: Files): Map<string, Buffer> {
-  const packed = new Map<string, Buffer>()
-  const databases = [...packAll(files)].map(([file, bytes]) => {
-    // Not ".gz": some servers have the browser unpack such a file, and the app would do it again.
-    const url = `${file}.packed`
-    packed.set(url, gzipSync(bytes, { level: 9 }))
+  const packed = packAll(files)
+  const databases = [...packed].map(([file, bytes]) => {
     const version = createHash('sha256').update(bytes).digest('hex').slice(0, 16)
-    return { file, version, url, size: bytes.length }
+    return { file, version, size: bytes.length }
   })
   const manifest: Manifest = { databases }
+  const first = toFirstContent(toRecords(readContent(files), files))
+  packed.set('first.json', Buffer.from(JSON.stringify(first)))
   return packed.set('manifest.json', Buffer.from(JSON.stringify(manifest)))
 }

@@ -1,9 +1,13 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
+import type { Manifest } from '../src/storage/packed.ts'
 
 const folder = '.cache/content'
+
+/** The module with what the first question needs. */
+const firstContent = 'virtual:first-content'
 
 /** A process of its own, because the packer's modules are more than the build's settings may load. */
 const pack = () =>
@@ -11,7 +15,7 @@ const pack = () =>
     stdio: ['ignore', 'ignore', 'inherit'],
   })
 
-/** Packs the topics and questions, and gives them to the page under `content/`. */
+/** Packs the topics and questions, and gives them to the page under `content/`, the first ones as a module. */
 export function content(): Plugin {
   return {
     name: 'content',
@@ -28,9 +32,20 @@ export function content(): Plugin {
         response.end(readFileSync(file))
       })
     },
-    generateBundle() {
+    buildStart() {
       pack()
-      for (const name of readdirSync(folder)) {
+    },
+    resolveId: id => (id === firstContent ? `\0${id}` : undefined),
+    load(id) {
+      if (id !== `\0${firstContent}`) return
+      const json = readFileSync(join(folder, 'first.json'), 'utf8')
+      return `export default JSON.parse(${JSON.stringify(json)})`
+    },
+    generateBundle() {
+      const { databases }: Manifest = JSON.parse(
+        readFileSync(join(folder, 'manifest.json'), 'utf8'),
+      )
+      for (const name of ['manifest.json', ...databases.map(({ file }) => file)]) {
         this.emitFile({
           type: 'asset',
           fileName: `content/${name}`,

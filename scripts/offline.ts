@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve, sep } from 'node:path'
 import type { Plugin } from 'vite'
 
-/** The ready-made databases are unpacked once and kept elsewhere; licences are read on the network. */
+/** The ready-made databases are kept elsewhere; licences are read on the network. */
 const keptElsewhere = /^\/(content\/|service-worker\.js$|licences\.md$)|\/LICENSE$/
 
 /** What no screen needs at once: formulas, the signs of languages, the pictures of the tutorial. */

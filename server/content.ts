@@ -1,11 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { gunzipSync } from 'node:zlib'
 import Database from 'better-sqlite3'
 import { type RecordType, simpleName } from '../src/model/record'
 import { fromRow, selectRows, type Value } from '../src/model/row'
 import { databasePlans } from '../src/storage/databases'
-import type { Manifest } from '../src/storage/packed'
 
 /** The edition's topics and cards, read from the database that comes with the app. */
 export class Content {
@@ -13,13 +11,9 @@ export class Content {
 
   /** Without a built app there is no content. */
   constructor(appFolder: string) {
-    const folder = join(appFolder, 'content')
-    const manifest = join(folder, 'manifest.json')
-    if (!existsSync(manifest)) return
-    const { databases }: Manifest = JSON.parse(readFileSync(manifest, 'utf8'))
-    const packed = databases.find(({ file }) => file === databasePlans.content.file)
-    if (!packed) return
-    this.database = new Database(gunzipSync(readFileSync(join(folder, packed.url))))
+    const file = join(appFolder, 'content', databasePlans.content.file)
+    if (!existsSync(file)) return
+    this.database = new Database(readFileSync(file))
     this.database.exec('CREATE INDEX CardParent ON Card(parentId)')
   }
 

@@ -132,20 +132,19 @@ function serveApp(server: FastifyInstance, appFolder: string) {
   const page = readFileSync(join(root, 'index.html'), 'utf8')
   const policy = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/.exec(page)?.[1]
   const hashedFiles = join(root, 'assets') + sep
-  // The browser would unpack the content if it were announced as a compressed answer; the app does.
-  server.addHook('onSend', async ({ url }, reply) => {
-    if (/\.packed(\?|$)/.test(url)) reply.type('application/gzip')
-  })
   server.register(files, {
     root,
     cacheControl: false,
+    // The build has put the compressed forms beside the files.
+    preCompressed: true,
     setHeaders(reply, file) {
       const isHashed = file.startsWith(hashedFiles)
       reply.setHeader(
         'Cache-Control',
         isHashed ? 'public, max-age=31536000, immutable' : 'no-cache',
       )
-      if (policy && file.endsWith('.html')) {
+      reply.setHeader('Vary', 'Accept-Encoding')
+      if (policy && /\.html(\.\w+)?$/.test(file)) {
         reply.setHeader('Content-Security-Policy', `${policy}; frame-ancestors 'self'`)
       }
     },

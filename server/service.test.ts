@@ -1,7 +1,6 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { gzipSync } from 'node:zlib'
 import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addTable, buildDatabase } from '../content/database'
@@ -53,10 +52,8 @@ function packContent(to: string) {
     addTable(database, 'Card', Card, [Card.create(contentCard)])
     addTable(database, 'CardData', CardData, [])
   })
-  const manifest = { databases: [{ file: databasePlans.content.file, url: 'packed' }] }
   mkdirSync(to)
-  writeFileSync(join(to, 'packed'), gzipSync(bytes))
-  writeFileSync(join(to, 'manifest.json'), JSON.stringify(manifest))
+  writeFileSync(join(to, databasePlans.content.file), bytes)
 }
 
 let accounts = 0

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { goOffline } from './app'
+import { answerRight, goOffline, leaveGame } from './app'
 
 const menuButton = (page: Page) => page.getByRole('button', { name: 'Menu' })
 
@@ -66,7 +66,32 @@ test('a device without room says so', async ({ page, context, baseURL }) => {
   }
 })
 
+test('a first visit that is cut off says so, and goes on when the network is back', async ({
+  page,
+  context,
+}) => {
+  await page.route(/\.(wasm|sqlite)/, route => route.abort())
+  await openApp(page)
+  await expect(page.getByText('The app isn’t complete yet.')).toBeVisible()
+  await page.getByRole('button', { name: /^Start/ }).click()
+  await answerRight(page)
+
+  await page.unroute(/\.(wasm|sqlite)/)
+  await context.setOffline(true)
+  await context.setOffline(false)
+  await leaveGame(page)
+  await goOffline(page)
+  await openApp(page)
+  await page.getByRole('tab', { name: 'Cards' }).click()
+  await expect(page.getByText('Flags').first()).toBeVisible()
+})
+
 test('a start that fails says why, and can be tried again', async ({ page }) => {
+  await page.goto('/licences.md')
+  // Somebody was here before, so that nothing can be shown without the databases.
+  await page.evaluate(async () => {
+    await (await navigator.storage.getDirectory()).getDirectoryHandle('before', { create: true })
+  })
   await page.route('**/*.wasm', route => route.abort())
   await page.goto('/')
   await expect(page.getByText('The app could not start.')).toBeVisible()

@@ -84,6 +84,7 @@ test('new content replaces the old one and leaves the learner’s own', async ({
   expect(await look(page), 'nothing to study yet').toEqual({ problem: 'content' })
 
   await context.unroute(manifest)
+  await page.reload()
   await save(page, 'kept')
   await page.reload()
   const before = await look(page)

@@ -6,13 +6,24 @@ import { ask, type CallFailure, connect } from '../remote'
 import { connection } from '../remote/connection'
 import { databases } from './databases'
 
-/** A text that this device keeps, made on first use. */
-async function kept(id: string, make: () => Promise<string>) {
+let rows: Promise<Kept[]> | undefined
+const texts = new Map<string, Promise<string>>()
+
+/** A text that this device keeps, made on first use; both are read together, before anything is written. */
+function kept(id: string, make: () => Promise<string>) {
+  const text = texts.get(id) ?? load(id, make)
+  texts.set(id, text)
+  return text
+}
+
+async function load(id: string, make: () => Promise<string>) {
   const store = databases().account.store(Kept)
-  const [known] = await store.load('id = ?', [id]).catch((): Kept[] => [])
+  rows ??= store.load().catch((): Kept[] => [])
+  const known = (await rows).find(row => row.id === id)
   if (known) return known.content
   const content = await make()
-  await store.save([Kept.create({ id, content })]).catch(console.warn)
+  // A first start goes on before there are databases to write to.
+  void store.save([Kept.create({ id, content })]).catch(console.warn)
   return content
 }
 

@@ -16,13 +16,10 @@ export const cover = {
     progress.ariaLabel = text('loading')
   },
 
-  /** How much of the ready-made content is in place, from 0 to 1. */
-  showProgress(part: number) {
-    progress.value = part
-  },
-
-  /** Says what went wrong; trying again begins with a fresh page. */
+  /** Says what went wrong, also later than the start; trying again begins with a fresh page. */
   showFailure(error: unknown) {
+    element.classList.remove('leaving')
+    document.body.append(element)
     progress.remove()
     const problem = error instanceof StorageError ? error.problem : undefined
     const retry = make('app-button', text('tryAgain'))
@@ -38,7 +35,7 @@ export const cover = {
 
   leave() {
     element.classList.add('leaving')
-    setTimeout(() => element.remove(), 300)
+    setTimeout(() => element.matches('.leaving') && element.remove(), 300)
   },
 }
 

@@ -4,7 +4,6 @@ import { onSession, userId } from '../core/session'
 import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
 import { restoreUser } from '../data/account'
-import { useDatabases } from '../data/databases'
 import { learner } from '../data/learner'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
@@ -16,7 +15,6 @@ import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
 import { recordLostGame } from '../games/record'
 import { Day } from '../model/day'
-import { openDatabases } from '../storage/open'
 import { language, onLanguageChange, setLanguage, text } from '../texts'
 import { speaker } from '../widgets/speaker'
 import { cover } from './cover'
@@ -24,6 +22,7 @@ import { installPanels } from './panels'
 import { withPatience } from './patience'
 import { routes } from './routes'
 import { listenToShell, openParked } from './shell'
+import { openStorage } from './storage'
 
 /** Things of the page last as long as the page. */
 const forever = new AbortController().signal
@@ -39,8 +38,11 @@ void start()
 
 async function start() {
   try {
-    await withPatience(patienceMs, prepare)
+    const { complete, loadWords } = await withPatience(patienceMs, prepare())
     await openFirstScreen()
+    await complete
+    keepForOffline()
+    await loadWords().catch(console.warn)
   } catch (error) {
     console.error(error)
     cover.showFailure(error)
@@ -48,19 +50,11 @@ async function start() {
 }
 
 /** Everything that a screen may rely on. */
-async function prepare(alive: () => void) {
-  // Fetched while the databases open; whoever opens the screen hears of a failure.
-  routes.home.load?.().catch(() => {})
-  const [opened] = await Promise.all([
-    openDatabases(part => {
-      alive()
-      cover.showProgress(part)
-    }),
-    greetLearner(),
-  ])
-  useDatabases(opened)
+async function prepare() {
+  const [storage] = await Promise.all([openStorage(), greetLearner()])
   await restoreUser()
   await recordLostGame().catch(console.warn)
+  return storage
 }
 
 async function greetLearner() {
@@ -87,14 +81,13 @@ async function openFirstScreen() {
   const shown = stage.show({ name: 'home', rootTopicId })
   // The screen itself is needed; its data may come later.
   await Promise.race([shown, pause(3000)])
-  if (!stage.current) await withPatience(patienceMs, () => shown)
+  if (!stage.current) await withPatience(patienceMs, shown)
   cover.leave()
   if (!network.isOnline) ui.toast(text('offlineMode'))
   openParked()
-  keepForOffline()
 }
 
-/** The phone app has its files already; a browser keeps them once the first screen is there. */
+/** The phone app has its files already; a browser keeps them once nothing more urgent is to be loaded. */
 function keepForOffline() {
   if (!import.meta.env.PROD || isPhoneApp()) return
   const { serviceWorker } = navigator

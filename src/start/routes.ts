@@ -1,5 +1,6 @@
 import type { Routes } from '../frame/stage'
 import { EditionConfig } from '../model/edition'
+import { HomeActivity } from '../screens/home/home-activity'
 import { text } from '../texts'
 
 /** Every place, the name that analytics counts it under, and the screen that it opens. */
@@ -7,7 +8,7 @@ export const routes: Routes = {
   home: {
     track: 'Home',
     title: () => EditionConfig.appName,
-    load: async () => (await import('../screens/home/home-activity')).HomeActivity,
+    load: async () => HomeActivity,
   },
   category: {
     track: 'Category',

@@ -3,8 +3,13 @@ import { addColumns, createTable, type Value } from '../model/row'
 import { type Change, type Connection, type Rows, StorageError } from './connection'
 import { type DatabaseName, type DatabasePlan, databasePlans } from './databases'
 
+export interface Engine extends Connection {
+  /** Lets go of a file; the next use opens it anew. */
+  close(file: string): Promise<void>
+}
+
 /** Opens each database on its first use, and answers requests in the order in which they came. */
-export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>): Connection {
+export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>): Engine {
   const databases = new Map<DatabaseName, Promise<Database>>()
 
   function open(name: DatabaseName) {
@@ -29,6 +34,16 @@ export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>
     write: async (name, changes) => {
       const database = await open(name)
       write(database, changes)
+    },
+    async close(file) {
+      for (const [name, database] of databases) {
+        if (databasePlans[name].file !== file) continue
+        databases.delete(name)
+        const opened = await database
+        // Who has it in hand uses it before the next task.
+        await new Promise(resolve => setTimeout(resolve))
+        opened.close()
+      }
     },
   }
 }

@@ -1,6 +1,8 @@
 import { type Connection, type Requests, StorageError, type StorageProblem } from './connection'
 import type { DatabaseName } from './databases'
+import { answerEarly } from './new-device'
 import { Databases } from './store'
+import workerUrl from './worker?worker&url'
 
 /** What the page asks of the worker. */
 export interface Message {
@@ -9,36 +11,48 @@ export interface Message {
   readonly args: readonly unknown[]
 }
 
-/** What the worker says: how much new content is in place, or the answer to one message. */
+/** What the worker says: that content has to be fetched, that newer content is in place, or the answer to one message. */
 export type Reply =
-  | { readonly progress: number }
+  | { readonly news: ContentNews }
   | { readonly id: number; readonly result: unknown }
   | { readonly id: number; readonly problem: StorageProblem; readonly reason: string }
 
-/**
- * Opens the databases of this device, or throws a `StorageError`; calling it again is the way to retry.
- * `onProgress` hears, from 0 to 1, how much of new content is in place.
- */
-export async function openDatabases(onProgress?: (part: number) => void): Promise<Databases> {
-  const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
-  const connection = connect(worker, onProgress)
-  const atStart: DatabaseName[] = ['learner', 'account', 'content']
-  try {
-    await Promise.all(atStart.map(name => connection.open(name)))
-  } catch (error) {
-    worker.terminate()
-    throw error
-  }
-  return new Databases(connection)
+export type ContentNews = 'missing' | 'renewed'
+
+/** The databases of this device while they open; whoever reads or writes waits until they are. */
+export interface Opening {
+  readonly databases: Databases
+  /** Opens one, or fails with a `StorageError`; calling it again is the way to retry. */
+  open(name: DatabaseName): Promise<void>
 }
 
-function connect(worker: Worker, onProgress?: (part: number) => void): Connection {
+/** A new device waits for the `engine` to be fetched, and answers meanwhile what it can. */
+export function beginOpening(
+  onNews: (news: ContentNews) => void = () => {},
+  engine?: Promise<void>,
+): Opening {
+  const connection = engine
+    ? answerEarly(engine.then(() => connect(startWorker(), onNews)))
+    : connect(startWorker(), onNews)
+  return { databases: new Databases(connection), open: connection.open }
+}
+
+/** Opens all that the app needs, or throws a `StorageError`. */
+export async function openDatabases(): Promise<Databases> {
+  const { databases, open } = beginOpening()
+  await Promise.all((['learner', 'account', 'content'] as const).map(open))
+  return databases
+}
+
+const startWorker = () => new Worker(workerUrl, { type: 'module' })
+
+function connect(worker: Worker, onNews: (news: ContentNews) => void): Connection {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   let lastId = 0
   let failure: StorageError | undefined
 
   worker.onmessage = ({ data: reply }: MessageEvent<Reply>) => {
-    if ('progress' in reply) return onProgress?.(reply.progress)
+    if ('news' in reply) return onNews(reply.news)
     const caller = waiting.get(reply.id)
     waiting.delete(reply.id)
     if ('problem' in reply) caller?.reject(new StorageError(reply.problem, reply.reason))

@@ -8,9 +8,7 @@ export interface PackedDatabase {
   readonly file: string
   /** Changes with the content, and with nothing else. */
   readonly version: string
-  /** Address of the gzip-compressed file, from the manifest's own. */
-  readonly url: string
-  /** Bytes after unpacking. */
+  /** In bytes. */
   readonly size: number
 }
 
@@ -40,20 +38,11 @@ async function loadManifest(patienceMs: number): Promise<Manifest> {
   return response.json()
 }
 
-/** Fetches and unpacks a database; `onProgress` hears from 0 to 1 how much is there. */
-export async function unpack(
-  { url, size, version }: PackedDatabase,
-  onProgress: (part: number) => void,
-): Promise<Uint8Array> {
-  const response = await fetch(new URL(`${url}?${version}`, manifestUrl()))
-  if (!response.ok || !response.body) throw new Error(`${url} answers ${response.status}`)
-  const bytes = new Uint8Array(size)
-  let length = 0
-  for await (const chunk of response.body.pipeThrough(new DecompressionStream('gzip'))) {
-    bytes.set(chunk, length)
-    length += chunk.length
-    onProgress(length / size)
-  }
-  if (length !== size) throw new Error(`${url} has ${length} bytes in place of ${size}`)
+export async function fetchPacked({ file, size, version }: PackedDatabase): Promise<Uint8Array> {
+  const response = await fetch(new URL(`${file}?${version}`, manifestUrl()))
+  if (!response.ok) throw new Error(`${file} answers ${response.status}`)
+  const bytes = new Uint8Array(await response.arrayBuffer())
+  if (bytes.length !== size)
+    throw new Error(`${file} has ${bytes.length} bytes in place of ${size}`)
   return bytes
 }

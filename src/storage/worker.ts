@@ -3,7 +3,7 @@ import { StorageError } from './connection'
 import type { DatabasePlan } from './databases'
 import { createEngine } from './engine'
 import type { Message, Reply } from './open'
-import { findPacked, type PackedDatabase, unpack } from './packed'
+import { fetchPacked, findPacked, type PackedDatabase } from './packed'
 
 const say = (reply: Reply) => postMessage(reply)
 const pool = openPool()
@@ -76,29 +76,49 @@ async function patiently<T>(run: () => Promise<T>): Promise<T> {
 const isLocked = (error: unknown) =>
   error instanceof DOMException && error.name === 'NoModificationAllowedError'
 
-/** Where the database lies, after new content has been put there. */
+/** Where the database lies. What is there serves at once, and newer content takes its place later. */
 async function placeOf({ file, packed }: DatabasePlan, files: SAHPoolUtil): Promise<string> {
   if (!packed) return `/${file}`
-  const installed = files.getFileNames().find(path => path.endsWith(`/${file}`))
+  const installed = installedOf(file, files)
+  if (installed) {
+    renew(file, files).catch(console.warn)
+    return installed
+  }
+  say({ news: 'missing' })
   try {
-    const latest = await findPacked(file, !installed)
-    return latest ? await install(latest, files) : (installed ?? `/${file}`)
+    const latest = await findPacked(file, true)
+    return latest ? await install(latest, files) : `/${file}`
   } catch (error) {
-    // Older content serves a learner without a network better than none.
-    if (installed) return installed
     throw new StorageError('content', String(error))
   }
 }
 
+/** Files that newer ones take the place of. */
+const outdated = new Set<string>()
+
+const installedOf = (file: string, files: SAHPoolUtil) =>
+  files.getFileNames().find(path => path.endsWith(`/${file}`) && !outdated.has(path))
+
 /** Each version has a path of its own, so that a broken start leaves the old one whole. */
 async function install(packed: PackedDatabase, files: SAHPoolUtil): Promise<string> {
   const path = `/${packed.version}/${packed.file}`
-  if (files.getFileNames().includes(path)) return path
-  const bytes = await unpack(packed, progress => say({ progress }))
+  const bytes = await fetchPacked(packed)
   // In one go: while it waits for more, the pool might give the same place to another file.
   await files.importDb(path, bytes)
-  for (const other of files.getFileNames()) {
-    if (other !== path && other.includes(`/${packed.file}`)) files.unlink(other)
-  }
   return path
+}
+
+/** Looks for newer content, and tells when it has taken the place of the old one. */
+async function renew(file: string, files: SAHPoolUtil) {
+  const latest = await findPacked(file, false)
+  if (!latest) return
+  const path = `/${latest.version}/${file}`
+  const isThere = files.getFileNames().includes(path)
+  const old = files.getFileNames().filter(other => other !== path && other.endsWith(`/${file}`))
+  if (!old.length) return
+  if (!isThere) await install(latest, files)
+  for (const other of old) outdated.add(other)
+  await engine.close(file)
+  for (const other of old) files.unlink(other)
+  say({ news: 'renewed' })
 }

@@ -551,6 +551,7 @@ export const en = {
   welcomeTo: 'Welcome to {0}',
   openElsewhere: 'This app is open in another window. Please close that one first.',
   storageFull: 'There is no room left for the app’s data. Please free some space on this device.',
+  restComesLater: 'The app isn’t complete yet. The rest comes as soon as you are online.',
   startFailed: 'The app could not start.',
   startFailedHint:
     'Please check your internet connection. In a private window the app can’t keep its data.',

@@ -558,6 +558,8 @@ export const fr: Messages = {
   openElsewhere: 'L’application est ouverte dans une autre fenêtre. Veuillez d’abord la fermer.',
   storageFull:
     'Il n’y a plus de place pour les données de l’application. Veuillez libérer de l’espace sur cet appareil.',
+  restComesLater:
+    'L’application n’est pas encore complète. Le reste viendra dès que vous serez en ligne.',
   startFailed: 'L’application n’a pas pu démarrer.',
   startFailedHint:
     'Vérifiez votre connexion Internet. Dans une fenêtre privée, l’application ne peut pas conserver ses données.',

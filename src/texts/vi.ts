@@ -552,6 +552,7 @@ export const vi: Messages = {
   openElsewhere: 'Ứng dụng đang mở ở một cửa sổ khác. Vui lòng đóng cửa sổ đó trước.',
   storageFull:
     'Không còn chỗ cho dữ liệu của ứng dụng. Vui lòng giải phóng dung lượng trên thiết bị này.',
+  restComesLater: 'Ứng dụng chưa tải xong. Phần còn lại sẽ được tải ngay khi bạn có mạng.',
   startFailed: 'Không thể khởi động ứng dụng.',
   startFailedHint:
     'Vui lòng kiểm tra kết nối mạng. Trong cửa sổ riêng tư, ứng dụng không thể lưu dữ liệu.',

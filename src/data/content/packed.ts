@@ -5,6 +5,7 @@ import { isAdmin } from '../../model/users'
 import { type Argument, among } from '../../storage/store'
 import { text } from '../../texts'
 import { databases } from '../databases'
+import { firstContent } from './first'
 import { loadCardRows, loadTopicRows, type Source } from './source'
 
 const { forAdministrators, published } = TopicStatus
@@ -14,19 +15,22 @@ export const packedContent: Source = {
   code: SourceCode.content,
 
   async topicsBelow(parentIds) {
-    return open(await load(among('parentId'), parentIds))
+    return open(firstContent.topicsBelow(parentIds) ?? (await load(among('parentId'), parentIds)))
   },
 
   async topics(ids) {
-    return open(await load(among('id'), ids))
+    return open(firstContent.topics(ids) ?? (await load(among('id'), ids)))
   },
 
   async lists(parentIds) {
+    const early = firstContent.lists(parentIds)
+    if (early) return early
     const lists = await databases().content.store(CardData).load(among('id'), [parentIds])
     return lists.map(({ id, cardIds }) => ({ parentId: id!, cardIds, database: this.code }))
   },
 
-  cards: ids => loadCardRows(databases().content, SourceCode.content, ids),
+  cards: async ids =>
+    firstContent.cards(ids) ?? loadCardRows(databases().content, SourceCode.content, ids),
 }
 
 export const packedOfType = async (type: number) => open(await load('type = ?', type))

@@ -100,6 +100,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
       if (this.signal.aborted) return
       if (shelf.topics || !this.mayOpen(shelf.folder)) continue
       if (alsoWords || shelf.folder.type !== TopicType.vocabulary) await this.fill(shelf)
+      if (this.words) this.showFound()
     }
   }
 

@@ -1,0 +1,66 @@
+import { join } from 'node:path'
+import type { Browser } from '@playwright/test'
+import { median, type Row } from './bench'
+
+const runs = 5
+
+/** A slow 4G line, and the processor of a simple phone. */
+const line = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 94_000 }
+const slowdown = 4
+
+/** From an empty browser to the first question, against a bare download of what came until then. */
+export async function firstVisit(browser: Browser, address: string): Promise<Row[]> {
+  const times = { bare: [] as number[], app: [] as number[] }
+  for (let run = 0; run < runs; run++) {
+    const { time, bytes } = await visit(browser, address)
+    times.app.push(time)
+    times.bare.push(await download(browser, address, bytes))
+  }
+  const ours = median(times.app)
+  return [
+    {
+      name: 'first question on slow 4G, against the same bytes alone',
+      baseline: median(times.bare),
+      ours,
+      aim: 1.3,
+    },
+    { name: 'the same by itself', ours: ours / 1000, aim: 4, unit: 's' },
+  ]
+}
+
+async function visit(browser: Browser, address: string) {
+  const { page, session, close } = await slowPage(browser)
+  let bytes = 0
+  session.on('Network.dataReceived', ({ encodedDataLength }) => {
+    bytes += encodedDataLength
+  })
+  await page.addInitScript({ path: join(import.meta.dirname, 'tap-through.js') })
+  await page.goto(address, { waitUntil: 'commit' })
+  const hasQuestion = () => (window as unknown as { questionAt?: number }).questionAt
+  const time = await (await page.waitForFunction(hasQuestion, null, { timeout: 0 })).jsonValue()
+  await close()
+  return { time: Number(time), bytes }
+}
+
+/** Milliseconds until as many bytes are there, on a page that does nothing else. */
+async function download(browser: Browser, address: string, bytes: number) {
+  const { page, close } = await slowPage(browser)
+  await page.goto(`${address}/empty/bytes.html`)
+  const time = await page.evaluate(async length => {
+    const headers = { Range: `bytes=0-${length - 1}` }
+    await (await fetch('bytes', { headers })).arrayBuffer()
+    return performance.now()
+  }, bytes)
+  await close()
+  return time
+}
+
+async function slowPage(browser: Browser) {
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
+  const page = await context.newPage()
+  const session = await context.newCDPSession(page)
+  await session.send('Network.enable')
+  await session.send('Network.emulateNetworkConditions', line)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
+  return { page, session, close: () => context.close() }
+}

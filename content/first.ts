@@ -1,0 +1,30 @@
+import type { FirstContent } from '../src/data/content/first'
+import { type Json, toJson } from '../src/model/json'
+import type { RecordType } from '../src/model/record'
+import { Card, CardData, Topic } from '../src/model/records'
+import { hasPractice } from '../src/model/topics'
+import type { ContentRecords } from './records'
+
+/** What a new learner sees first: all tabs, the topics of the first one, and the cards that home offers. */
+export function toFirstContent({ topics, lists, cards }: ContentRecords): FirstContent {
+  const [root] = topics
+  const tabs = topics.filter(({ parentId }) => parentId === root!.id)
+  const inside = topics.slice(2, topics.indexOf(tabs[1] ?? topics.at(-1)!))
+  const offered = inside.find(hasPractice)
+  return {
+    // Pages of theory come with the content.
+    topics: [...tabs, ...inside].map(topic => shortJson(Topic, { ...topic, contents: [] })),
+    lists: lists.filter(({ id }) => id === offered?.id).map(list => shortJson(CardData, list)),
+    cards: cards
+      .filter(({ parentId }) => parentId === offered?.id)
+      .map(card => shortJson(Card, card)),
+  }
+}
+
+/** Without the fields that say nothing. */
+const shortJson = (type: RecordType, record: object): Json =>
+  Object.fromEntries(
+    Object.entries(toJson(type, record)).filter(([, value]) => value !== '' && !isEmptyList(value)),
+  )
+
+const isEmptyList = (value: unknown) => Array.isArray(value) && !value.length

@@ -1,0 +1,70 @@
+import { createHash } from 'node:crypto'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { join, resolve } from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress, constants, gzip } from 'node:zlib'
+import type { Plugin } from 'vite'
+
+/** What was compressed once is taken from here, since the smallest form takes its time. */
+const cache = '.cache/compressed'
+
+const { BROTLI_PARAM_LGWIN, BROTLI_PARAM_QUALITY, BROTLI_PARAM_SIZE_HINT } = constants
+
+const forms = {
+  br: (bytes: Buffer) =>
+    promisify(brotliCompress)(bytes, {
+      params: {
+        [BROTLI_PARAM_QUALITY]: 11,
+        [BROTLI_PARAM_LGWIN]: 24,
+        [BROTLI_PARAM_SIZE_HINT]: bytes.length,
+      },
+    }),
+  gz: (bytes: Buffer) => promisify(gzip)(bytes, { level: 9 }),
+}
+
+const isWorthIt = (path: string) =>
+  /\.(html|css|js|json|webmanifest|svg|wasm|sqlite|db|md)$/.test(path) && statSync(path).size > 500
+
+/** Puts the compressed forms of each file beside it, from where the service and other servers send them. */
+export function compress(): Plugin {
+  let folder = ''
+  return {
+    name: 'compress',
+    apply: 'build',
+    configResolved(config) {
+      folder = resolve(config.root, config.build.outDir)
+    },
+    closeBundle: {
+      order: 'post',
+      sequential: true,
+      async handler() {
+        mkdirSync(cache, { recursive: true })
+        const paths = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+        const files = paths.map(path => join(folder, path)).filter(isWorthIt)
+        const used = new Set((await Promise.all(files.map(writeForms))).flat())
+        for (const name of readdirSync(cache)) if (!used.has(name)) rmSync(join(cache, name))
+      },
+    },
+  }
+}
+
+/** Answers the names under which the forms are kept. */
+async function writeForms(path: string) {
+  const bytes = readFileSync(path)
+  const hash = createHash('sha256').update(bytes).digest('hex')
+  const names = Object.keys(forms).map(ending => `${hash}.${ending}`)
+  for (const [ending, toForm] of Object.entries(forms)) {
+    const kept = join(cache, `${hash}.${ending}`)
+    if (!existsSync(kept)) writeFileSync(kept, await toForm(bytes))
+    writeFileSync(`${path}.${ending}`, readFileSync(kept))
+  }
+  return names
+}

@@ -1,0 +1,36 @@
+import type { Plugin } from 'vite'
+
+/** What a new learner needs until the first question, besides the script of the page itself. */
+const parts = ['virtual:first-content', 'game/game-activity.ts']
+
+/** Has the page ask for all of it at once, where each part would otherwise name the next. */
+export function preload(): Plugin {
+  return {
+    name: 'preload',
+    apply: 'build',
+    transformIndexHtml: {
+      order: 'post',
+      handler(html, { bundle = {} }) {
+        const files = new Set<string>()
+        const add = (file: string) => {
+          const chunk = bundle[file]
+          if (chunk?.type !== 'chunk' || files.has(file) || html.includes(file)) return
+          files.add(file)
+          for (const other of chunk.imports) add(other)
+        }
+        for (const part of parts) {
+          const chunk = Object.values(bundle).find(
+            each => each.type === 'chunk' && each.facadeModuleId?.endsWith(part),
+          )
+          if (!chunk) throw new Error(`The build has no file for ${part}`)
+          add(chunk.fileName)
+        }
+        return [...files].map(file => ({
+          tag: 'link',
+          injectTo: 'head',
+          attrs: { rel: 'modulepreload', crossorigin: true, href: `/${file}` },
+        }))
+      },
+    },
+  }
+}

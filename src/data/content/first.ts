@@ -1,0 +1,53 @@
+import { unpackCard } from '../../model/card-texts'
+import { SourceCode } from '../../model/codes'
+import type { Id } from '../../model/fields'
+import { fromJson, type Json } from '../../model/json'
+import type { RecordType } from '../../model/record'
+import { Card, CardData, Topic } from '../../model/records'
+import type { CardList } from '../boxes'
+
+/** The records that the first question needs, in a small file that is here long before the content. */
+export interface FirstContent {
+  readonly topics: readonly Json[]
+  readonly lists: readonly Json[]
+  readonly cards: readonly Json[]
+}
+
+let known: FirstContent | undefined
+
+/** Lets the small file speak for the content, until it is called without one. */
+export function useFirstContent(next?: FirstContent) {
+  known = next
+}
+
+/** Each answers in full or not at all: then the content has to. */
+export const firstContent = {
+  topicsBelow: (parentIds: readonly Id[]) =>
+    find(Topic, known?.topics, 'parentId', parentIds)?.map(fromContent),
+
+  topics: (ids: readonly Id[]) => find(Topic, known?.topics, 'id', ids)?.map(fromContent),
+
+  lists: (parentIds: readonly Id[]): CardList[] | undefined =>
+    find(CardData, known?.lists, 'id', parentIds)?.map(({ id, cardIds }) =>
+      fromContent({ parentId: id!, cardIds }),
+    ),
+
+  cards: (ids: readonly Id[]) =>
+    find(Card, known?.cards, 'id', ids)?.map(card => fromContent(unpackCard(card))),
+}
+
+const fromContent = <T extends object>(record: T) => ({ ...record, database: SourceCode.content })
+
+/** Records of their own for each caller, with every one of the wanted values. */
+function find<T extends object>(
+  type: RecordType<T>,
+  records: readonly Json[] = [],
+  field: string,
+  wanted: readonly Id[],
+): T[] | undefined {
+  const found = records.filter(record => wanted.includes(String(record[field])))
+  const values = new Set(found.map(record => record[field]))
+  return wanted.every(value => values.has(value))
+    ? found.map(record => fromJson(type, record))
+    : undefined
+}

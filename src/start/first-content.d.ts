@@ -1,0 +1,4 @@
+declare module 'virtual:first-content' {
+  const content: import('../data/content/first').FirstContent
+  export default content
+}
