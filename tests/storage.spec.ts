@@ -104,7 +104,9 @@ test('new content replaces the old one and leaves the learner’s own', async ({
   })
   await page.reload()
   expect(await look(page)).toEqual(before)
-  expect(fetched).toBe(1)
+  await expect.poll(() => fetched, { message: 'it comes behind the old one' }).toBe(1)
+  await page.reload()
+  expect(await look(page)).toEqual(before)
 
   await context.unroute(manifest)
   await context.route(manifest, route => route.abort())
