@@ -1,4 +1,4 @@
-import { LitElement } from 'lit'
+import { LitElement, type PropertyValues } from 'lit'
 import { property } from 'lit/decorators.js'
 import { tell } from '../widgets/tell'
 import type { QuestionData } from './engine/kind'
@@ -19,9 +19,22 @@ export abstract class QuestionElement<
   /** The response was judged, or the time is up: it is shown what was right. */
   @property({ type: Boolean, reflect: true }) answered = false
 
+  /** Where keys go on when a response has taken away the control that was used. */
+  protected nextControl = 'button:enabled'
+
+  private usesKeys = false
+
   /** Tells the whole response so far. It comes back as `response`, and once it is judged as `answered`. */
   protected respond(response: R) {
+    this.usesKeys = this.renderRoot.querySelector(':focus-visible') !== null
     if (!this.answered) tell(this, 'respond', response)
+  }
+
+  protected override updated(changed: PropertyValues<this>) {
+    if (!this.usesKeys || this.answered || !changed.has('response')) return
+    const { activeElement } = this.renderRoot as ShadowRoot
+    if (activeElement && !activeElement.matches(':disabled')) return
+    this.renderRoot.querySelector<HTMLElement>(this.nextControl)?.focus()
   }
 
   protected override async getUpdateComplete() {

@@ -22,6 +22,8 @@ interface Drag {
 /** Word cards below a line. A tap puts a word at the end of the line, or takes it back; others are dragged. */
 @customElement('app-order-question')
 export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly number[]> {
+  protected override nextControl = '.pool button:enabled'
+
   @state() private drag?: Drag
 
   private wasDragged = false
@@ -70,16 +72,12 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
     ><app-markup .text=${this.question.words[word]!}></app-markup></button>`
   }
 
-  private async tap(event: MouseEvent, word: number) {
+  private tap(event: MouseEvent, word: number) {
     const isKey = event.detail === 0
     if (this.wasDragged && !isKey) return
     const { placed } = this
     const isPlaced = placed.includes(word)
     this.respond(isPlaced ? placed.filter(other => other !== word) : [...placed, word])
-    // Whoever plays with keys goes on with the next word.
-    if (!isKey) return
-    await this.updateComplete
-    this.renderRoot.querySelector<HTMLElement>('.pool button:enabled')?.focus()
   }
 
   private take(event: PointerEvent, word: number) {

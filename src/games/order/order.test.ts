@@ -7,6 +7,7 @@ import { sentenceOf } from './sentence'
 test.each<[Partial<Card>, string]>([
   [{ frontText: 'I ___ to school', backText: 'go' }, 'I go to school'],
   [{ frontText: 'He is tall.' }, 'He is tall'],
+  [{ frontText: 'Where do you ___?', backText: 'live' }, 'Where do you live?'],
   [{ frontText: 'She (often) reads -- books', backText: 'many' }, 'She reads many books'],
   [{ frontText: 'dog', backHint: 'The dog barks at me.', database: 1 }, 'The dog barks at me'],
   [{ frontText: 'Put in', frontHint: 'They . . home', backText: '$&' }, 'They $& home'],

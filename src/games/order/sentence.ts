@@ -18,6 +18,7 @@ export function sentenceOf(card: Card): string {
     .replace(/\(.*?\)/g, '')
     .replace(/\.+/g, ' ')
     .replace(/\s+/g, ' ')
+    .replace(/ (?=[?!,;:])/g, '')
     .trim()
 }
 
