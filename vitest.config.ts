@@ -1,10 +1,23 @@
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
-  // A busy machine is no fault of the code.
   test: {
-    include: ['{src,server,content,scripts}/**/*.test.ts'],
+    // A busy machine is no fault of the code.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    projects: [
+      {
+        extends: true,
+        test: { name: 'all', include: ['{src,server,content,scripts}/**/*.test.ts'] },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'postgres',
+          include: ['server/**/*.test.ts'],
+          globalSetup: 'server/testing/postgres.ts',
+        },
+      },
+    ],
   },
 })

@@ -16,7 +16,7 @@ const secret = 'only the victim may read this'
 /** Damages good requests in every way and throws when the service fails, or tells what it shouldn't. */
 export const fuzz: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'fuzz-'))
-  const service = new Service(join(folder, 'study.sqlite'), folder)
+  const service = await Service.open(join(folder, 'study.sqlite'), folder)
   const random = seededRandom(Date.now())
   const session = (name: string) => ({ session: `session of the ${name}`, address: name })
   const enter = async (name: string) => {
@@ -55,7 +55,7 @@ export const fuzz: Bench = async () => {
     console.log(`${requests} damaged requests: ${outcomes.done} done, ${outcomes.refused} refused`)
     return []
   } finally {
-    service.close()
+    await service.close()
     rmSync(folder, { recursive: true })
   }
 }

@@ -3,7 +3,7 @@ import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { Store } from '../server/store'
+import { openStore } from '../server/open-store'
 import { createTables } from '../server/tables'
 import { CardProgress } from '../src/model/records'
 import { toRow } from '../src/model/row'
@@ -37,23 +37,26 @@ const cardsOf = (learner: number, count: number, from = 0, lastUpdate = 1) =>
     }),
   )
 
-/** The file of a service with 100,000 rows; the last ten of each learner are newer than mark 1. */
-function fill(file: string) {
-  const store = new Store(file)
-  const { cardProgress } = createTables(store)
-  store.write(() => {
+/** The database of a service with 100,000 rows; the last ten of each learner are newer than mark 1. */
+async function fill(database: string) {
+  const store = openStore(database)
+  const { cardProgress } = await createTables(store)
+  await store.write(async () => {
     for (let learner = 0; learner < learners; learner++) {
       const id = String(learner)
-      store.run(
-        'INSERT INTO Account(id, account, name, email, password) VALUES(?, ?, ?, ?, ?)',
-        ...[id, id, id, id, id],
-      )
-      store.run('INSERT INTO Session VALUES(?, ?)', nameOf(sessionOf(learner)), id)
-      cardProgress.save(cardsOf(learner, cardsEach - 10), 1)
-      cardProgress.save(cardsOf(learner, 10, cardsEach), 2)
+      await store.put('Account', {
+        id,
+        account: id,
+        name: id,
+        email: id,
+        password: Buffer.from(id),
+      })
+      await store.put('Session', { id: nameOf(sessionOf(learner)), userId: id })
+      await cardProgress.save(cardsOf(learner, cardsEach - 10), 1)
+      await cardProgress.save(cardsOf(learner, 10, cardsEach), 2)
     }
   })
-  store.close()
+  await store.close()
 }
 
 type ToRequest = (learner: number, time: number) => string
@@ -98,7 +101,7 @@ function isWhole(reply: string) {
 export const service: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const files = { ours: join(folder, 'ours.sqlite'), bare: join(folder, 'bare.sqlite') }
-  fill(files.ours)
+  await fill(files.ours)
   copyFileSync(files.ours, files.bare)
   const [ours, bare] = await Promise.all([
     startService('ours', files.ours),

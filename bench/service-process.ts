@@ -1,6 +1,7 @@
+import Database from 'better-sqlite3'
 import fastify from 'fastify'
+import { openStore } from '../server/open-store'
 import { startServer } from '../server/server'
-import { Store } from '../server/store'
 import { createTables } from '../server/tables'
 
 // One of the two servers that are compared, in a process of its own: service-process.ts <ours|bare> <file>
@@ -9,29 +10,37 @@ const address = kind === 'ours' ? await startOurs() : await startBare()
 process.send?.(address)
 
 async function startOurs() {
-  return (await startServer({ port: 0, file, appFolder: '/nowhere' })).address
+  return (await startServer({ port: 0, database: file, appFolder: '/nowhere' })).address
 }
 
 /** Routes that only run the statements which the service runs for the same call. */
 async function startBare() {
-  const store = new Store(file)
-  const { cardProgress } = createTables(store)
-  const server = fastify()
-  const session = `SELECT Account.* FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?`
-  const insertion = store.prepare(cardProgress.insertion)
-  const changes = store.prepare(`${cardProgress.selection}userId = ? AND mark > ? AND appId = ?`)
-
-  server.post('/save', ({ headers, body }) =>
-    store.write(() => {
-      store.first(session, String(headers['x-session']))
-      const mark = store.nextMark()
-      for (const row of body as (string | number)[][]) insertion.run(...row, mark)
-      return 'OK'
-    }),
+  const { cardProgress } = await createTables(openStore(file))
+  const database = new Database(file)
+  database.pragma('synchronous = FULL')
+  const account = database.prepare(
+    'SELECT Account.* FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?',
   )
+  const mark = database.prepare('SELECT mark FROM OwnerClock WHERE owner = ?')
+  const nextMark = database.prepare(
+    'INSERT INTO OwnerClock VALUES(?, ?) ON CONFLICT(owner) DO UPDATE SET mark = max(OwnerClock.mark + 1, excluded.mark) RETURNING mark',
+  )
+  const insertion = database.prepare(cardProgress.insertion)
+  const changes = database.prepare(`${cardProgress.selection}userId = ? AND mark > ? AND appId = ?`)
+  const server = fastify()
+
+  const save = database.transaction((session: string, rows: (string | number)[][]) => {
+    const { id } = account.get(session) as { id: string }
+    const next = nextMark.get(id, Date.now()) as { mark: number }
+    for (const row of rows) insertion.run(...row, next.mark)
+  })
+  server.post('/save', ({ headers, body }) => {
+    save.immediate(String(headers['x-session']), body as (string | number)[][])
+    return 'OK'
+  })
   server.post('/changes', ({ headers, body }) => {
-    store.first(session, String(headers['x-session']))
-    return { mark: store.mark(), rows: changes.all(...(body as (string | number)[])) }
+    const { id } = account.get(String(headers['x-session'])) as { id: string }
+    return { mark: mark.get(id), rows: changes.all(...(body as (string | number)[])) }
   })
   return server.listen({ host: '127.0.0.1', port: 0 })
 }

@@ -17,7 +17,7 @@ export const start: Bench = async ({ browser }) => {
   const appFolder = mkdtempSync(join(tmpdir(), 'start-'))
   cpSync(join(root, 'dist'), appFolder, { recursive: true })
   addEmptyPage(join(appFolder, 'empty'))
-  const server = await startServer({ port: 0, file: ':memory:', appFolder })
+  const server = await startServer({ port: 0, database: ':memory:', appFolder })
   const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
   try {
     const script = await scriptOfFirstVisit(context, server.address)

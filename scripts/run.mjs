@@ -15,6 +15,7 @@ const commands = {
   },
   test() {
     findChromium()
+    findPostgres()
     run('npx', ['tsc', '-p', '.'])
     run('npx', ['biome', 'ci', '--colors=off', '--error-on-warnings', '.'])
     run('npx', ['tsx', 'scripts/check-imports.ts'])
@@ -24,6 +25,7 @@ const commands = {
   },
   bench() {
     findChromium()
+    findPostgres()
     run('npx', ['vite', 'build', '--logLevel', 'warn'])
     run('npx', ['tsx', 'bench/run.ts', ...rest])
   },
@@ -65,19 +67,26 @@ function packagesIn(lockFile) {
   return existsSync(lockFile) ? JSON.parse(readFileSync(lockFile, 'utf8')).packages : {}
 }
 
-/** The browser tests use the system's Chromium; on Debian it is installed when we may do so. */
+/** The browser tests use the system's Chromium. */
 function findChromium() {
-  if (onPath('chromium')) return
-  if (process.getuid?.() === 0 && onPath('apt-get')) {
-    console.log('Installing Chromium …')
-    run('apt-get', ['update', '-qq'])
-    run('apt-get', ['install', '-y', '-qq', 'chromium'])
-    return
+  if (!onPath('chromium')) installSystem('chromium', 'The browser tests need Chromium')
+}
+
+/** The tests of the service run on SQLite and on a PostgreSQL of their own. */
+function findPostgres() {
+  if (onPath('initdb') || existsSync('/usr/lib/postgresql')) return
+  installSystem('postgresql', 'The tests of the service need PostgreSQL')
+}
+
+/** On Debian it is installed when we may do so. */
+function installSystem(program, problem) {
+  if (process.getuid?.() !== 0 || !onPath('apt-get')) {
+    console.error(`${problem}. Please install it, so that its programs are on the PATH.`)
+    process.exit(1)
   }
-  console.error(
-    'The browser tests need Chromium. Please install it, so that "chromium" is on the PATH.',
-  )
-  process.exit(1)
+  console.log(`Installing ${program} …`)
+  run('apt-get', ['update', '-qq'])
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', program])
 }
 
 function onPath(program) {

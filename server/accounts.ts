@@ -21,26 +21,27 @@ const perAccount = 100
 const perAddress = 200
 
 export function accounts({ store, tables }: Desk) {
-  const attempts = new Attempts()
+  const attempts = new Attempts(store)
 
   const accountNamed = (name: string) =>
-    store.first<Account>('SELECT * FROM Account WHERE account = ?', name)
+    store.first<Account>('SELECT * FROM Account WHERE lower(account) = lower(?)', name)
 
   /** From here on the device goes by another session: whoever read the one before has nothing. */
-  function open(caller: Caller, id: string, session: string) {
-    end(caller.session)
-    store.run('INSERT OR REPLACE INTO Session VALUES(?, ?)', session, id)
-    return toUser(store.first<Account>('SELECT * FROM Account WHERE id = ?', id)!)
+  async function open(caller: Caller, id: string, session: string) {
+    await end(caller.session)
+    await store.put('Session', { id: session, userId: id }, 'id')
+    caller.entered = id
+    return toUser((await store.first<Account>('SELECT * FROM Account WHERE id = ?', id))!)
   }
 
-  function end(session: string) {
-    store.run('DELETE FROM Session WHERE id = ?', session)
+  async function end(session: string) {
+    await store.run('DELETE FROM Session WHERE id = ?', session)
     for (const table of ['Device', 'Guest']) {
-      store.run(`DELETE FROM ${table} WHERE session = ?`, session)
+      await store.run(`DELETE FROM ${table} WHERE session = ?`, session)
     }
   }
 
-  function toUser(account: Account) {
+  async function toUser(account: Account) {
     const { id, status } = account
     const user = UserInfo.create({ id, account: account.account, status, loggedIn: true })
     // The app shows that the account is locked and logs out; it needs no more for that.
@@ -50,15 +51,15 @@ export function accounts({ store, tables }: Desk) {
     user.privacy = account.privacy
     user.userType = account.userType
     user.permission = Permission.create({ id, codes: permissionsOf(account) })
-    for (const profile of tables.profiles.select('userId = ?', id)) {
+    for (const profile of await tables.profiles.select('userId = ?', id)) {
       if (profile.topicId) user.profiles.set(profile.topicId, Profile.copy(profile))
     }
     return user
   }
 
-  function countAddress(caller: Caller) {
+  async function countAddress(caller: Caller) {
     const network = networkOf(caller.letterhead.address)
-    attempts.count(`address ${network}`, perAddress)
+    await attempts.count(`address ${network}`, perAddress)
     return network
   }
 
@@ -69,15 +70,15 @@ export function accounts({ store, tables }: Desk) {
       async signIn(caller, { session: next = '', account = '', password = '' }) {
         const session = nameOfSession(next)
         const name = account.trim().toLowerCase()
-        const network = countAddress(caller)
-        const found = accountNamed(name)
+        const network = await countAddress(caller)
+        const found = await accountNamed(name)
         if (!found) return () => refusedUser(unknown)
         const there = `account ${name} from ${network}`
-        attempts.count(there, perAccountThere)
-        attempts.count(`account ${name}`, perAccount)
+        await attempts.count(there, perAccountThere)
+        await attempts.count(`account ${name}`, perAccount)
         if (!(await isPassword(password, found.password))) return () => refusedUser(wrongPassword)
-        attempts.forget(there)
-        attempts.forget(`account ${name}`)
+        await attempts.forget(there)
+        await attempts.forget(`account ${name}`)
         return () => open(caller, found.id, session)
       },
 
@@ -88,16 +89,13 @@ export function accounts({ store, tables }: Desk) {
         if (!password || !isEmail(email) || name.length > 100) {
           throw new Refused('impossible', 'The new account needs a password and an e-mail address')
         }
-        countAddress(caller)
-        if (accountNamed(account)) return () => refusedUser(taken)
+        await countAddress(caller)
+        if (await accountNamed(account)) return () => refusedUser(taken)
         const hash = await hashPassword(password)
-        return () => {
-          if (accountNamed(account)) return refusedUser(taken)
+        return async () => {
+          if (await accountNamed(account)) return refusedUser(taken)
           const id = randomUUID()
-          store.run(
-            'INSERT INTO Account(id, account, name, email, password) VALUES(?, ?, ?, ?, ?)',
-            ...[id, account, name, email, hash],
-          )
+          await store.put('Account', { id, account, name, email, password: hash })
           return open(caller, id, session)
         }
       },
@@ -111,19 +109,22 @@ export function accounts({ store, tables }: Desk) {
           throw new Refused('impossible', 'The account can not have this name')
         }
         const hash = user.password ? await hashPassword(user.password) : before.password
-        return () => {
-          if (isRenamed && accountNamed(account)) return taken
+        return async () => {
+          if (isRenamed && (await accountNamed(account))) return taken
           const name = user.name || before.name
           const email = isEmail(user.email) ? user.email : before.email
           // The editor doesn't know the privacy that the settings hold.
           const privacy = fromEditor ? before.privacy : user.privacy
-          store.run(
+          await store.run(
             'UPDATE Account SET account = ?, name = ?, email = ?, privacy = ?, password = ? WHERE id = ?',
             ...[account, name, email, privacy, hash, before.id],
           )
           // Whoever else knew the old password, or has a lost device, is out.
           if (hash !== before.password) {
-            store.run('DELETE FROM Session WHERE userId = ? AND id <> ?', before.id, caller.session)
+            const { id } = before
+            await store.run('DELETE FROM Session WHERE userId = ? AND id <> ?', id, caller.session)
+            // A sign-in that is sent again has to know the new one too.
+            await store.run('DELETE FROM Answer WHERE userId = ?', id)
           }
           return 0
         }
@@ -135,13 +136,14 @@ export function accounts({ store, tables }: Desk) {
     }),
 
     ...writes({
-      logOut(caller, { userId }) {
-        if (caller.account && caller.account.id === userId) end(caller.session)
+      async logOut(caller, { userId }) {
+        if (caller.account && caller.account.id === userId) await end(caller.session)
       },
-      updateDeviceInfo(caller, { device }) {
-        const { userId, deviceId, clientPlatform, appVersion, pushToken } = device
-        const values = [caller.session, caller.own(userId), deviceId, clientPlatform, appVersion]
-        store.run('INSERT OR REPLACE INTO Device VALUES(?, ?, ?, ?, ?, ?)', ...values, pushToken)
+      async updateDeviceInfo(caller, { device }) {
+        const { deviceId, clientPlatform: platform, appVersion, pushToken } = device
+        const userId = await caller.own(device.userId)
+        const row = { session: caller.session, userId, deviceId, platform, appVersion, pushToken }
+        await store.put('Device', row, 'session')
       },
     }),
   }

@@ -1,29 +1,34 @@
 import { Refused } from './refused'
+import type { Store } from './store'
 
 const periodMs = 15 * 60_000
 
-/** Counts tries to sign in, so that nobody can try many passwords. */
+/** Counts tries to sign in, at all processes together, so that nobody can try many passwords. */
 export class Attempts {
-  private counts = new Map<string, number>()
-  private endsAt = 0
+  constructor(private readonly store: Store) {}
 
   /** Counts before the password is looked at, since tries may come at the same time. */
-  count(key: string, most: number) {
+  async count(name: string, most: number) {
     const now = Date.now()
-    if (now >= this.endsAt) {
-      this.counts = new Map()
-      this.endsAt = now + periodMs
-    }
-    const count = (this.counts.get(key) ?? 0) + 1
+    const sql = `INSERT INTO Attempt VALUES(?, 1, ?) ON CONFLICT(name) DO UPDATE SET
+      count = CASE WHEN Attempt.endsAt > ? THEN Attempt.count + 1 ELSE 1 END,
+      endsAt = CASE WHEN Attempt.endsAt > ? THEN Attempt.endsAt ELSE excluded.endsAt END
+      RETURNING count, endsAt`
+    const { count, endsAt } = await this.store.write(async () => {
+      const row = await this.store.first<{ count: number; endsAt: number }>(
+        sql,
+        ...[name, now + periodMs, now, now],
+      )
+      return row!
+    })
     if (count > most) {
-      const minutes = Math.ceil((this.endsAt - now) / 60_000)
+      const minutes = Math.ceil((endsAt - now) / 60_000)
       throw new Refused('tooManyAttempts', `Too many attempts. Please try again in ${minutes} min`)
     }
-    this.counts.set(key, count)
   }
 
-  forget(key: string) {
-    this.counts.delete(key)
+  async forget(name: string) {
+    await this.store.run('DELETE FROM Attempt WHERE name = ?', name)
   }
 }
 

@@ -36,21 +36,26 @@ export const permissionsOf = ({ permissions }: Account) => JSON.parse(permission
 
 /** Who calls, as far as the service knows it by itself. */
 export class Caller {
-  /** As the tables name it. */
-  readonly session: string
-  readonly account: Account | undefined
   /** The mark up to which the reply tells all changes of a table. */
   mark: number | undefined
+  /** The account that this call has opened. */
+  entered: string | undefined
 
-  constructor(
+  private constructor(
     private readonly store: Store,
     readonly letterhead: Letterhead,
-  ) {
-    this.session = nameOfSession(letterhead.session)
-    this.account = store.first<Account>(
+    /** As the tables name it. */
+    readonly session: string,
+    readonly account: Account | undefined,
+  ) {}
+
+  static async of(store: Store, letterhead: Letterhead) {
+    const session = nameOfSession(letterhead.session)
+    const account = await store.first<Account>(
       'SELECT Account.* FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?',
-      this.session,
+      session,
     )
+    return new Caller(store, letterhead, session, account)
   }
 
   get isAdmin() {
@@ -71,18 +76,21 @@ export class Caller {
   }
 
   /** The id, if it is the caller's own: that of the account or, for a guest, of the device. */
-  own(userId: string | undefined): string {
-    if (!userId || (userId !== this.account?.id && !this.isOwnDevice(userId))) throw notYours()
-    return userId
+  async own(userId: string | undefined): Promise<string> {
+    if (userId && (userId === this.account?.id || (await this.isOwnDevice(userId)))) return userId
+    throw notYours()
   }
 
   /** A device's id belongs to the session that first used it. */
-  private isOwnDevice(id: string) {
+  private async isOwnDevice(id: string) {
     const { store, session } = this
-    if (id.length > 100 || store.first('SELECT 1 FROM Account WHERE id = ?', id)) return false
-    const guest = store.first<{ session: string }>('SELECT session FROM Guest WHERE id = ?', id)
-    if (!guest) store.run('INSERT INTO Guest VALUES(?, ?)', id, session)
-    return !guest || guest.session === session
+    if (id.length > 100 || (await store.first('SELECT 1 FROM Account WHERE id = ?', id)))
+      return false
+    const find = () =>
+      store.first<{ session: string }>('SELECT session FROM Guest WHERE id = ?', id)
+    if (!(await find()))
+      await store.run('INSERT INTO Guest VALUES(?, ?) ON CONFLICT DO NOTHING', id, session)
+    return (await find())?.session === session
   }
 
   /**

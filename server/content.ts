@@ -4,6 +4,8 @@ import Database from 'better-sqlite3'
 import { type RecordType, simpleName } from '../src/model/record'
 import { fromRow, selectRows, type Value } from '../src/model/row'
 import { databasePlans } from '../src/storage/databases'
+import { toBound } from './sqlite-store'
+import type { Argument } from './store'
 
 /** The edition's topics and cards, read from the database that comes with the app. */
 export class Content {
@@ -17,13 +19,13 @@ export class Content {
     this.database.exec('CREATE INDEX CardParent ON Card(parentId)')
   }
 
-  select<T extends object>(type: RecordType<T>, condition: string, ...values: Value[]): T[] {
+  select<T extends object>(type: RecordType<T>, condition: string, ...values: Argument[]): T[] {
     if (!this.database) return []
     const sql = `${selectRows(simpleName(type), type)} WHERE ${condition}`
     const rows = this.database
       .prepare(sql)
       .raw()
-      .all(...values) as Value[][]
+      .all(...values.map(toBound)) as Value[][]
     return rows.map(row => fromRow(type, row))
   }
 

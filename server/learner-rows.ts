@@ -10,7 +10,7 @@ import type { Tables } from './tables'
 /** Only rows about this are asked for; an id that is absent or not above 0 stands for all. */
 type Narrowing = Readonly<Record<string, Id | undefined>>
 
-type Save<T> = (caller: Caller, records: readonly T[]) => void
+type Save<T> = (caller: Caller, records: readonly T[]) => Promise<void>
 
 /** What every method about learners' rows does: tell what changed, and save what a device sends. */
 export class LearnerRows {
@@ -34,32 +34,34 @@ export class LearnerRows {
   }
 
   /** Saves records of any kinds, each in its own way. */
-  save(caller: Caller, records: readonly object[]) {
+  async save(caller: Caller, records: readonly object[]) {
     for (const type of new Set(records.map(recordTypeOf))) {
       const save = type && this.savers.get(type)
       if (!save) throw new Refused('impossible', 'These records are not saved this way')
-      save(caller, records.filter(record => recordTypeOf(record) === type) as never[])
+      await save(caller, records.filter(record => recordTypeOf(record) === type) as never[])
     }
   }
 
   /** The caller's rows that changed since a mark. */
-  changed<T extends object>(
+  async changed<T extends object>(
     caller: Caller,
     rows: Rows<T>,
     userId: string | undefined,
     since = -1,
     { appId, ...about }: Narrowing = {},
-  ): T[] {
+  ): Promise<T[]> {
+    const own = await caller.own(userId)
     const narrowing = Object.entries(about).filter(([, id]) => Number(id ?? 0) > 0)
     // With rows left out, the device may not believe that it knows everything up to now.
-    if (narrowing.length === 0) caller.mark = this.store.mark()
+    if (narrowing.length === 0) caller.mark = await this.store.mark(own)
     if (appId) narrowing.push(['appId', appId])
     const conditions = narrowing.map(([column]) => ` AND ${column} = ?`).join('')
     const values = narrowing.map(([, id]) => id!)
-    return rows.select(`userId = ? AND mark > ?${conditions}`, caller.own(userId), since, ...values)
+    return rows.select(`userId = ? AND mark > ?${conditions}`, own, since, ...values)
   }
 
-  private write<T extends object>(caller: Caller, rows: Rows<T>, records: readonly T[]) {
+  private async write<T extends object>(caller: Caller, rows: Rows<T>, records: readonly T[]) {
+    const mark = await this.store.nextMark(caller.signedIn().id)
     const { type, table } = rows
     const newer = `SELECT 1 FROM ${table} WHERE userId = ? AND ${keyColumn(type)} = ? AND mark > ?`
     for (const record of records) {
@@ -70,7 +72,7 @@ export class LearnerRows {
       // The device added to the row that it knew; if there is a newer one, it has to do so again.
       if (
         caller.knownMark !== undefined &&
-        this.store.first(newer, userId, key, caller.knownMark)
+        (await this.store.first(newer, userId, key, caller.knownMark))
       ) {
         throw new Refused('changedMeanwhile', 'Another device has changed this')
       }
@@ -78,6 +80,6 @@ export class LearnerRows {
     // What builds on the newest row is newer, whatever the device's clock says.
     const isNewest = caller.knownMark !== undefined
     const latest = records.map(record => ({ ...record, lastUpdate: undefined }))
-    rows.save(isNewest ? latest : records, this.store.nextMark())
+    await rows.save(isNewest ? latest : records, mark)
   }
 }

@@ -1,26 +1,34 @@
+import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { startServer } from './server'
-import { fileProblem } from './store'
+import { fileProblem } from './sqlite-store'
 
-const { HOST = '127.0.0.1', PORT = '8080', DATA_FILE } = process.env
+const { HOST = '127.0.0.1', PORT, DATABASE_URL, DATA_FILE } = process.env
+const usualPort = 8080
 const file = DATA_FILE ?? join(import.meta.dirname, '../data/study.sqlite')
+const port = PORT === undefined ? await freePort(usualPort) : Number(PORT)
 /** Whoever is still sending then has to send again. */
 const patienceMs = 5000
 
-const { address, close } = await startServer({ host: HOST, port: Number(PORT), file }).catch(
-  error => {
-    const problem = problemOf(error)
-    if (!problem) throw error
-    console.error(problem)
-    process.exit(1)
-  },
+const { address, close } = await startServer({
+  host: HOST,
+  port,
+  database: DATABASE_URL ?? file,
+}).catch(error => {
+  const problem = problemOf(error)
+  if (!problem) throw error
+  console.error(problem)
+  process.exit(1)
+})
+const isUsual = PORT !== undefined || port === usualPort
+console.log(
+  `The study app is ready at ${address}${isUsual ? '' : `, since port ${usualPort} is taken`}`,
 )
-console.log(`The study app is ready at ${address}`)
 
 /** For what whoever runs the service can mend. */
 function problemOf(error: NodeJS.ErrnoException) {
   if (error.code === 'EADDRINUSE') {
-    return `Port ${PORT} is taken. Choose another one: PORT=${Number(PORT) + 1} npm start`
+    return `Port ${port} is taken. Choose another one: PORT=${port + 1} npm start`
   }
   if (error.code === 'ERR_SOCKET_BAD_PORT') return `There is no port ${PORT}.`
   const problem = fileProblem(error)
@@ -38,4 +46,20 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     await close()
     process.exit()
   })
+}
+
+/** The first port from this one on that nobody listens on. */
+async function freePort(first: number) {
+  for (let port = first; ; port++) {
+    const probe = createServer()
+    const isFree = await new Promise<boolean>((resolve, reject) => {
+      probe.once('error', (error: NodeJS.ErrnoException) =>
+        error.code === 'EADDRINUSE' ? resolve(false) : reject(error),
+      )
+      probe.listen(port, HOST, () => resolve(true))
+    })
+    if (!isFree) continue
+    await new Promise(resolve => probe.close(resolve))
+    return port
+  }
 }

@@ -13,10 +13,10 @@ const longest = 10_000
 
 /** What learners are told about each other. */
 export function messages({ store, rows }: Desk) {
-  function send(caller: Caller, message: MessageInfo) {
+  async function send(caller: Caller, message: MessageInfo) {
     const { appId, receiverId, content = '', objectId, kind, sendTime } = message
     const sender = caller.signedIn(message.senderId ?? '').id
-    if (!store.first('SELECT 1 FROM Account WHERE id = ?', receiverId ?? '')) {
+    if (!(await store.first('SELECT 1 FROM Account WHERE id = ?', receiverId))) {
       throw new Refused('impossible', 'There is nobody with this id')
     }
     if (content.length + objectId.length > longest) {
@@ -26,32 +26,38 @@ export function messages({ store, rows }: Desk) {
     const sql = `INSERT INTO Message(
         id, appId, senderId, receiverId, objectId, content, kind, sendTime, sentAt
       ) VALUES(?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`
-    const receiver = receiverId ?? ''
-    const values = [store.newId(), appId ?? null, sender, receiver, objectId, content, kind]
-    store.run(sql, ...values, store.mark(), sendTime)
+    const values = [await store.newId(), appId, sender, receiverId, objectId, content, kind]
+    await store.run(sql, ...values, await store.nextMark(receiverId ?? ''), sendTime)
   }
 
-  rows.offer(MessageInfo, (caller, records) => {
-    for (const message of records) send(caller, message)
+  rows.offer(MessageInfo, async (caller, records) => {
+    for (const message of records) await send(caller, message)
   })
 
   /** The messages to somebody that fit a condition, the newest first. */
-  function find(receiver: string, appId: Id | undefined, condition: string, ...values: number[]) {
+  async function find(
+    receiver: string,
+    appId: Id | undefined,
+    condition: string,
+    ...values: number[]
+  ) {
     const sql = `SELECT id, appId, senderId, receiverId, objectId, content, kind, sendTime, status
       FROM Message WHERE receiverId = ? AND appId = ? AND ${condition}`
-    const found = store.all<Partial<MessageInfo>>(sql, receiver, appId ?? null, ...values)
+    const found = await store.all<Partial<MessageInfo>>(sql, receiver, appId, ...values)
     return found.map(row => MessageInfo.create(row))
   }
 
   return {
     ...reads({
       /** What came since the newest message that the device has, and the next older page. */
-      getMessageByUser(caller, { userId, cursor, newest, appId }) {
-        const own = caller.own(userId)
-        const newer = cursor ? find(own, appId, 'sendTime > ? ORDER BY sendTime DESC', newest) : []
+      async getMessageByUser(caller, { userId, cursor, newest, appId }) {
+        const own = await caller.own(userId)
+        const newer = cursor
+          ? await find(own, appId, 'sendTime > ? ORDER BY sendTime DESC', newest)
+          : []
         const before = cursor ? Number(cursor) : Number.MAX_SAFE_INTEGER
         const page = `sendTime < ? ORDER BY sendTime DESC LIMIT ${pageSize}`
-        const older = find(own, appId, page, before)
+        const older = await find(own, appId, page, before)
         const last = older.at(-1)
         return CursorResults.create({
           cursor: last ? String(last.sendTime) : cursor,
@@ -61,25 +67,25 @@ export function messages({ store, rows }: Desk) {
     }),
 
     ...writes({
-      setMessageStatus(caller, { ids, status }) {
+      async setMessageStatus(caller, { ids, status }) {
         const [isOne, values] = among('id', ids)
         const sql = `UPDATE Message SET status = ? WHERE receiverId = ? AND ${isOne}`
-        store.run(sql, status, caller.signedIn().id, values)
+        await store.run(sql, status, caller.signedIn().id, values)
       },
-      updateMessageChallenge(caller, { coupleId = '' }) {
+      async updateMessageChallenge(caller, { coupleId = '' }) {
         const sql = 'UPDATE Message SET status = 1 WHERE receiverId = ? AND objectId = ?'
-        store.run(sql, caller.signedIn().id, coupleId)
+        await store.run(sql, caller.signedIn().id, coupleId)
       },
     }),
 
     ...once({
-      pushNotification(caller, { senderId, receiverId, payload, gameId = '', appId }) {
+      async pushNotification(caller, { senderId, receiverId, payload, gameId = '', appId }) {
         const message = MessageInfo.create({
           ...{ senderId, receiverId, appId, content: payload, objectId: gameId },
           kind: challengeKind,
           sendTime: Date.now(),
         })
-        send(caller, message)
+        await send(caller, message)
         return 1
       },
     }),

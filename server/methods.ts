@@ -2,6 +2,7 @@ import type { ArgumentsOf, MethodName, ResultOf } from '../src/model/methods'
 import type { Caller } from './caller'
 import type { Content } from './content'
 import type { LearnerRows } from './learner-rows'
+import type { People } from './people'
 import type { Store } from './store'
 import type { Tables } from './tables'
 
@@ -10,14 +11,16 @@ export interface Desk {
   readonly store: Store
   readonly tables: Tables
   readonly rows: LearnerRows
+  readonly people: People
   readonly content: Content
 }
 
+type Answer<K extends MethodName> = ResultOf<K> | Promise<ResultOf<K>>
 type Handlers = {
-  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => ResultOf<K>
+  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => Answer<K>
 }
 type SlowHandlers = {
-  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => Promise<() => ResultOf<K>>
+  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => Promise<() => Answer<K>>
 }
 
 type Run<T> = (caller: Caller, args: never) => T

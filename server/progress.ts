@@ -14,43 +14,39 @@ const dayMs = 86_400_000
 export function progress({ store, tables, rows }: Desk) {
   const { boxes, cardProgress, dailies, topicHistories, topicProgress } = tables
 
-  function dueCards(userId: string, appId: Id | undefined, until: number) {
+  async function dueCards(userId: string, appId: Id | undefined, until: number) {
     const sql = `SELECT count(*) AS count FROM CardProgress
       WHERE userId = ? AND appId = ? AND reviewDate > 0 AND reviewDate < ?`
-    return store.first<{ count: number }>(sql, userId, appId ?? null, until)!.count
+    return (await store.first<{ count: number }>(sql, userId, appId, until))!.count
   }
 
   return {
     ...reads({
-      getCardProgress: (caller, { userId, appId, from, to }) =>
+      getCardProgress: async (caller, { userId, appId, from, to }) =>
         cardProgress.select(
           'userId = ? AND appId = ? AND reviewDate >= ? AND reviewDate < ?',
-          ...[caller.own(userId), appId ?? null, from, to],
+          ...[await caller.own(userId), appId, from, to],
         ),
       getCardsProgress: (caller, { parentId, userId, appId, since }) =>
         rows.changed(caller, cardProgress, userId, since, { appId, parentId }),
-      getProgressOfCards(caller, { userId, cardIds, appId }) {
+      async getProgressOfCards(caller, { userId, cardIds, appId }) {
         const [isOne, values] = among('cardId', cardIds)
-        const own = caller.own(userId)
-        return cardProgress.select(
-          `userId = ? AND appId = ? AND ${isOne}`,
-          own,
-          appId ?? null,
-          values,
-        )
+        const own = await caller.own(userId)
+        return cardProgress.select(`userId = ? AND appId = ? AND ${isOne}`, own, appId, values)
       },
       getMyCardIdsData: (caller, { userId, appId, since }) =>
         rows.changed(caller, boxes, userId, since, { appId }),
-      getCardDailies(caller, { userId, appId, firstDay, lastDay }) {
-        caller.mark = store.mark()
+      async getCardDailies(caller, { userId, appId, firstDay, lastDay }) {
+        const own = await caller.own(userId)
+        caller.mark = await store.mark(own)
         return dailies.select(
           'userId = ? AND appId = ? AND date BETWEEN ? AND ?',
-          ...[caller.own(userId), appId ?? null, firstDay, lastDay],
+          ...[own, appId, firstDay, lastDay],
         )
       },
-      getCardDaily(caller, { id = '' }) {
+      async getCardDaily(caller, { id = '' }) {
         const [userId] = id.split('_')
-        return dailies.select('userId = ? AND id = ?', caller.own(userId), id)[0]
+        return (await dailies.select('userId = ? AND id = ?', await caller.own(userId), id))[0]
       },
       getTopicsProgress: (caller, { parentId, userId, appId, since }) =>
         rows.changed(caller, topicProgress, userId, since, { appId, parentId }),
@@ -58,25 +54,25 @@ export function progress({ store, tables, rows }: Desk) {
         const [isOne, values] = among('id', ids)
         return topicProgress.select(`userId = ? AND ${isOne}`, caller.signedIn().id, values)
       },
-      getTopicProgress: (caller, { userId }) =>
-        topicProgress.select('userId = ?', caller.own(userId)),
+      getTopicProgress: async (caller, { userId }) =>
+        topicProgress.select('userId = ?', await caller.own(userId)),
       getTopicHistories: (caller, { parentId, userId, since }) =>
         rows.changed(caller, topicHistories, userId, since, { parentId }),
-      onloadNewUserDatas(caller, { userId, appId, since }) {
+      async onloadNewUserDatas(caller, { userId, appId, since }) {
         const changes = new Map<number, (TopicProgress | CardProgress | MyCardData)[]>()
-        changes.set(1, rows.changed(caller, topicProgress, userId, since.get(1), { appId }))
-        changes.set(2, rows.changed(caller, cardProgress, userId, since.get(2), { appId }))
-        changes.set(3, rows.changed(caller, boxes, userId, since.get(3), { appId }))
+        changes.set(1, await rows.changed(caller, topicProgress, userId, since.get(1), { appId }))
+        changes.set(2, await rows.changed(caller, cardProgress, userId, since.get(2), { appId }))
+        changes.set(3, await rows.changed(caller, boxes, userId, since.get(3), { appId }))
         return changes
       },
       /** Today's record with the cards that are due by the end of the day, late ones too. */
-      updateTodayCards(caller, { userId, appId, midnight, day }) {
-        const own = caller.own(userId)
+      async updateTodayCards(caller, { userId, appId, midnight, day }) {
+        const own = await caller.own(userId)
         const id = [own, appId, day].join('_')
         const daily =
-          dailies.select('userId = ? AND id = ?', own, id)[0] ??
+          (await dailies.select('userId = ? AND id = ?', own, id))[0] ??
           CardDaily.create({ id, userId: own, appId, date: midnight })
-        daily.cardNums = dueCards(own, appId, midnight + dayMs)
+        daily.cardNums = await dueCards(own, appId, midnight + dayMs)
         return daily
       },
     }),
@@ -90,9 +86,10 @@ export function progress({ store, tables, rows }: Desk) {
       updateMyCardData: (caller, { records }) => rows.save(caller, records),
       updateTopicProgess: (caller, { records }) => rows.save(caller, records),
       updateTopicHistory: (caller, { records }) => rows.save(caller, records),
-      updateCardDaily(caller, { id = '', status }) {
+      async updateCardDaily(caller, { id = '', status }) {
         const sql = 'UPDATE CardDaily SET status = ?, mark = ? WHERE userId = ? AND id = ?'
-        store.run(sql, status, store.nextMark(), caller.signedIn().id, id)
+        const own = caller.signedIn().id
+        await store.run(sql, status, await store.nextMark(own), own, id)
       },
     }),
   }

@@ -1,10 +1,10 @@
-import type { Field } from '../src/model/fields'
+import type { Field, Id } from '../src/model/fields'
 import { storedFields } from '../src/model/json'
 import { type RecordType, simpleName } from '../src/model/record'
-import { columnNames, defaultOf, fromRow, toRow, type Value } from '../src/model/row'
-import type { Store } from './store'
+import { columnNames, defaultOf, fromRow, toRow } from '../src/model/row'
+import type { Argument, Store } from './store'
 
-export type Condition = readonly [sql: string, ...values: Value[]]
+export type Condition = readonly [sql: string, ...values: Argument[]]
 
 /** Times and counts are compared as numbers. */
 const affinity = ({ kind, isId }: Field) =>
@@ -21,59 +21,63 @@ export class Rows<T extends object> {
     private readonly store: Store,
     readonly type: RecordType<T>,
     /** The fields that tell one row from all others. */
-    key = 'userId, id',
+    private readonly key = 'userId, id',
     /** The fields by which rows are looked for. */
-    index = 'userId, mark',
+    private readonly index = 'userId, mark',
   ) {
     this.table = simpleName(type)
     const names = columnNames(type)
     this.timeAt = names.indexOf('lastUpdate')
-    this.createTable(key, index)
     this.selection = `SELECT ${names} FROM ${this.table} WHERE `
     const changes = [...names, 'mark'].map(name => `${name} = excluded.${name}`)
     this.insertion = `INSERT INTO ${this.table}(${names},mark)
       VALUES(${names.map(() => '?')},?)
       ON CONFLICT(${key}) DO UPDATE SET ${changes}
-      WHERE excluded.lastUpdate > lastUpdate`
+      WHERE excluded.lastUpdate > ${this.table}.lastUpdate`
   }
 
-  private createTable(key: string, index: string) {
+  async createTable() {
     const definitions = storedFields(this.type).map(({ name, field }) => [name, affinity(field)])
     const columns = definitions.map(definition => definition.join(' '))
-    const { store, table } = this
-    store.define(`
+    const { index, key, store, table } = this
+    await store.define(`
       CREATE TABLE IF NOT EXISTS ${table}(${columns}, mark INTEGER NOT NULL, PRIMARY KEY(${key}));
     `)
-    const existing = store.all<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`)
+    const existing = await store.columnsOf(table)
     for (const { name, field } of storedFields(this.type)) {
-      if (existing.some(column => column.name === name)) continue
-      store.define(`ALTER TABLE ${table} ADD COLUMN ${name} ${affinity(field)}${defaultOf(field)}`)
+      if (existing.includes(name)) continue
+      const column = `${name} ${affinity(field)}${defaultOf(field)}`
+      await store.define(`ALTER TABLE ${table} ADD COLUMN ${column}`)
     }
-    store.define(`CREATE INDEX IF NOT EXISTS ${table}Index ON ${table}(${index})`)
+    await store.define(`CREATE INDEX IF NOT EXISTS ${table}Index ON ${table}(${index})`)
   }
 
-  select(...[sql, ...values]: Condition): T[] {
-    const rows = this.store
-      .prepare(this.selection + sql)
-      .raw()
-      .all(...values) as Value[][]
+  async select(...[sql, ...values]: Condition): Promise<T[]> {
+    const rows = await this.store.lists(this.selection + sql, ...values)
     return rows.map(row => fromRow(this.type, row))
   }
 
   /** Writes the records that are newer than the rows which are here. */
-  save(records: readonly T[], mark: number) {
-    const statement = this.store.prepare(this.insertion)
-    for (const record of records) {
+  async save(records: readonly T[], mark: number) {
+    const saving = records.map(record => {
       const row = toRow(this.type, record)
       // A device's clock may be wrong; a time to come would keep out all later changes.
       const time = Number(row[this.timeAt] ?? -1)
       row[this.timeAt] = time > 0 ? Math.min(time, mark) : mark
       row.push(mark)
-      statement.run(...row)
-    }
+      return this.store.run(this.insertion, ...row)
+    })
+    await Promise.all(saving)
   }
 }
 
 /** A condition that a column holds one of some values. */
 export const among = (column: string, values: readonly (string | undefined)[]) =>
-  [`${column} IN (SELECT value FROM json_each(?))`, JSON.stringify(values)] as const
+  [`${column} IN (SELECT value FROM json_each(?))`, values] as const
+
+/** What a search finds for each id, once where one is named twice. */
+export async function mapOf<T>(ids: readonly Id[], find: (id: Id) => Promise<T>) {
+  const found = new Map<Id, T>()
+  for (const id of new Set(ids)) found.set(id, await find(id))
+  return found
+}

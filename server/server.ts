@@ -13,13 +13,13 @@ import {
   writeException,
 } from '../src/model/wire'
 import { Service } from './service'
-import { fileProblem } from './store'
+import { fileProblem } from './sqlite-store'
 
 export interface Settings {
   /** 0 takes any free port. */
   port: number
-  /** The SQLite file with all data of learners. */
-  file: string
+  /** Where all data of learners are: an SQLite file, or the address of a PostgreSQL. */
+  database: string
   host?: string
   /** The built app. */
   appFolder?: string
@@ -31,11 +31,11 @@ const hourMs = 3_600_000
 /** Starts the study service, and serves the app beside it if it is built. */
 export async function startServer({
   port,
-  file,
+  database,
   host = '127.0.0.1',
   appFolder = builtApp,
 }: Settings) {
-  const service = new Service(file, appFolder)
+  const service = await Service.open(database, appFolder)
   const server = fastify({
     bodyLimit: maxLength,
     requestTimeout: 60_000,
@@ -50,14 +50,8 @@ export async function startServer({
   answerCalls(server, service)
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
-  service.forgetOld()
-  const cleaning = setInterval(() => {
-    try {
-      service.forgetOld()
-    } catch (error) {
-      log(error)
-    }
-  }, 24 * hourMs)
+  await service.forgetOld()
+  const cleaning = setInterval(() => service.forgetOld().catch(log), 24 * hourMs)
   const address = await server.listen({ host, port })
   return {
     address,
@@ -65,7 +59,7 @@ export async function startServer({
     async close() {
       clearInterval(cleaning)
       await server.close()
-      service.close()
+      await service.close()
     },
   }
 }

@@ -1,7 +1,6 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addTable, buildDatabase } from '../content/database'
 import type { ArgumentsOf, MethodName } from '../src/model/methods'
@@ -26,20 +25,24 @@ import {
   writeRequest,
 } from '../src/model/wire'
 import { databasePlans } from '../src/storage/databases'
+import { openStore } from './open-store'
 import { startServer } from './server'
 import { everyCall } from './testing/calls'
+import { emptyDatabase } from './testing/database'
 import { appId, Device } from './testing/device'
 
 const folder = mkdtempSync(join(tmpdir(), 'service-'))
-const file = join(folder, 'study.sqlite')
+let data: Awaited<ReturnType<typeof emptyDatabase>>
 let server: Awaited<ReturnType<typeof startServer>>
 
 beforeAll(async () => {
   packContent(join(folder, 'content'))
-  server = await startServer({ port: 0, file, appFolder: folder })
+  data = await emptyDatabase()
+  server = await startServer({ port: 0, database: data.database, appFolder: folder })
 })
 afterAll(async () => {
   await server.close()
+  data.remove()
   rmSync(folder, { recursive: true })
 })
 
@@ -77,11 +80,11 @@ async function newPair() {
 const refusedFor = (reason: keyof typeof refusals) =>
   expect.objectContaining({ code: refusals[reason] })
 
-/** What the owner of the file does to an account. */
-function change(userId: string, assignment: string) {
-  const database = new Database(file)
-  database.prepare(`UPDATE Account SET ${assignment} WHERE id = ?`).run(userId)
-  database.close()
+/** What whoever runs the service does to an account. */
+async function change(userId: string, assignment: string) {
+  const store = openStore(data.database)
+  await store.run(`UPDATE Account SET ${assignment} WHERE id = ?`, userId)
+  await store.close()
 }
 
 test('an account is made once, and opened by its password alone', async () => {
@@ -372,7 +375,7 @@ test('everybody gets the content that is newer than theirs', async () => {
 
 test('a learner writes a topic, and everybody reads it once an administrator has approved', async () => {
   const [author, reader, admin] = [await newLearner(), await newLearner(), await newLearner()]
-  change(admin.userId, "permissions = '[1]'")
+  await change(admin.userId, "permissions = '[1]'")
   const draft = Topic.create({
     name: 'My day',
     parentId: '-300',
@@ -470,7 +473,7 @@ test('nobody gets or changes what belongs to somebody else', async () => {
 
 test('a locked account can do nothing but hear of it and log out', async () => {
   const device = await newLearner()
-  change(device.userId, 'status = -1')
+  await change(device.userId, 'status = -1')
   await expect(
     device.call('getTopics', { ownerId: undefined, parentId: appId, since: -1 }),
   ).rejects.toEqual(refusedFor('locked'))
@@ -486,7 +489,7 @@ test('a locked account can do nothing but hear of it and log out', async () => {
 
 test('no method fails, whoever calls it', async () => {
   const learner = await newLearner()
-  change(learner.userId, "permissions = '[1]'")
+  await change(learner.userId, "permissions = '[1]'")
   for (const device of [new Device(server.address), learner]) {
     for (const { name, request } of everyCall(device.userId)) {
       // Entering another account would change who calls.

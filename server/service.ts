@@ -17,11 +17,12 @@ import { later } from './later'
 import { LearnerRows } from './learner-rows'
 import { messages } from './messages'
 import type { Desk, Method } from './methods'
+import { openStore } from './open-store'
+import { People } from './people'
 import { profiles } from './profiles'
 import { progress } from './progress'
 import { Refused } from './refused'
 import { statistics } from './statistics'
-import { Store } from './store'
 import { createTables } from './tables'
 import { topics } from './topics'
 
@@ -41,16 +42,9 @@ export interface Reply {
 
 /** Answers the calls of the app: a request's text in, the reply's text out. */
 export class Service {
-  private readonly store: Store
-  private readonly content: Content
   private readonly methods: Record<MethodName, Method>
 
-  constructor(file: string, appFolder: string) {
-    this.store = new Store(file)
-    this.content = new Content(appFolder)
-    const { store, content } = this
-    const tables = createTables(store)
-    const desk: Desk = { store, content, tables, rows: new LearnerRows(store, tables) }
+  private constructor(private readonly desk: Desk) {
     this.methods = {
       ...accounts(desk),
       ...activities(desk),
@@ -64,9 +58,22 @@ export class Service {
     }
   }
 
+  /** `database` is a file, or the address of a PostgreSQL. */
+  static async open(database: string, appFolder: string) {
+    const store = openStore(database)
+    const tables = await createTables(store)
+    return new Service({
+      store,
+      tables,
+      content: new Content(appFolder),
+      rows: new LearnerRows(store, tables),
+      people: new People(store, tables.profiles),
+    })
+  }
+
   async answer(text: string, letterhead: Letterhead): Promise<Reply> {
     try {
-      const caller = new Caller(this.store, letterhead)
+      const caller = await Caller.of(this.desk.store, letterhead)
       if (!caller.account && text.length > longestOfGuests) {
         throw new Refused('impossible', 'The request is too long')
       }
@@ -81,50 +88,50 @@ export class Service {
   }
 
   private async carryOut(request: Request, caller: Caller) {
-    const { store } = this
+    const { store } = this.desk
     const { name, args } = request
     const method = this.methods[name]
     const given = args as never
     const reply = (result: unknown) => writeReply(name, result as never)
     switch (method.way) {
       case 'read':
-        return reply(method.run(caller, given))
+        return reply(await method.run(caller, given))
       case 'write':
-        return reply(store.write(() => method.run(caller, given)))
+        return reply(await store.write(() => method.run(caller, given)))
       case 'once':
-        return this.doOnce(caller, request, () => reply(method.run(caller, given)))
+        return this.doOnce(caller, request, async () => reply(await method.run(caller, given)))
       case 'slow': {
-        const earlier = this.earlierReply(caller, request)
+        const earlier = await this.earlierReply(caller, request)
         if (earlier !== undefined) return earlier
         const finish = await method.run(caller, given)
-        return this.doOnce(caller, request, () => reply(finish()))
+        return this.doOnce(caller, request, async () => reply(await finish()))
       }
     }
   }
 
   /** Keeps the reply together with what was done, so that neither is there alone. */
-  private doOnce(caller: Caller, request: Request, act: () => string) {
-    const { store } = this
+  private doOnce(caller: Caller, request: Request, act: () => Promise<string>) {
+    const { store } = this.desk
     const id = caller.letterhead.request
-    return store.write(() => {
-      const earlier = this.earlierReply(caller, request)
+    return store.write(async () => {
+      const earlier = await this.earlierReply(caller, request)
       if (earlier !== undefined) return earlier
-      const reply = act()
+      const reply = await act()
       if (id) {
-        const { owner, content } = this.receiptFor(caller, request)
-        const values = [owner, id, content, reply, Date.now()]
-        store.run('INSERT INTO Answer VALUES(?, ?, ?, ?, ?)', ...values)
+        const { owner: session, content } = this.receiptFor(caller, request)
+        const receipt = { session, request: id, content, reply, userId: caller.entered }
+        await store.put('Answer', { ...receipt, time: Date.now() })
       }
       return reply
     })
   }
 
-  private earlierReply(caller: Caller, request: Request) {
+  private async earlierReply(caller: Caller, request: Request) {
     const id = caller.letterhead.request
     if (!id) return undefined
     const { owner, content } = this.receiptFor(caller, request)
     const sql = 'SELECT content, reply FROM Answer WHERE session = ? AND request = ?'
-    const earlier = this.store.first<{ content: string; reply: string }>(sql, owner, id)
+    const earlier = await this.desk.store.first<{ content: string; reply: string }>(sql, owner, id)
     if (earlier && earlier.content !== content) {
       throw new Refused('impossible', 'The id of this request belongs to another one')
     }
@@ -138,13 +145,15 @@ export class Service {
   }
 
   /** Forgets answers that no device will ask for again. */
-  forgetOld() {
-    this.store.run('DELETE FROM Answer WHERE time < ?', Date.now() - rememberedMs)
+  async forgetOld() {
+    const { store } = this.desk
+    await store.run('DELETE FROM Answer WHERE time < ?', Date.now() - rememberedMs)
+    await store.run('DELETE FROM Attempt WHERE endsAt < ?', Date.now())
   }
 
-  close() {
-    this.store.close()
-    this.content.close()
+  async close() {
+    await this.desk.store.close()
+    this.desk.content.close()
   }
 }
 

@@ -2,7 +2,7 @@ import type { Id } from '../src/model/fields'
 import type { CardUserStatistic } from '../src/model/records'
 import { newCardUserStatistic, withStatistic } from '../src/model/statistics'
 import { type Desk, once, reads } from './methods'
-import { among } from './rows'
+import { among, mapOf } from './rows'
 
 /** The topics that a learner's answers are asked for: some numbers stand for several. */
 function aboutTopic(topicId: Id | undefined): [condition: string, ...values: Id[]] {
@@ -17,18 +17,18 @@ export function statistics({ store, tables, rows }: Desk) {
   const { cardStatistics, scoreHistories, scores, statistics } = tables
 
   /** Adds what a device counted since it last told. */
-  function add(userId: string, counted: CardUserStatistic, mark: number) {
+  async function add(userId: string, counted: CardUserStatistic, mark: number) {
     const { topicId = '0', appId = '-1' } = counted
     const total = newCardUserStatistic(userId, topicId, appId)
-    const stored = statistics.select('userId = ? AND id = ?', userId, total.id ?? null)[0]
-    statistics.save([{ ...withStatistic(stored ?? total, counted), lastUpdate: mark }], mark)
+    const [stored] = await statistics.select('userId = ? AND id = ?', userId, total.id)
+    await statistics.save([{ ...withStatistic(stored ?? total, counted), lastUpdate: mark }], mark)
     // The same answers come once more under the skill that they trained.
     if (Number(topicId) <= 0) return
-    countForAll(counted, 'corrects', counted.correctIds, mark)
-    countForAll(counted, 'incorrects', counted.incorrectIds, mark)
+    await countForAll(counted, 'corrects', counted.correctIds, mark)
+    await countForAll(counted, 'incorrects', counted.incorrectIds, mark)
   }
 
-  function countForAll(
+  async function countForAll(
     { appId, topicId }: CardUserStatistic,
     column: 'corrects' | 'incorrects',
     cardIds: CardUserStatistic['correctIds'],
@@ -36,11 +36,11 @@ export function statistics({ store, tables, rows }: Desk) {
   ) {
     const sql = `INSERT INTO CardStatistic(id, appId, topicId, database, level, ${column}, lastUpdate, mark)
       VALUES(?, ?, ?, ?, 0, 1, ?, ?)
-      ON CONFLICT(id) DO UPDATE SET ${column} = ifnull(${column}, 0) + 1,
+      ON CONFLICT(id) DO UPDATE SET ${column} = coalesce(CardStatistic.${column}, 0) + 1,
         lastUpdate = excluded.lastUpdate, mark = excluded.mark`
     for (const [database, ids] of cardIds) {
-      for (const id of new Set(ids)) {
-        store.run(sql, id, appId ?? null, topicId ?? null, Number(database) || 0, mark, mark)
+      for (const id of [...new Set(ids)].sort()) {
+        await store.run(sql, id, appId, topicId, Number(database) || 0, mark, mark)
       }
     }
   }
@@ -48,36 +48,38 @@ export function statistics({ store, tables, rows }: Desk) {
   return {
     ...reads({
       getCardStatistics: (_caller, { cardIds }) => cardStatistics.select(...among('id', cardIds)),
-      getCardUserStatistics(caller, { userId, topicId, appId, since }) {
+      async getCardUserStatistics(caller, { userId, topicId, appId, since }) {
         const [condition, ...values] = aboutTopic(topicId)
-        if (topicId === undefined) caller.mark = store.mark()
+        const own = await caller.own(userId)
+        if (topicId === undefined) caller.mark = await store.mark(own)
         return statistics.select(
           `userId = ? AND appId = ? AND mark > ? AND ${condition}`,
-          ...[caller.own(userId), appId ?? null, since ?? -1, ...values],
+          ...[own, appId, since ?? -1, ...values],
         )
       },
-      getScoreData: (caller, { userId, appId }) =>
-        scores.select('userId = ? AND appId = ?', caller.own(userId), appId ?? null)[0],
+      getScoreData: async (caller, { userId, appId }) =>
+        (await scores.select('userId = ? AND appId = ?', await caller.own(userId), appId))[0],
       getScoreHistories: (caller, { userId, parentId, since }) =>
         rows.changed(caller, scoreHistories, userId, since, { parentId }),
-      getScoreHistoriesOfTopics(caller, { userId, parentIds, since }) {
-        const own = caller.own(userId)
+      async getScoreHistoriesOfTopics(caller, { userId, parentIds, since }) {
+        const own = await caller.own(userId)
         const changed = (parentId: Id) =>
           scoreHistories.select(
             'userId = ? AND parentId = ? AND mark > ?',
             ...[own, parentId, since.get(parentId) ?? -1],
           )
-        return new Map(parentIds.map(parentId => [parentId, changed(parentId)]))
+        return mapOf(parentIds, changed)
       },
       getAppScoreHistories: (caller, { userId, appId, since }) =>
         rows.changed(caller, scoreHistories, userId, since, { appId }),
     }),
 
     ...once({
-      updateCardUserStatistics(caller, { counted }) {
+      async updateCardUserStatistics(caller, { counted }) {
         // Several games may have counted the same topic, and each count needs a later mark.
         for (const each of counted) {
-          add(caller.signedIn(each.userId ?? '').id, each, store.nextMark())
+          const { id } = caller.signedIn(each.userId ?? '')
+          await add(id, each, await store.nextMark(id))
         }
       },
     }),

@@ -1,87 +1,126 @@
-import { mkdirSync } from 'node:fs'
-import { dirname } from 'node:path'
-import Database from 'better-sqlite3'
+import { AsyncLocalStorage } from 'node:async_hooks'
 import type { Id } from '../src/model/fields'
 import type { Value } from '../src/model/row'
 
-/** What is wrong with the disk or the file, if that is why something failed. */
-export function fileProblem(error: unknown) {
-  const isFileProblem =
-    error instanceof Database.SqliteError &&
-    /^SQLITE_(FULL|IOERR|CORRUPT|NOTADB|CANTOPEN|READONLY)/.test(error.code)
-  return isFileProblem ? `The data file can't be used: ${error.message}` : undefined
-}
-
-type Bound = Value | Buffer
+/** A list stands for the values of `among`. */
+export type Argument = Value | Buffer | undefined | readonly (string | undefined)[]
 
 /** Ids lie above every time in milliseconds, by which the app knows what was made on a device, and below those of the content. */
 const firstId = 2n ** 51n
 
-/** The file with everything that learners have here. */
-export class Store {
-  private readonly database: Database.Database
-  private readonly statements = new Map<string, Database.Statement<Bound[]>>()
-  private readonly transaction: Database.Transaction<(run: () => unknown) => unknown>
+type Listener = (text: string) => void
 
-  constructor(file: string) {
-    if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
-    this.database = new Database(file)
-    this.database.pragma('journal_mode = WAL')
-    // What was confirmed is on the disk, so that not even a power cut takes it back.
-    this.database.pragma('synchronous = FULL')
-    this.transaction = this.database.transaction(run => run())
-    this.database.exec(`
-      CREATE TABLE IF NOT EXISTS Clock(mark INTEGER NOT NULL);
-      INSERT INTO Clock SELECT 0 WHERE NOT EXISTS (SELECT 1 FROM Clock);
-    `)
+interface Transaction<Connection> {
+  readonly connection: Connection
+  readonly news: [topic: string, text: string][]
+  isOver: boolean
+}
+
+/**
+ * Everything that learners have here. The SQL is SQLite's; `PostgresStore` says what differs there.
+ * A statement inside `write` belongs to its transaction, so all that is begun there has to be awaited.
+ */
+export abstract class Store<Connection = unknown> {
+  private readonly transactions = new AsyncLocalStorage<Transaction<Connection>>()
+  private readonly listeners = new Map<string, Set<Listener>>()
+
+  abstract all<T>(sql: string, ...values: Argument[]): Promise<T[]>
+  /** The same with each row as the list of its values, which is quicker. */
+  abstract lists(sql: string, ...values: Argument[]): Promise<Value[][]>
+  /** Answers how many rows changed. */
+  abstract run(sql: string, ...values: Argument[]): Promise<number>
+  /** Runs statements that make tables. */
+  abstract define(sql: string): Promise<void>
+  /** Makes all tables, while no other process does. */
+  abstract setUp(run: () => Promise<void>): Promise<void>
+  abstract columnsOf(table: string): Promise<string[]>
+  abstract close(): Promise<void>
+  /** Runs all of it or nothing, once more if another process came between. */
+  protected abstract transact<T>(run: (connection: Connection) => Promise<T>): Promise<T>
+  /** A number that nobody had before. */
+  protected abstract nextNumber(): Promise<number>
+  /** Hands news to `deliver` at every process of the service. */
+  protected abstract spread(topic: string, text: string): Promise<void>
+
+  async first<T>(sql: string, ...values: Argument[]): Promise<T | undefined> {
+    return (await this.all<T>(sql, ...values))[0]
+  }
+
+  /** Adds a row, or writes it in place of the one with the same `key`. */
+  put(table: string, row: Readonly<Record<string, Argument>>, ...key: string[]) {
+    const names = Object.keys(row)
+    const changes = names
+      .filter(name => !key.includes(name))
+      .map(name => `${name} = excluded.${name}`)
+    const conflict = key.length ? `ON CONFLICT(${key}) DO UPDATE SET ${changes}` : ''
+    const sql = `INSERT INTO ${table}(${names}) VALUES(${names.map(() => '?')}) ${conflict}`
+    return this.run(sql, ...Object.values(row))
   }
 
   /** Runs all of it or nothing; what it returns is on the disk by then. */
-  write<T>(run: () => T): T {
-    return this.transaction.immediate(run) as T
+  async write<T>(run: () => Promise<T> | T): Promise<T> {
+    if (this.transaction) return run()
+    let news: Transaction<Connection>['news'] = []
+    const result = await this.transact(async connection => {
+      const transaction: Transaction<Connection> = { connection, news: [], isOver: false }
+      try {
+        return await this.transactions.run(transaction, async () => run())
+      } finally {
+        news = transaction.news
+        transaction.isOver = true
+      }
+    })
+    for (const [topic, text] of news) this.publish(topic, text)
+    return result
   }
 
-  define(sql: string) {
-    this.database.exec(sql)
+  /** The transaction that the caller stands in. */
+  protected get transaction(): Transaction<Connection> | undefined {
+    const transaction = this.transactions.getStore()
+    if (transaction?.isOver) throw new Error('The transaction is over: an await is missing')
+    return transaction
   }
 
-  prepare(sql: string): Database.Statement<Bound[]> {
-    let statement = this.statements.get(sql)
-    if (!statement) {
-      statement = this.database.prepare<Bound[]>(sql)
-      this.statements.set(sql, statement)
-    }
-    return statement
+  /** The mark of the newest change of somebody's rows. Ask for it before you read the rows. */
+  async mark(owner: string): Promise<number> {
+    const sql = 'SELECT mark FROM OwnerClock WHERE owner = ?'
+    return (await this.first<{ mark: number }>(sql, owner))?.mark ?? 0
   }
 
-  run(sql: string, ...values: Bound[]) {
-    return this.prepare(sql).run(...values).changes
+  /**
+   * A time that is later than each one before of this owner, whatever the machine's clock does. Nobody
+   * else gets one until the transaction ends, so no mark passes over a change that is still being
+   * written. Ask for it before you read what the change builds on.
+   */
+  async nextMark(owner: string): Promise<number> {
+    const sql = `INSERT INTO OwnerClock VALUES(?, ?) ON CONFLICT(owner) DO UPDATE SET mark =
+      CASE WHEN OwnerClock.mark < excluded.mark THEN excluded.mark ELSE OwnerClock.mark + 1 END
+      RETURNING mark`
+    return (await this.first<{ mark: number }>(sql, owner, Date.now()))!.mark
   }
 
-  first<T>(sql: string, ...values: Bound[]) {
-    return this.prepare(sql).get(...values) as T | undefined
+  async newId(): Promise<Id> {
+    return String(firstId + BigInt(await this.nextNumber()))
   }
 
-  all<T>(sql: string, ...values: Bound[]) {
-    return this.prepare(sql).all(...values) as T[]
+  /** Tells all who subscribed, at every process, once the transaction has ended well. Some 7 KB at most. */
+  publish(topic: string, text: string) {
+    const { transaction } = this
+    if (transaction) transaction.news.push([topic, text])
+    else this.spread(topic, text).catch(console.error)
   }
 
-  /** The mark of the newest change. */
-  mark(): number {
-    return this.first<{ mark: number }>('SELECT mark FROM Clock')!.mark
+  /** Hears what is published from when this ends. What came before stands in the tables. */
+  async subscribe(topic: string, listener: Listener, signal: AbortSignal) {
+    const listeners = this.listeners.get(topic) ?? new Set()
+    this.listeners.set(topic, listeners.add(listener))
+    signal.addEventListener('abort', () => {
+      listeners.delete(listener)
+      if (!listeners.size && this.listeners.get(topic) === listeners) this.listeners.delete(topic)
+    })
   }
 
-  /** A time that is later than each one before, whatever the machine's clock does. */
-  nextMark(): number {
-    const sql = 'UPDATE Clock SET mark = max(mark + 1, ?) RETURNING mark'
-    return this.first<{ mark: number }>(sql, Date.now())!.mark
-  }
-
-  newId(): Id {
-    return String(firstId + BigInt(this.nextMark()))
-  }
-
-  close() {
-    this.database.close()
+  protected deliver(topic: string, text: string) {
+    for (const listener of [...(this.listeners.get(topic) ?? [])]) listener(text)
   }
 }

@@ -25,7 +25,7 @@ import type { Store } from './store'
 const ownTables = `
   CREATE TABLE IF NOT EXISTS Account(
     id TEXT PRIMARY KEY,
-    account TEXT NOT NULL UNIQUE COLLATE NOCASE,
+    account TEXT NOT NULL,
     name TEXT NOT NULL,
     email TEXT NOT NULL,
     password BLOB NOT NULL,
@@ -34,6 +34,13 @@ const ownTables = `
     status INTEGER NOT NULL DEFAULT 0,
     permissions TEXT NOT NULL DEFAULT '[]'
   );
+  CREATE UNIQUE INDEX IF NOT EXISTS AccountName ON Account(lower(account));
+  CREATE TABLE IF NOT EXISTS OwnerClock(owner TEXT PRIMARY KEY, mark INTEGER NOT NULL) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS Attempt(
+    name TEXT PRIMARY KEY,
+    count INTEGER NOT NULL,
+    endsAt INTEGER NOT NULL
+  ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS Session(id TEXT PRIMARY KEY, userId TEXT NOT NULL) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS Device(
     session TEXT PRIMARY KEY,
@@ -88,11 +95,10 @@ const ownTables = `
   );
 `
 
-export type Tables = ReturnType<typeof createTables>
+export type Tables = Awaited<ReturnType<typeof createTables>>
 
-export function createTables(store: Store) {
-  store.define(ownTables)
-  return {
+export async function createTables(store: Store) {
+  const tables = {
     cardProgress: new Rows(store, CardProgress),
     boxes: new Rows(store, MyCardData),
     dailies: new Rows(store, CardDaily),
@@ -109,5 +115,26 @@ export function createTables(store: Store) {
     cards: new Rows(store, Card, 'id', 'parentId, mark'),
     cardLists: new Rows(store, CardData, 'id', 'parentId, mark'),
     cardStatistics: new Rows(store, CardStatistic, 'id', 'topicId'),
+  }
+  await store.setUp(async () => {
+    await store.define(ownTables)
+    for (const rows of Object.values(tables)) await rows.createTable()
+    await upgrade(store)
+  })
+  return tables
+}
+
+/** Brings older tables up to date. */
+async function upgrade(store: Store) {
+  if (!(await store.columnsOf('Answer')).includes('userId')) {
+    await store.define('ALTER TABLE Answer ADD COLUMN userId TEXT')
+  }
+  // One clock served all owners before.
+  if ((await store.columnsOf('Clock')).length) {
+    await store.define(`
+      INSERT INTO OwnerClock SELECT id, mark FROM Account, Clock;
+      INSERT INTO OwnerClock SELECT 'ids', mark FROM Clock;
+      DROP TABLE Clock;
+    `)
   }
 }

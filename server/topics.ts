@@ -4,7 +4,7 @@ import { Card, CardData, Topic } from '../src/model/records'
 import type { Caller } from './caller'
 import { type Desk, once, reads, writes } from './methods'
 import { Refused } from './refused'
-import { among, type Condition, type Rows } from './rows'
+import { among, type Condition, mapOf, type Rows } from './rows'
 
 const { waiting } = TopicStatus
 
@@ -20,7 +20,7 @@ export function topics({ store, tables, rows, content }: Desk) {
   const { cardLists, cards, topics } = tables
 
   /** What the caller may see of a condition's rows, from the content and from learners. */
-  function find<T extends object>(
+  async function find<T extends object>(
     caller: Caller,
     made: Rows<T>,
     published: string,
@@ -33,23 +33,24 @@ export function topics({ store, tables, rows, content }: Desk) {
       `CAST(lastUpdate AS INTEGER) > ? AND ${condition}`,
       ...[time, ...values],
     )
-    const fromLearners = made.select(
-      `mark > ? AND (userId = ? OR ? OR ${published}) AND ${condition}`,
-      ...[time, caller.account?.id ?? null, Number(caller.isAdmin), ...values],
+    const fromLearners = await made.select(
+      `mark > ? AND (userId = ? OR ? = 1 OR ${published}) AND ${condition}`,
+      ...[time, caller.account?.id, Number(caller.isAdmin), ...values],
     )
     return [...fromContent, ...fromLearners]
   }
 
-  const findTopics = (caller: Caller, since: number | undefined, condition: Condition) =>
-    withLists(find(caller, topics, isPublished, since, condition))
+  const findTopics = async (caller: Caller, since: number | undefined, condition: Condition) =>
+    withLists(await find(caller, topics, isPublished, since, condition))
 
   const findCards = (caller: Caller, since: number | undefined, condition: Condition) =>
     find(caller, cards, isPublishedCard, since, condition)
 
   /** The device has no other way to learn which cards a learner's topic holds. */
-  function withLists(found: Topic[]) {
+  async function withLists(found: Topic[]) {
     const ids = found.map(topic => topic.id)
-    const lists = new Map(cardLists.select(...among('id', ids)).map(list => [list.id, list]))
+    const known = await cardLists.select(...among('id', ids))
+    const lists = new Map(known.map(list => [list.id, list]))
     for (const topic of found) {
       const list = lists.get(topic.id)
       if (list?.id) topic.cardDatas = new Map([[list.id, list]])
@@ -57,51 +58,53 @@ export function topics({ store, tables, rows, content }: Desk) {
     return found
   }
 
-  function cardsOf(caller: Caller, parentId: Id | undefined, since?: number, limit = -1) {
-    const found = findCards(caller, since, ['parentId = ?', parentId ?? null])
+  async function cardsOf(caller: Caller, parentId: Id | undefined, since?: number, limit = -1) {
+    const found = await findCards(caller, since, ['parentId = ?', parentId])
     return limit > 0 ? found.slice(0, limit) : found
   }
 
-  /** Published topics are the edition's; all others belong to who made them. */
-  function checkOwner(caller: Caller, topicId: Id | undefined) {
-    const topic = store.first<{ userId: string; published: number }>(
-      `SELECT userId, ${isPublished} AS published FROM Topic WHERE id = ?`,
-      topicId ?? null,
-    )
-    if (!topic || caller.isAdmin) return topic?.userId
-    if (topic.userId !== caller.signedIn().id || topic.published) {
+  /**
+   * Answers whose topic it is, and the mark of the change to come, if the caller may change the topic.
+   * Published topics are the edition's; all others belong to who made them.
+   */
+  async function beginChange(caller: Caller, topicId: Id | undefined) {
+    const own = caller.signedIn().id
+    const sql = 'SELECT userId FROM Topic WHERE id = ?'
+    const userId = (await store.first<{ userId: string }>(sql, topicId))?.userId ?? own
+    // What everybody reads changes step by step, so that nobody misses one of two changes.
+    if (caller.isAdmin) await store.nextMark('administrators')
+    const mark = await store.nextMark(userId)
+    const published = await store.first('SELECT 1 FROM Published WHERE topicId = ?', topicId)
+    if (!caller.isAdmin && (userId !== own || published)) {
       throw new Refused('notAllowed', 'This topic belongs to somebody else')
     }
-    return topic.userId
+    return { userId, mark }
   }
 
   const save = {
-    topics(caller: Caller, records: readonly Topic[]) {
-      for (const { id } of records) checkOwner(caller, id)
-      topics.save(
-        records.map(each => ownedBy(caller, 'Topic', each)),
-        store.nextMark(),
-      )
-    },
-    cards(caller: Caller, records: readonly Card[]) {
-      for (const { id, parentId } of records) {
-        const before = store.first<Card>('SELECT parentId FROM Card WHERE id = ?', id ?? null)
-        checkOwner(caller, parentId)
-        checkOwner(caller, before?.parentId)
+    async topics(caller: Caller, records: readonly Topic[]) {
+      for (const record of records) {
+        const { mark } = await beginChange(caller, record.id)
+        await topics.save([await ownedBy(caller, 'Topic', record)], mark)
       }
-      cards.save(
-        records.map(each => ownedBy(caller, 'Card', each)),
-        store.nextMark(),
-      )
     },
-    lists(caller: Caller, records: readonly CardData[]) {
-      for (const { id } of records) {
-        checkOwner(caller, id)
-        if (!store.first('SELECT 1 FROM Topic WHERE id = ?', id ?? null)) {
+    async cards(caller: Caller, records: readonly Card[]) {
+      for (const record of records) {
+        const sql = 'SELECT parentId FROM Card WHERE id = ?'
+        const before = await store.first<{ parentId?: Id }>(sql, record.id)
+        await beginChange(caller, before?.parentId ?? undefined)
+        const { mark } = await beginChange(caller, record.parentId)
+        await cards.save([await ownedBy(caller, 'Card', record)], mark)
+      }
+    },
+    async lists(caller: Caller, records: readonly CardData[]) {
+      for (const record of records) {
+        const { mark } = await beginChange(caller, record.id)
+        if (!(await store.first('SELECT 1 FROM Topic WHERE id = ?', record.id))) {
           throw new Refused('impossible', 'These cards belong to no topic')
         }
+        await cardLists.save([record], mark)
       }
-      cardLists.save(records, store.nextMark())
     },
   }
   rows.offer(Topic, save.topics)
@@ -109,70 +112,73 @@ export function topics({ store, tables, rows, content }: Desk) {
   rows.offer(CardData, save.lists)
 
   /** The record with its owner, whom an administrator's changes leave. Ids are only given here. */
-  function ownedBy<T extends Topic | Card>(caller: Caller, table: 'Topic' | 'Card', record: T): T {
+  async function ownedBy<T extends Topic | Card>(
+    caller: Caller,
+    table: 'Topic' | 'Card',
+    record: T,
+  ): Promise<T> {
     const sql = `SELECT userId FROM ${table} WHERE id = ?`
-    const { id } = caller.signedIn()
-    const known = store.first<{ userId: string }>(sql, record.id ?? null)
+    const known = await store.first<{ userId: string }>(sql, record.id)
     if (!known) throw new Refused('impossible', 'A topic or card has to be added first')
-    if (known.userId !== id && !caller.isAdmin) {
+    if (known.userId !== caller.signedIn().id && !caller.isAdmin) {
       throw new Refused('notAllowed', 'This belongs to somebody else')
     }
     return { ...record, userId: known.userId }
   }
 
   /** As it was saved, with its cards and their list. */
-  function stored(caller: Caller, id: Id) {
-    const [topic] = findTopics(caller, undefined, ['id = ?', id])
-    if (topic) topic.cards = cardsOf(caller, id)
+  async function stored(caller: Caller, id: Id) {
+    const [topic] = await findTopics(caller, undefined, ['id = ?', id])
+    if (topic) topic.cards = await cardsOf(caller, id)
     return topic
   }
 
-  function addTopic(caller: Caller, topic: Topic) {
-    const id = store.newId()
-    const { id: userId } = caller.signedIn()
-    topics.save([{ ...topic, id, userId, lastUpdate: undefined }], store.nextMark())
-    save.lists(caller, [CardData.create({ id, parentId: topic.parentId })])
+  async function addTopic(caller: Caller, topic: Topic) {
+    const id = await store.newId()
+    const { userId, mark } = await beginChange(caller, id)
+    await topics.save([{ ...topic, id, userId, lastUpdate: undefined }], mark)
+    await cardLists.save([CardData.create({ id, parentId: topic.parentId })], mark)
     return id
   }
 
-  function addCard(caller: Caller, card: Card) {
-    const id = store.newId()
-    const userId = checkOwner(caller, card.parentId) ?? caller.signedIn().id
-    cards.save([{ ...card, id, userId, lastUpdate: undefined }], store.nextMark())
-    return cards.select('id = ?', id)[0]!
+  async function addCard(caller: Caller, card: Card) {
+    const id = await store.newId()
+    const { userId, mark } = await beginChange(caller, card.parentId)
+    await cards.save([{ ...card, id, userId, lastUpdate: undefined }], mark)
+    return (await cards.select('id = ?', id))[0]!
   }
 
   return {
     ...reads({
-      getTopics: (caller, { ownerId, parentId, since }) =>
+      getTopics: async (caller, { ownerId, parentId, since }) =>
         ownerId
-          ? withLists(rows.changed(caller, topics, ownerId, since, { parentId }))
-          : findTopics(caller, since, ['parentId = ?', parentId ?? null]),
+          ? withLists(await rows.changed(caller, topics, ownerId, since, { parentId }))
+          : findTopics(caller, since, ['parentId = ?', parentId]),
       getListedTopics: (caller, { ids }) => findTopics(caller, undefined, among('id', ids)),
       getTopicByIds: (caller, { ids }) => findTopics(caller, undefined, among('id', ids)),
       getTopicsOfParents: (caller, { parentIds, since }) =>
-        new Map(parentIds.map(id => [id, findTopics(caller, since.get(id), ['parentId = ?', id])])),
-      getTopicsWaitingStatus(caller, { folderId, appId, openedId, before }) {
+        mapOf(parentIds, id => findTopics(caller, since.get(id), ['parentId = ?', id])),
+      async getTopicsWaitingStatus(caller, { folderId, appId, openedId, before }) {
         const condition = `status = ${waiting} AND appId = ? AND lastUpdate < ?
-          AND (parentId = ? OR importedId IN (?, ?)) AND (userId = ? OR ?)
+          AND (parentId = ? OR importedId IN (?, ?)) AND (userId = ? OR ? = 1)
           ORDER BY lastUpdate DESC LIMIT 10`
         const time = before > 0 ? before : Number.MAX_SAFE_INTEGER
-        const folders = [folderId ?? null, folderId ?? null, openedId ?? null]
-        const who = [caller.account?.id ?? null, Number(caller.isAdmin)]
-        return withLists(topics.select(condition, appId ?? null, time, ...folders, ...who))
+        const folders = [folderId, folderId, openedId]
+        const who = [caller.account?.id, Number(caller.isAdmin)]
+        return withLists(await topics.select(condition, appId, time, ...folders, ...who))
       },
       getCards: (caller, { parentId, since, limit }) => cardsOf(caller, parentId, since, limit),
       getCardsOfParents: (caller, { parentIds, since, limit }) =>
-        new Map(parentIds.map(id => [id, cardsOf(caller, id, since.get(id), limit)])),
-      getSpecificCardsById(caller, { ids, missingIds, since }) {
-        const missing = findCards(caller, undefined, among('id', missingIds))
-        const changed = findCards(caller, since, among('id', ids))
+        mapOf(parentIds, id => cardsOf(caller, id, since.get(id), limit)),
+      async getSpecificCardsById(caller, { ids, missingIds, since }) {
+        const missing = await findCards(caller, undefined, among('id', missingIds))
+        const changed = await findCards(caller, since, among('id', ids))
         return new Map([...changed, ...missing].map(card => [card.id!, card]))
       },
-      getCard: (caller, { id }) => findCards(caller, undefined, ['id = ?', id ?? null])[0],
-      getCardIdsData: (caller, { topicIds }) => [
+      getCard: async (caller, { id }) => (await findCards(caller, undefined, ['id = ?', id]))[0],
+      getCardIdsData: async (caller, { topicIds }) => [
         ...content.select(CardData, ...among('id', topicIds)),
-        ...findTopics(caller, undefined, among('id', topicIds)).flatMap(({ cardDatas }) => [
+        ...(await findTopics(caller, undefined, among('id', topicIds))).flatMap(({ cardDatas }) => [
           ...cardDatas.values(),
         ]),
       ],
@@ -181,36 +187,40 @@ export function topics({ store, tables, rows, content }: Desk) {
     }),
 
     ...writes({
-      approveTopic(caller, { userId, topic }) {
+      async approveTopic(caller, { userId, topic }) {
         caller.signedIn(userId)
         if (!caller.isAdmin) return -1
-        const [before] = topics.select(`id = ? AND status = ${waiting}`, topic.id ?? null)
+        await beginChange(caller, topic.id)
+        const [before] = await topics.select(`id = ? AND status = ${waiting}`, topic.id)
         if (!before?.id) return 0
         const { parentId } = topic
         const approved = { parentId, status: TopicStatus.published, importedId: '-1' }
-        save.topics(caller, [{ ...before, ...approved, lastUpdate: undefined }])
-        store.run('INSERT OR IGNORE INTO Published VALUES(?)', before.id)
+        await save.topics(caller, [{ ...before, ...approved, lastUpdate: undefined }])
+        await store.run('INSERT INTO Published VALUES(?) ON CONFLICT DO NOTHING', before.id)
         return 1
       },
     }),
 
     ...once({
-      addNewTopicServer: (caller, { topic }) => stored(caller, addTopic(caller, topic)),
+      addNewTopicServer: async (caller, { topic }) => stored(caller, await addTopic(caller, topic)),
       /** A text that a learner wrote: the topic has its title, and the first card the text. */
-      updateTopic(caller, { topic, card }) {
-        const id = topic.id ?? addTopic(caller, topic)
+      async updateTopic(caller, { topic, card }) {
+        const id = topic.id ?? (await addTopic(caller, topic))
         const own = { ...card, parentId: id }
-        if (card.id) save.cards(caller, [{ ...own, lastUpdate: undefined }])
-        else addCard(caller, own)
-        const cardIds = cardsOf(caller, id).map(each => each.id!)
-        save.lists(caller, [CardData.create({ id, parentId: topic.parentId, cardIds })])
+        if (card.id) await save.cards(caller, [{ ...own, lastUpdate: undefined }])
+        else await addCard(caller, own)
+        const cardIds = (await cardsOf(caller, id)).map(each => each.id!)
+        await save.lists(caller, [CardData.create({ id, parentId: topic.parentId, cardIds })])
         const totalCardNum = cardIds.length
-        save.topics(caller, [{ ...topic, id, totalCardNum, lastUpdate: undefined }])
+        await save.topics(caller, [{ ...topic, id, totalCardNum, lastUpdate: undefined }])
         return stored(caller, id)
       },
       addNewCardServer: (caller, { card }) => addCard(caller, card),
-      addNewCardServers: (caller, { cards }) =>
-        new Map([...cards].map(([id, card]) => [id, addCard(caller, card)])),
+      async addNewCardServers(caller, { cards }) {
+        const added = new Map<Id, Card>()
+        for (const [id, card] of cards) added.set(id, await addCard(caller, card))
+        return added
+      },
     }),
   }
 }

@@ -10,7 +10,7 @@ export const test = base.extend<object, { service: undefined }>({
     async ({}, use) => {
       const server = await startServer({
         port: 0,
-        file: ':memory:',
+        database: ':memory:',
         appFolder: process.env.APP_FOLDER,
       })
       address = server.address

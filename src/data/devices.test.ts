@@ -10,7 +10,7 @@ vi.setConfig({ testTimeout: 120_000 })
 let server: Awaited<ReturnType<typeof startServer>>
 beforeAll(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  server = await startServer({ port: 0, file: ':memory:', appFolder: '/nowhere' })
+  server = await startServer({ port: 0, database: ':memory:', appFolder: '/nowhere' })
 })
 afterAll(() => server.close())
 

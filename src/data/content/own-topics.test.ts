@@ -24,7 +24,7 @@ const myData = AppConstants.myDataRootId
 
 beforeAll(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  server = await startServer({ port: 0, file: ':memory:', appFolder: '/nowhere' })
+  server = await startServer({ port: 0, database: ':memory:', appFolder: '/nowhere' })
   connect({ base: `${server.address}/` })
   online.mockReturnValue(true)
   useDatabases(await openMemoryDatabases())

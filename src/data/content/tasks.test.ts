@@ -18,7 +18,7 @@ let server: Awaited<ReturnType<typeof startServer>>
 
 beforeAll(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  server = await startServer({ port: 0, file, appFolder: '/nowhere' })
+  server = await startServer({ port: 0, database: file, appFolder: '/nowhere' })
   connect({ base: `${server.address}/` })
   vi.spyOn(network, 'isOnline', 'get').mockReturnValue(true)
   useDatabases(await openMemoryDatabases())

@@ -1,0 +1,185 @@
+import { once } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
+import pg from 'pg'
+import type { Value } from '../src/model/row'
+import { Refused } from './refused'
+import { type Argument, Store } from './store'
+
+/** What PostgreSQL says in another way than SQLite. */
+const otherWords: readonly (readonly [RegExp, string])[] = [
+  [/\bINTEGER\b/g, 'BIGINT'],
+  [/\bBLOB\b/g, 'BYTEA'],
+  [/ WITHOUT ROWID| COLLATE NOCASE/g, ''],
+  [/\binstr\(/g, 'strpos('],
+  [/\bIN \(SELECT value FROM json_each\(\?\)\)/g, '= ANY(CAST(? AS TEXT[]))'],
+  // It would take names with capitals for others without.
+  [/\b(?=\w*[a-z])(?=\w*[A-Z])\w+\b/g, '"$&"'],
+]
+
+/** The same statement for PostgreSQL. */
+export function translate(sql: string) {
+  let count = 0
+  // Texts between quotes stay as they are.
+  const parts = sql.split(/('[^']*')/).map((part, index) => {
+    if (index % 2) return part
+    const translated = otherWords.reduce((said, [theirs, ours]) => said.replace(theirs, ours), part)
+    return translated.replace(/\?/g, () => `$${++count}`)
+  })
+  return parts.join('')
+}
+
+/** A text can't hold this letter here, and nobody can see it. */
+const withoutNull = (value: string | undefined) => value?.replaceAll('\0', '')
+
+function toBound(value: Argument) {
+  if (typeof value === 'string') return withoutNull(value)
+  return Array.isArray(value) ? value.map(withoutNull) : value
+}
+
+const { types } = pg
+// All counts, times and averages of the service are safe as numbers.
+for (const type of [types.builtins.INT8, types.builtins.NUMERIC]) types.setTypeParser(type, Number)
+
+/** Another process came between, or made the same row first: the next try sees what it did. */
+const isConflict = (error: unknown) => /^(40001|40P01|23505)$/.test(codeOf(error))
+const mostTries = 10
+
+const codeOf = (error: unknown) => String((error as { code?: unknown }).code)
+
+const channel = 'news'
+const setUpLock = 1
+
+/** A PostgreSQL, or an engine that speaks its protocol, which several processes of the service share. */
+export class PostgresStore extends Store<pg.PoolClient> {
+  private readonly pool: pg.Pool
+  private readonly statements = new Map<string, { name: string; text: string }>()
+  private readonly closing = new AbortController()
+  private hearing?: Promise<void>
+
+  constructor(private readonly url: string) {
+    super()
+    this.pool = new pg.Pool({ connectionString: url, max: 10, pipeline: true })
+    // A connection that breaks while nobody uses it is replaced with the next query.
+    this.pool.on('error', error => console.warn(`Lost a connection to the database: ${error}`))
+  }
+
+  async all<T>(sql: string, ...values: Argument[]) {
+    return (await this.query(sql, values)).rows as T[]
+  }
+
+  async lists(sql: string, ...values: Argument[]) {
+    return (await this.query(sql, values, 'array')).rows as Value[][]
+  }
+
+  async run(sql: string, ...values: Argument[]) {
+    return (await this.query(sql, values)).rowCount ?? 0
+  }
+
+  async define(sql: string) {
+    await (this.transaction?.connection ?? this.pool).query(translate(sql))
+  }
+
+  setUp(run: () => Promise<void>) {
+    return this.write(async () => {
+      await this.define(`SELECT pg_advisory_xact_lock(${setUpLock})`)
+      await this.define('CREATE SEQUENCE IF NOT EXISTS ids')
+      await run()
+    })
+  }
+
+  async columnsOf(table: string) {
+    const sql = `SELECT column_name AS name FROM information_schema.columns
+      WHERE table_schema = current_schema() AND table_name = ?`
+    return (await this.all<{ name: string }>(sql, table)).map(({ name }) => name)
+  }
+
+  async close() {
+    this.closing.abort()
+    await this.pool.end()
+  }
+
+  protected async transact<T>(run: (connection: pg.PoolClient) => Promise<T>): Promise<T> {
+    for (let triesLeft = mostTries; ; triesLeft--) {
+      try {
+        return await this.tryOnce(run)
+      } catch (error) {
+        if (!isConflict(error) || triesLeft <= 1) throw error
+      }
+    }
+  }
+
+  private async tryOnce<T>(run: (connection: pg.PoolClient) => Promise<T>): Promise<T> {
+    const client = await this.pool.connect()
+    let failure: unknown
+    try {
+      await client.query('BEGIN')
+      const result = await run(client)
+      await client.query('COMMIT')
+      return result
+    } catch (error) {
+      await client.query('ROLLBACK').catch(cause => {
+        failure = cause
+      })
+      throw error
+    } finally {
+      // One that could not even go back is of no more use.
+      client.release(failure !== undefined)
+    }
+  }
+
+  protected async nextNumber() {
+    return (await this.first<{ number: number }>("SELECT nextval('ids') AS number"))!.number
+  }
+
+  protected async spread(topic: string, text: string) {
+    await this.run('SELECT pg_notify(?, ?)', channel, JSON.stringify([topic, text]))
+  }
+
+  override async subscribe(...args: Parameters<Store['subscribe']>) {
+    await super.subscribe(...args)
+    this.hearing ??= new Promise(resolve => this.hear(resolve).catch(console.error))
+    await this.hearing
+  }
+
+  /** Hears the news of all processes over a connection of its own, and a new one when that breaks. */
+  private async hear(isReady: () => void) {
+    while (!this.closing.signal.aborted) {
+      const client = new pg.Client({ connectionString: this.url })
+      const end = () => void client.end()
+      this.closing.signal.addEventListener('abort', end)
+      client.on('notification', ({ payload = '[]' }) => {
+        const [topic, text] = JSON.parse(payload) as [string, string]
+        this.deliver(topic, text)
+      })
+      client.on('error', error => console.warn(`No news for a moment: ${error}`))
+      const ended = once(client, 'end')
+      try {
+        await client.connect()
+        await client.query(`LISTEN ${channel}`)
+        isReady()
+        await ended
+      } catch (error) {
+        console.warn(`No news for a moment: ${error}`)
+      }
+      this.closing.signal.removeEventListener('abort', end)
+      if (!this.closing.signal.aborted) await setTimeout(1000)
+    }
+  }
+
+  private async query(sql: string, values: Argument[], rowMode?: 'array') {
+    let statement = this.statements.get(sql)
+    if (!statement) {
+      // With a name the database remembers how it runs the statement.
+      statement = { name: `s${this.statements.size}`, text: translate(sql) }
+      this.statements.set(sql, statement)
+    }
+    const query = { ...statement, values: values.map(toBound), rowMode }
+    try {
+      return await (this.transaction?.connection ?? this.pool).query(query as pg.QueryArrayConfig)
+    } catch (error) {
+      // A number beyond all measure and the like, which SQLite would take.
+      if (/^22/.test(codeOf(error))) throw new Refused('impossible', 'A value can not be kept')
+      throw error
+    }
+  }
+}

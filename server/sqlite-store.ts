@@ -1,0 +1,120 @@
+import { mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import Database from 'better-sqlite3'
+import type { Value } from '../src/model/row'
+import { type Argument, Store } from './store'
+
+/** What is wrong with the disk or the file, if that is why something failed. */
+export function fileProblem(error: unknown) {
+  const isFileProblem =
+    error instanceof Database.SqliteError &&
+    /^SQLITE_(FULL|IOERR|CORRUPT|NOTADB|CANTOPEN|READONLY)/.test(error.code)
+  return isFileProblem ? `The data file can't be used: ${error.message}` : undefined
+}
+
+type Bound = Value | Buffer
+
+export const toBound = (value: Argument): Bound =>
+  Array.isArray(value) ? JSON.stringify(value) : ((value ?? null) as Bound)
+
+class Connection {
+  readonly database: Database.Database
+  private readonly statements = new Map<string, Database.Statement<Bound[]>>()
+
+  constructor(file: string, options?: Database.Options) {
+    this.database = new Database(file, options)
+  }
+
+  prepare(sql: string) {
+    let statement = this.statements.get(sql)
+    if (!statement) {
+      statement = this.database.prepare<Bound[]>(sql)
+      this.statements.set(sql, statement)
+    }
+    return statement
+  }
+}
+
+/** One file, and one process that writes to it. */
+export class SqliteStore extends Store<Connection> {
+  private readonly writer: Connection
+  /** Never sees what a transaction has half done. */
+  private readonly reader: Connection
+  private lastWrite: Promise<unknown> = Promise.resolve()
+
+  constructor(file: string) {
+    super()
+    if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
+    this.writer = new Connection(file)
+    this.writer.database.pragma('journal_mode = WAL')
+    // What was confirmed is on the disk, so that not even a power cut takes it back.
+    this.writer.database.pragma('synchronous = FULL')
+    this.reader = file === ':memory:' ? this.writer : new Connection(file, { readonly: true })
+  }
+
+  async all<T>(sql: string, ...values: Argument[]) {
+    return this.statement(sql)
+      .raw(false)
+      .all(...values.map(toBound)) as T[]
+  }
+
+  async lists(sql: string, ...values: Argument[]) {
+    return this.statement(sql)
+      .raw(true)
+      .all(...values.map(toBound)) as Value[][]
+  }
+
+  async run(sql: string, ...values: Argument[]): Promise<number> {
+    if (!this.transaction) return this.write(() => this.run(sql, ...values))
+    return this.statement(sql).run(...values.map(toBound)).changes
+  }
+
+  async define(sql: string) {
+    this.writer.database.exec(sql)
+  }
+
+  setUp(run: () => Promise<void>) {
+    return this.write(run)
+  }
+
+  async columnsOf(table: string) {
+    const sql = 'SELECT name FROM pragma_table_info(?)'
+    return (await this.all<{ name: string }>(sql, table)).map(({ name }) => name)
+  }
+
+  async close() {
+    await this.lastWrite
+    if (this.reader !== this.writer) this.reader.database.close()
+    this.writer.database.close()
+  }
+
+  /** One after the other: all that awaits within a transaction leaves room for others. */
+  protected transact<T>(run: (connection: Connection) => Promise<T>): Promise<T> {
+    const written = this.lastWrite.then(async () => {
+      const { writer } = this
+      writer.prepare('BEGIN IMMEDIATE').run()
+      try {
+        const result = await run(writer)
+        writer.prepare('COMMIT').run()
+        return result
+      } catch (error) {
+        if (writer.database.inTransaction) writer.prepare('ROLLBACK').run()
+        throw error
+      }
+    })
+    this.lastWrite = written.catch(() => {})
+    return written
+  }
+
+  protected nextNumber() {
+    return this.write(() => this.nextMark('ids'))
+  }
+
+  protected async spread(topic: string, text: string) {
+    this.deliver(topic, text)
+  }
+
+  private statement(sql: string) {
+    return (this.transaction?.connection ?? this.reader).prepare(sql)
+  }
+}
