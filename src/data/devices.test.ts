@@ -5,7 +5,7 @@ import { newUserSetting } from '../model/settings'
 import { cardIds, openDevice } from './testing/device'
 
 /** Each device loads the whole app, which takes its time where many tests run at once. */
-vi.setConfig({ testTimeout: 120_000 })
+vi.setConfig({ testTimeout: 600_000 })
 
 let server: Awaited<ReturnType<typeof startServer>>
 beforeAll(async () => {
