@@ -1,14 +1,16 @@
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { openStore } from '../server/open-store'
 import { createTables } from '../server/tables'
+import { startPostgres } from '../server/testing/postgres'
 import { CardProgress } from '../src/model/records'
 import { toRow } from '../src/model/row'
 import { writeRequest } from '../src/model/wire'
-import { type Bench, compare } from './bench'
+import { type Bench, compare, type Row } from './bench'
 import { startService } from './start-service'
 
 const appId = '4782475343560704'
@@ -59,6 +61,31 @@ async function fill(database: string) {
   await store.close()
 }
 
+const toCall = (body: string, learner: number) =>
+  toBytes({
+    path: '/tavrin/dataservice',
+    session: sessionOf(learner),
+    type: 'text/x-gwt-rpc',
+    body,
+  })
+
+/** The answers of ten cards, and what changed since. */
+const saving = (learner: number, time: number) =>
+  toCall(
+    writeRequest('/', 'updateCardProgress', { records: cardsOf(learner, 10, 0, time) }),
+    learner,
+  )
+const asking = (learner: number) =>
+  toCall(
+    writeRequest('/', 'getCardsProgress', {
+      parentId: undefined,
+      userId: String(learner),
+      appId,
+      since: 1,
+    }),
+    learner,
+  )
+
 type ToRequest = (learner: number, time: number) => string
 
 interface Message {
@@ -72,11 +99,11 @@ const toBytes = ({ path, session, type, body }: Message) =>
   `POST ${path} HTTP/1.1\r\nHost: x\r\nX-Session: ${session}\r\nContent-Type: ${type}\r\nContent-Length: ${Buffer.byteLength(body)}\r\n\r\n${body}`
 
 /** Sends requests over a few plain connections, since a full client would cost more than the servers. */
-async function sendAll(address: string, messages: readonly string[]) {
+async function sendAll(addresses: readonly string[], messages: readonly string[]) {
   const waiting = messages.values()
-  const port = Number(new URL(address).port)
   await Promise.all(
-    Array.from({ length: connections }, async () => {
+    Array.from({ length: connections }, async (_, index) => {
+      const port = Number(new URL(addresses[index % addresses.length]!).port)
       const socket = connect(port, '127.0.0.1').setEncoding('latin1')
       const replies = socket[Symbol.asyncIterator]()
       for (const message of waiting) {
@@ -108,13 +135,6 @@ export const service: Bench = async () => {
     startService('bare', files.bare),
   ])
 
-  const call = (body: string, learner: number) =>
-    toBytes({
-      path: '/tavrin/dataservice',
-      session: sessionOf(learner),
-      type: 'text/x-gwt-rpc',
-      body,
-    })
   const route = (path: string, body: unknown, learner: number) =>
     toBytes({
       path,
@@ -133,46 +153,62 @@ export const service: Bench = async () => {
       ).values()
     const [toSend, toSendBare] = [make(toOurs), make(toBare)]
     return compare(
-      () => sendAll(bare.address, toSendBare.next().value!),
-      () => sendAll(ours.address, toSend.next().value!),
+      () => sendAll([bare.address], toSendBare.next().value!),
+      () => sendAll([ours.address], toSend.next().value!),
       runs,
     )
   }
   try {
-    const saving = await measure(
-      (learner, time) =>
-        call(
-          writeRequest('/', 'updateCardProgress', { records: cardsOf(learner, 10, 0, time) }),
-          learner,
-        ),
-      (learner, time) => {
-        const rows = cardsOf(learner, 10, 0, time).map(card => toRow(CardProgress, card))
-        return route('/save', rows, learner)
-      },
+    const saved = await measure(saving, (learner, time) => {
+      const rows = cardsOf(learner, 10, 0, time).map(card => toRow(CardProgress, card))
+      return route('/save', rows, learner)
+    })
+    const changes = await measure(asking, learner =>
+      route('/changes', [String(learner), 1, appId], learner),
     )
-    const changes = await measure(
-      learner =>
-        call(
-          writeRequest('/', 'getCardsProgress', {
-            parentId: undefined,
-            userId: String(learner),
-            appId,
-            since: 1,
-          }),
-          learner,
-        ),
-      learner => route('/changes', [String(learner), 1, appId], learner),
-    )
-    for (const [name, { ours }] of Object.entries({ saving, changes })) {
+    for (const [name, { ours }] of Object.entries({ saved, changes })) {
       console.log(`${name}: ${Math.round((requests / ours) * 1000)} requests a second`)
     }
     return [
-      { name: `${requests} × save 10 card progresses`, ...saving, aim: 1.5 },
+      { name: `${requests} × save 10 card progresses`, ...saved, aim: 1.5 },
       { name: `${requests} × changes since`, ...changes, aim: 1.5 },
+      ...(await twoProcesses()),
     ]
   } finally {
     ours.child.kill()
     bare.child.kill()
     rmSync(folder, { recursive: true })
+  }
+}
+
+/** How much quicker two processes that share a PostgreSQL answer than one. */
+async function twoProcesses(): Promise<Row[]> {
+  const { url, stop } = await startPostgres()
+  await fill(url)
+  const services = [await startService('ours', url), await startService('ours', url)]
+  const addresses = services.map(({ address }) => address)
+  try {
+    let time = Date.now() - 2 * runs * 1000
+    const send = (to: readonly string[]) => {
+      time += 1000
+      const messages = Array.from({ length: requests }, (_, index) => {
+        const learner = index % learners
+        return index % 4 ? asking(learner) : saving(learner, time)
+      })
+      return sendAll(to, messages)
+    }
+    const times = await compare(
+      () => send(addresses.slice(0, 1)),
+      () => send(addresses),
+      runs,
+    )
+    return [{ name: `${requests} × both, two processes against one`, ...times, aim: 0.9 }]
+  } finally {
+    for (const { child } of services) {
+      const ended = once(child, 'exit')
+      child.kill()
+      await ended
+    }
+    await stop()
   }
 }

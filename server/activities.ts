@@ -7,19 +7,7 @@ const longest = 1000
 
 /** What learners did, as their friends are to see it. */
 export function activities({ store, rows }: Desk) {
-  store.define(`
-    CREATE TABLE IF NOT EXISTS Activity(
-      id TEXT PRIMARY KEY,
-      appId TEXT,
-      userId TEXT NOT NULL,
-      userName TEXT,
-      message TEXT NOT NULL,
-      time INTEGER NOT NULL,
-      UNIQUE(userId, time, message)
-    )
-  `)
-
-  rows.offer(SystemLog, (caller, records) => {
+  rows.offer(SystemLog, async (caller, records) => {
     for (const { appId, message = '', time, userId, userName } of records) {
       const { id } = caller.signedIn(userId ?? '')
       if (message.length > longest || (userName?.length ?? 0) > longest) {
@@ -29,18 +17,18 @@ export function activities({ store, rows }: Desk) {
       const now = Date.now()
       const sql = `INSERT INTO Activity(id, appId, userId, userName, message, time)
         VALUES(?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`
-      const values = [store.newId(), appId ?? null, id, userName ?? null, message]
-      store.run(sql, ...values, Math.min(time ?? now, now))
+      const values = [await store.newId(), appId, id, userName, message]
+      await store.run(sql, ...values, Math.min(time ?? now, now))
     }
   })
 
   return reads({
     /** The latest first. Until people can be friends, these are the caller's own. */
-    getFriendsActivities(caller, { friendId, appId }) {
+    async getFriendsActivities(caller, { friendId, appId }) {
       const sql = `SELECT id, appId, userId, userName, message, time FROM Activity
         WHERE userId = ? AND appId = ? ORDER BY time DESC, id DESC LIMIT 50`
       const own = caller.signedIn(friendId ?? '').id
-      const found = store.all<Partial<SystemLog>>(sql, own, appId ?? null)
+      const found = await store.all<Partial<SystemLog>>(sql, own, appId)
       return found.map(row => SystemLog.create(row))
     },
   })

@@ -12,6 +12,7 @@ const otherWords: readonly (readonly [RegExp, string])[] = [
   [/ WITHOUT ROWID| COLLATE NOCASE/g, ''],
   [/\binstr\(/g, 'strpos('],
   [/\bIN \(SELECT value FROM json_each\(\?\)\)/g, '= ANY(CAST(? AS TEXT[]))'],
+  [/\bjson_each\(\?\)/g, 'unnest(CAST(? AS TEXT[])) AS each(value)'],
   // It would take names with capitals for others without.
   [/\b(?=\w*[a-z])(?=\w*[A-Z])\w+\b/g, '"$&"'],
 ]
@@ -73,6 +74,11 @@ export class PostgresStore extends Store<pg.PoolClient> {
 
   async run(sql: string, ...values: Argument[]) {
     return (await this.query(sql, values)).rowCount ?? 0
+  }
+
+  async runAll(sql: string, rows: readonly (readonly Argument[])[]) {
+    // Within a transaction they all travel at once, and run one after the other.
+    await Promise.all(rows.map(row => this.run(sql, ...row)))
   }
 
   async define(sql: string) {

@@ -59,15 +59,14 @@ export class Rows<T extends object> {
 
   /** Writes the records that are newer than the rows which are here. */
   async save(records: readonly T[], mark: number) {
-    const saving = records.map(record => {
+    const rows = records.map(record => {
       const row = toRow(this.type, record)
       // A device's clock may be wrong; a time to come would keep out all later changes.
       const time = Number(row[this.timeAt] ?? -1)
       row[this.timeAt] = time > 0 ? Math.min(time, mark) : mark
-      row.push(mark)
-      return this.store.run(this.insertion, ...row)
+      return [...row, mark]
     })
-    await Promise.all(saving)
+    await this.store.runAll(this.insertion, rows)
   }
 }
 

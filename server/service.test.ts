@@ -17,6 +17,7 @@ import {
   UserSetting,
 } from '../src/model/records'
 import { refusals } from '../src/model/refusals'
+import { newUuid } from '../src/model/uuid'
 import {
   markHeader,
   readReply,
@@ -152,7 +153,14 @@ test('the account can be changed, but not to a name that is taken', async () => 
   expect((await second.signIn(account))?.loginResult).toBe(3)
   expect(await second.signIn(account, 'new one')).toMatchObject({ name: 'Ann' })
 
+  const again = { session: newUuid(), account, password: 'new one', appId }
+  const repeat = () => thief.call('signIn', again, { [requestHeader]: 'the same' })
+  const thief = new Device(server.address)
+  expect(await repeat()).toMatchObject({ name: 'Ann' })
+  expect(await repeat()).toMatchObject({ name: 'Ann' })
+
   expect(await edit({ password: 'after a theft' })).toBe(0)
+  expect(await repeat()).toMatchObject({ loginResult: 3, name: '' })
   await device.call('getUserSetting', { userId: id, since: -1 })
   await expect(second.call('getUserInfoForDevice', { userId: id, appId })).rejects.toEqual(
     refusedFor('needsAccount'),
@@ -496,6 +504,17 @@ test('no method fails, whoever calls it', async () => {
       if (name === 'logOut') continue
       expect((await device.post(request)).status, name).toBe(200)
     }
+  }
+})
+
+test('nobody keeps others waiting with a request beyond all measure', async () => {
+  const ids = Array.from({ length: 10_001 }, (_, index) => String(index))
+  for (const device of [new Device(server.address), await newLearner()]) {
+    await expect(
+      device.call('getCardsOfParents', { parentIds: ids, since: new Map(), limit: -1 }),
+    ).rejects.toEqual(refusedFor('impossible'))
+    const note = Note.create({ id: '1', userId: device.userId, noteContent: 'x'.repeat(5_000_000) })
+    await expect(device.call('saveNote', { note })).rejects.toEqual(refusedFor('impossible'))
   }
 })
 

@@ -31,6 +31,10 @@ const rememberedMs = 180 * 86_400_000
 
 /** Guests only ask for content; what needs more room belongs to an account. */
 const longestOfGuests = 1024 * 1024
+/** More than a device gathers in a year without a network, and read in a moment. */
+const longestOfLearners = 4 * 1024 * 1024
+/** The same for each list of a request. */
+const longestList = 10_000
 
 /** What somebody with a locked account can still do: hear of it, log out, and use another one. */
 const openToLocked = new Set<MethodName>(['signIn', 'signUp', 'logOut', 'getUserInfoForDevice'])
@@ -74,10 +78,13 @@ export class Service {
   async answer(text: string, letterhead: Letterhead): Promise<Reply> {
     try {
       const caller = await Caller.of(this.desk.store, letterhead)
-      if (!caller.account && text.length > longestOfGuests) {
+      if (text.length > (caller.account ? longestOfLearners : longestOfGuests)) {
         throw new Refused('impossible', 'The request is too long')
       }
       const request = readRequest(text)
+      if (Object.values(request.args).some(isTooLong)) {
+        throw new Refused('impossible', 'The request names too much at once')
+      }
       if (caller.account?.status === -1 && !openToLocked.has(request.name)) {
         throw new Refused('locked', 'Your account has been locked')
       }
@@ -156,6 +163,10 @@ export class Service {
     this.desk.content.close()
   }
 }
+
+const isTooLong = (value: unknown) =>
+  (Array.isArray(value) && value.length > longestList) ||
+  (value instanceof Map && value.size > longestList)
 
 /**
  * What the service does wrong itself is thrown on. A request that it can't read comes from another

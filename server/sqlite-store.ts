@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import Database from 'better-sqlite3'
 import type { Value } from '../src/model/row'
 import { type Argument, Store } from './store'
@@ -35,11 +36,14 @@ class Connection {
   }
 }
 
+const longestWorkMs = 10
+
 /** One file, and one process that writes to it. */
 export class SqliteStore extends Store<Connection> {
   private readonly writer: Connection
   /** Never sees what a transaction has half done. */
   private readonly reader: Connection
+  private restedAt = 0
   private lastWrite: Promise<unknown> = Promise.resolve()
 
   constructor(file: string) {
@@ -53,12 +57,14 @@ export class SqliteStore extends Store<Connection> {
   }
 
   async all<T>(sql: string, ...values: Argument[]) {
+    await this.rest()
     return this.statement(sql)
       .raw(false)
       .all(...values.map(toBound)) as T[]
   }
 
   async lists(sql: string, ...values: Argument[]) {
+    await this.rest()
     return this.statement(sql)
       .raw(true)
       .all(...values.map(toBound)) as Value[][]
@@ -66,7 +72,12 @@ export class SqliteStore extends Store<Connection> {
 
   async run(sql: string, ...values: Argument[]): Promise<number> {
     if (!this.transaction) return this.write(() => this.run(sql, ...values))
+    await this.rest()
     return this.statement(sql).run(...values.map(toBound)).changes
+  }
+
+  async runAll(sql: string, rows: readonly (readonly Argument[])[]) {
+    for (const row of rows) await this.run(sql, ...row)
   }
 
   async define(sql: string) {
@@ -112,6 +123,13 @@ export class SqliteStore extends Store<Connection> {
 
   protected async spread(topic: string, text: string) {
     this.deliver(topic, text)
+  }
+
+  /** Lets others in now and then, whom a call with many statements would hold up. */
+  private async rest() {
+    if (performance.now() - this.restedAt < longestWorkMs) return
+    await setImmediate()
+    this.restedAt = performance.now()
   }
 
   private statement(sql: string) {

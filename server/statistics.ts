@@ -4,6 +4,9 @@ import { newCardUserStatistic, withStatistic } from '../src/model/statistics'
 import { type Desk, once, reads } from './methods'
 import { among, mapOf } from './rows'
 
+/** More would hold others up. */
+const mostAtOnce = 1000
+
 /** The topics that a learner's answers are asked for: some numbers stand for several. */
 function aboutTopic(topicId: Id | undefined): [condition: string, ...values: Id[]] {
   if (topicId === undefined) return ['true']
@@ -35,12 +38,16 @@ export function statistics({ store, tables, rows }: Desk) {
     mark: number,
   ) {
     const sql = `INSERT INTO CardStatistic(id, appId, topicId, database, level, ${column}, lastUpdate, mark)
-      VALUES(?, ?, ?, ?, 0, 1, ?, ?)
+      SELECT value, ?, ?, CAST(? AS INTEGER), 0, 1, CAST(? AS INTEGER), CAST(? AS INTEGER)
+      FROM json_each(?) WHERE true
       ON CONFLICT(id) DO UPDATE SET ${column} = coalesce(CardStatistic.${column}, 0) + 1,
         lastUpdate = excluded.lastUpdate, mark = excluded.mark`
     for (const [database, ids] of cardIds) {
-      for (const id of [...new Set(ids)].sort()) {
-        await store.run(sql, id, appId, topicId, Number(database) || 0, mark, mark)
+      // All count in one order, so that no two wait for each other.
+      const cards = [...new Set(ids)].sort()
+      for (let start = 0; start < cards.length; start += mostAtOnce) {
+        const part = cards.slice(start, start + mostAtOnce)
+        await store.run(sql, appId, topicId, Number(database) || 0, mark, mark, part)
       }
     }
   }

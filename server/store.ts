@@ -29,6 +29,8 @@ export abstract class Store<Connection = unknown> {
   abstract lists(sql: string, ...values: Argument[]): Promise<Value[][]>
   /** Answers how many rows changed. */
   abstract run(sql: string, ...values: Argument[]): Promise<number>
+  /** Runs the same statement for many rows in turn. */
+  abstract runAll(sql: string, rows: readonly (readonly Argument[])[]): Promise<void>
   /** Runs statements that make tables. */
   abstract define(sql: string): Promise<void>
   /** Makes all tables, while no other process does. */

@@ -82,6 +82,15 @@ const ownTables = `
     UNIQUE(senderId, receiverId, sentAt, content)
   );
   CREATE INDEX IF NOT EXISTS MessageReceiver ON Message(receiverId, sendTime);
+  CREATE TABLE IF NOT EXISTS Activity(
+    id TEXT PRIMARY KEY,
+    appId TEXT,
+    userId TEXT NOT NULL,
+    userName TEXT,
+    message TEXT NOT NULL,
+    time INTEGER NOT NULL,
+    UNIQUE(userId, time, message)
+  );
   CREATE TABLE IF NOT EXISTS Feedback(
     id TEXT PRIMARY KEY,
     userId TEXT,

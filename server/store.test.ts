@@ -1,0 +1,90 @@
+import { setTimeout } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
+import { openStore } from './open-store'
+import type { Store } from './store'
+import { createTables } from './tables'
+import { emptyDatabase } from './testing/database'
+
+let data: Awaited<ReturnType<typeof emptyDatabase>>
+/** As in two processes where the engine allows that. */
+let stores: [Store, Store]
+
+beforeAll(async () => {
+  data = await emptyDatabase()
+  const store = openStore(data.database)
+  stores = [store, inject('postgres') ? openStore(data.database) : store]
+  await Promise.all([...new Set(stores)].map(createTables))
+})
+afterAll(async () => {
+  for (const store of new Set(stores)) await store.close()
+  data.remove()
+})
+
+function deferred() {
+  let resolve = () => {}
+  const promise = new Promise<void>(done => {
+    resolve = done
+  })
+  return { promise, resolve }
+}
+
+test('no mark passes over a change that is still being written', async () => {
+  const [one, other] = stores
+  const known = await one.write(() => one.nextMark('ann'))
+  const { promise: finished, resolve: finish } = deferred()
+  const { promise: begun, resolve: begin } = deferred()
+  const slow = one.write(async () => {
+    const mark = await one.nextMark('ann')
+    begin()
+    await finished
+    return mark
+  })
+  await begun
+  const later = other.write(() => other.nextMark('ann'))
+  await setTimeout(100)
+  expect(await other.mark('ann')).toBe(known)
+  finish()
+  const first = await slow
+  expect(first).toBeGreaterThan(known)
+  expect(await later).toBeGreaterThan(first)
+})
+
+test('writers side by side lose nothing, and what fails leaves nothing', async () => {
+  await stores[0].put('Rating', { itemId: '1', userId: 'ann', stars: 0 })
+  const add = (store: Store) =>
+    store.write(async () => {
+      await store.nextMark('ann')
+      const { stars } = (await store.first<{ stars: number }>('SELECT stars FROM Rating'))!
+      await store.run('UPDATE Rating SET stars = ?', stars + 1)
+    })
+  await Promise.all(Array.from({ length: 40 }, (_, index) => add(stores[index % 2 ? 1 : 0])))
+  const failing = stores[0].write(async () => {
+    await stores[0].run('UPDATE Rating SET stars = 0')
+    throw new Error('no')
+  })
+  await expect(failing).rejects.toThrow('no')
+  expect(await stores[1].first('SELECT stars FROM Rating')).toEqual({ stars: 40 })
+  const ids = await Promise.all(
+    Array.from({ length: 40 }, (_, index) => stores[index % 2 ? 1 : 0].newId()),
+  )
+  expect(new Set(ids).size).toBe(40)
+})
+
+test('news reach who listens at any process, once they are true', async () => {
+  const [one, other] = stores
+  const ending = new AbortController()
+  const heard: string[] = []
+  await other.subscribe('chat 1', text => heard.push(text), ending.signal)
+  const undone = one.write(async () => {
+    one.publish('chat 1', 'never')
+    throw new Error('no')
+  })
+  await expect(undone).rejects.toThrow('no')
+  await one.write(async () => one.publish('chat 1', "it's 😀"))
+  one.publish('chat 2', 'for others')
+  await vi.waitFor(() => expect(heard).toEqual(["it's 😀"]))
+  ending.abort()
+  one.publish('chat 1', 'too late')
+  await setTimeout(50)
+  expect(heard).toHaveLength(1)
+})
