@@ -22,7 +22,7 @@ export const browserKills: Bench = async () => {
     recursive: true,
   })
   cpSync(join(import.meta.dirname, 'count-answers.js'), join(appFolder, 'sqlite/count.js'))
-  const server = await startServer({ port: 0, file: ':memory:', appFolder })
+  const server = await startServer({ port: 0, database: ':memory:', appFolder })
   try {
     const answers = await Promise.all(
       Array.from({ length: learners }, (_, index) =>

@@ -1,5 +1,6 @@
 import { createServer } from 'node:net'
 import { join } from 'node:path'
+import { DatabaseError } from 'pg'
 import { startServer } from './server'
 import { fileProblem } from './sqlite-store'
 
@@ -20,10 +21,10 @@ const { address, close } = await startServer({
   console.error(problem)
   process.exit(1)
 })
-const isUsual = PORT !== undefined || port === usualPort
-console.log(
-  `The study app is ready at ${address}${isUsual ? '' : `, since port ${usualPort} is taken`}`,
-)
+if (PORT === undefined && port !== usualPort) {
+  console.log(`Port ${usualPort} is taken, so this takes port ${port}.`)
+}
+console.log(`The study app is ready at ${address}`)
 
 /** For what whoever runs the service can mend. */
 function problemOf(error: NodeJS.ErrnoException) {
@@ -33,6 +34,7 @@ function problemOf(error: NodeJS.ErrnoException) {
   if (error.code === 'ERR_SOCKET_BAD_PORT') return `There is no port ${PORT}.`
   const problem = fileProblem(error)
   if (problem) return `${problem} (${file})`
+  if (error instanceof DatabaseError) return `The database can't be used: ${error.message}`
   return error.syscall && `The service can't start: ${error.message}`
 }
 
@@ -52,14 +54,12 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
 async function freePort(first: number) {
   for (let port = first; ; port++) {
     const probe = createServer()
-    const isFree = await new Promise<boolean>((resolve, reject) => {
-      probe.once('error', (error: NodeJS.ErrnoException) =>
-        error.code === 'EADDRINUSE' ? resolve(false) : reject(error),
-      )
-      probe.listen(port, HOST, () => resolve(true))
+    const isTaken = await new Promise<boolean>(resolve => {
+      // Any other problem is told when the service starts.
+      probe.once('error', ({ code }: NodeJS.ErrnoException) => resolve(code === 'EADDRINUSE'))
+      probe.listen(port, HOST, () => resolve(false))
     })
-    if (!isFree) continue
     await new Promise(resolve => probe.close(resolve))
-    return port
+    if (!isTaken) return port
   }
 }
