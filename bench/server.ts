@@ -15,6 +15,8 @@ import { startService } from './start-service'
 
 const appId = '4782475343560704'
 const learners = 1000
+/** Those of the service with two processes. */
+const sharers = 200
 const cardsEach = 100
 const requests = 2000
 const connections = 8
@@ -40,7 +42,7 @@ const cardsOf = (learner: number, count: number, from = 0, lastUpdate = 1) =>
   )
 
 /** The database of a service with 100,000 rows; the last ten of each learner are newer than mark 1. */
-async function fill(database: string) {
+async function fill(database: string, learners: number) {
   const store = openStore(database)
   const { cardProgress } = await createTables(store)
   await store.write(async () => {
@@ -128,7 +130,7 @@ function isWhole(reply: string) {
 export const service: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const files = { ours: join(folder, 'ours.sqlite'), bare: join(folder, 'bare.sqlite') }
-  await fill(files.ours)
+  await fill(files.ours, learners)
   copyFileSync(files.ours, files.bare)
   const [ours, bare] = await Promise.all([
     startService('ours', files.ours),
@@ -184,7 +186,7 @@ export const service: Bench = async () => {
 /** How much quicker two processes that share a PostgreSQL answer than one. */
 async function twoProcesses(): Promise<Row[]> {
   const { url, stop } = await startPostgres()
-  await fill(url)
+  await fill(url, sharers)
   const services = [await startService('ours', url), await startService('ours', url)]
   const addresses = services.map(({ address }) => address)
   try {
@@ -192,7 +194,7 @@ async function twoProcesses(): Promise<Row[]> {
     const send = (to: readonly string[]) => {
       time += 1000
       const messages = Array.from({ length: requests }, (_, index) => {
-        const learner = index % learners
+        const learner = index % sharers
         return index % 4 ? asking(learner) : saving(learner, time)
       })
       return sendAll(to, messages)

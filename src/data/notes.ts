@@ -42,7 +42,10 @@ export class NoteTable extends SyncedTable<Note> {
     const { ask, appId, hasAccount, userId } = this.owner
     if (!hasAccount || this.asked.has(cardId)) return false
     const before = await this.ofCard(cardId)
-    const { result } = await ask('getNoteFromServer', { cardId, appId, userId })
+    // What is written meanwhile goes up after the answer, which would be that text otherwise.
+    const { result } = await this.exchanges.take(() =>
+      ask('getNoteFromServer', { cardId, appId, userId }),
+    )
     this.asked.add(cardId)
     if (!result) return false
     const now = await this.ofCard(cardId)
