@@ -245,6 +245,8 @@ export class GameView extends View {
       }
       .next {
         flex: 1;
+      }
+      .next:not(:first-child) {
         margin-left: var(--space-2);
       }
     `,
