@@ -47,8 +47,7 @@ test('a question comes up for review when its days are over', async ({ page }) =
   await expect(button(page, 'Save')).toBeHidden()
 
   await open(page)
-  await openTopic(page)
-  await button(page, 'Start').tap()
+  await button(page, /^Start now Capitals of Europe/).tap()
   await answerRight(page)
   await leaveGame(page)
 
