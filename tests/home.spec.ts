@@ -29,7 +29,9 @@ test('the big button leads through a day, and later to what is due before anythi
 
   await page.clock.setFixedTime(Date.now() + 3 * 24 * 3_600_000)
   await open(page)
-  await button(page, /10 questions need your review today/).tap()
+  await button(page, /10 questions need your review today/)
+    .first()
+    .tap()
   await answerRight(page)
   await leaveGame(page)
   await expect(heading(page, '1 of 1 right')).toBeVisible()

@@ -53,7 +53,7 @@ test('without a network a learner reads, practises and studies, and finds all of
 
   await page.clock.setFixedTime(Date.now() + 3 * days)
   await open(page)
-  await expect(button(page, /10 questions need your review today/)).toBeVisible()
+  await expect(button(page, /10 questions need your review today/).first()).toBeVisible()
   await button(page, 'Review calendar').tap()
   await button(page, 'Calendar settings').tap()
   for (const [box, interval] of ['1', '3', '10', '50', '100'].entries()) {
