@@ -4,9 +4,10 @@ import { Refused } from './refused'
 
 /** Far more than the app writes. */
 const longest = 1000
+const mostShown = 5
 
 /** What learners did, as their friends are to see it. */
-export function activities({ store, rows }: Desk) {
+export function activities({ people, store, rows }: Desk) {
   rows.offer(SystemLog, async (caller, records) => {
     for (const { appId, message = '', time, userId, userName } of records) {
       const { id } = caller.signedIn(userId ?? '')
@@ -23,12 +24,12 @@ export function activities({ store, rows }: Desk) {
   })
 
   return reads({
-    /** The latest first. Until people can be friends, these are the caller's own. */
-    async getFriendsActivities(caller, { friendId, appId }) {
+    /** The latest first. */
+    async getFriendsActivities(caller, { friendId = '', appId }) {
+      if (!(await people.isShown(friendId, caller))) return []
       const sql = `SELECT id, appId, userId, userName, message, time FROM Activity
-        WHERE userId = ? AND appId = ? ORDER BY time DESC, id DESC LIMIT 50`
-      const own = caller.signedIn(friendId ?? '').id
-      const found = await store.all<Partial<SystemLog>>(sql, own, appId)
+        WHERE userId = ? AND appId = ? ORDER BY time DESC, id DESC LIMIT ${mostShown}`
+      const found = await store.all<Partial<SystemLog>>(sql, friendId, appId)
       return found.map(row => SystemLog.create(row))
     },
   })

@@ -14,12 +14,6 @@ const notOffered = <K extends MethodName>(message: string, names: readonly K[]) 
 
 /** What the service says no to, since it can't do it. */
 export const later = {
-  ...notOffered('Friends are not available yet', [
-    'getUserSocial',
-    'addFriends',
-    'getAllFriends',
-    'getRamDomPlayer',
-  ]),
   ...notOffered('Challenges are not available yet', [
     'findRandomOpponent',
     'updateChallenge',

@@ -1,7 +1,18 @@
+import { randomUUID } from 'node:crypto'
 import type { Id } from '../src/model/fields'
 import { Profile } from '../src/model/records'
+import type { Caller } from './caller'
+import { Refused } from './refused'
 import { among, type Rows } from './rows'
 import type { Store } from './store'
+
+/**
+ * Whoever turned this setting off is found by nobody, and only their own friends see what they do. A name
+ * stays beside what somebody wrote.
+ */
+export const isOpen = `Account.status <> -1 AND NOT EXISTS (
+  SELECT 1 FROM UserSetting WHERE UserSetting.userId = Account.id AND UserSetting.privacy = 0
+)`
 
 /** How learners see each other. */
 export class People {
@@ -32,5 +43,34 @@ export class People {
       const profile = known.get(userId) ?? Profile.create({ userId, topicId: appId })
       return { ...profile, userName, id: `${userId}_${appId}` }
     })
+  }
+
+  async mustExist(userId: string) {
+    if (!(await this.store.first('SELECT 1 FROM Account WHERE id = ?', userId))) {
+      throw new Refused('impossible', 'There is nobody with this id')
+    }
+  }
+
+  /** Whether the caller may see what somebody does: the learner, friends of theirs, and all if it is open. */
+  async isShown(userId: string, caller: Caller): Promise<boolean> {
+    const own = caller.account?.id
+    if (userId === own) return true
+    const sql = `SELECT 1 FROM Account WHERE id = ? AND (${isOpen} OR EXISTS (
+      SELECT 1 FROM Friend WHERE Friend.userId = Account.id AND friendId = ?
+    ))`
+    return (await this.store.first(sql, userId, own)) !== undefined
+  }
+
+  /** Some learners by chance, each time others: the ids are random, so any place in their order will do. */
+  async someIds(count: number, except = ''): Promise<string[]> {
+    const start = randomUUID()
+    const find = (condition: string, most: number) =>
+      this.store.all<{ id: string }>(
+        `SELECT id FROM Account WHERE id ${condition} ? AND id <> ? AND ${isOpen} ORDER BY id LIMIT ?`,
+        ...[start, except, most],
+      )
+    const after = await find('>=', count)
+    const before = after.length < count ? await find('<', count - after.length) : []
+    return [...after, ...before].map(({ id }) => id)
   }
 }

@@ -1,5 +1,6 @@
 import { EditionConfig } from '../src/model/edition'
 import { type Desk, once, reads, writes } from './methods'
+import { isOpen } from './people'
 
 const mostFound = 50
 
@@ -27,8 +28,8 @@ export function profiles({ store, tables, rows, people }: Desk) {
         return people.profilesOf(friendIds, appId)
       },
       async findProfiles(caller, { userId, search = '' }) {
-        const own = caller.signedIn(userId).id
-        const sql = `SELECT id FROM Account WHERE id <> ? AND status <> -1
+        const own = await caller.own(userId)
+        const sql = `SELECT id FROM Account WHERE id <> ? AND ${isOpen}
           AND (instr(lower(name), lower(?)) > 0 OR lower(account) = lower(?))
           ORDER BY name LIMIT ${mostFound}`
         const found = await store.all<{ id: string }>(sql, own, search.trim(), search.trim())

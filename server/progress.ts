@@ -3,7 +3,7 @@ import {
   CardDaily,
   type CardProgress,
   type MyCardData,
-  type TopicProgress,
+  TopicProgress,
 } from '../src/model/records'
 import { type Desk, once, reads, writes } from './methods'
 import { among } from './rows'
@@ -11,7 +11,7 @@ import { among } from './rows'
 const dayMs = 86_400_000
 
 /** What a learner did with cards and topics. */
-export function progress({ store, tables, rows }: Desk) {
+export function progress({ people, store, tables, rows }: Desk) {
   const { boxes, cardProgress, dailies, topicHistories, topicProgress } = tables
 
   async function dueCards(userId: string, appId: Id | undefined, until: number) {
@@ -54,8 +54,18 @@ export function progress({ store, tables, rows }: Desk) {
         const [isOne, values] = among('id', ids)
         return topicProgress.select(`userId = ? AND ${isOne}`, caller.signedIn().id, values)
       },
-      getTopicProgress: async (caller, { userId }) =>
-        topicProgress.select('userId = ?', await caller.own(userId)),
+      /** Others see only how far somebody is with what. */
+      async getTopicProgress(caller, { userId = '' }) {
+        if (userId === caller.account?.id || !(await people.isShown(userId, caller))) {
+          return topicProgress.select('userId = ?', await caller.own(userId))
+        }
+        const found = await topicProgress.select('userId = ?', userId)
+        return found.map(({ id, appId, courseId, topicId, categoryName, progress, passed }) =>
+          TopicProgress.create({
+            ...{ id, userId, appId, courseId, topicId, categoryName, progress, passed },
+          }),
+        )
+      },
       getTopicHistories: (caller, { parentId, userId, since }) =>
         rows.changed(caller, topicHistories, userId, since, { parentId }),
       async onloadNewUserDatas(caller, { userId, appId, since }) {

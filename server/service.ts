@@ -13,6 +13,7 @@ import { activities } from './activities'
 import { Caller, type Letterhead } from './caller'
 import { Content } from './content'
 import { feedback } from './feedback'
+import { friends } from './friends'
 import { later } from './later'
 import { LearnerRows } from './learner-rows'
 import { messages } from './messages'
@@ -53,6 +54,7 @@ export class Service {
       ...accounts(desk),
       ...activities(desk),
       ...feedback(desk),
+      ...friends(desk),
       ...messages(desk),
       ...profiles(desk),
       ...progress(desk),

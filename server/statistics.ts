@@ -16,7 +16,7 @@ function aboutTopic(topicId: Id | undefined): [condition: string, ...values: Id[
 }
 
 /** How questions were answered, by the learner and by all. */
-export function statistics({ store, tables, rows }: Desk) {
+export function statistics({ people, store, tables, rows }: Desk) {
   const { cardStatistics, scoreHistories, scores, statistics } = tables
 
   /** Adds what a device counted since it last told. */
@@ -64,8 +64,10 @@ export function statistics({ store, tables, rows }: Desk) {
           ...[own, appId, since ?? -1, ...values],
         )
       },
-      getScoreData: async (caller, { userId, appId }) =>
-        (await scores.select('userId = ? AND appId = ?', await caller.own(userId), appId))[0],
+      async getScoreData(caller, { userId = '', appId }) {
+        const id = (await people.isShown(userId, caller)) ? userId : await caller.own(userId)
+        return (await scores.select('userId = ? AND appId = ?', id, appId))[0]
+      },
       getScoreHistories: (caller, { userId, parentId, since }) =>
         rows.changed(caller, scoreHistories, userId, since, { parentId }),
       async getScoreHistoriesOfTopics(caller, { userId, parentIds, since }) {

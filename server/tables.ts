@@ -91,6 +91,13 @@ const ownTables = `
     time INTEGER NOT NULL,
     UNIQUE(userId, time, message)
   );
+  CREATE TABLE IF NOT EXISTS Friend(
+    userId TEXT NOT NULL,
+    friendId TEXT NOT NULL,
+    since INTEGER NOT NULL,
+    PRIMARY KEY(userId, friendId)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS FriendOf ON Friend(friendId);
   CREATE TABLE IF NOT EXISTS Feedback(
     id TEXT PRIMARY KEY,
     userId TEXT,
