@@ -27,7 +27,13 @@ export function friends({ store, people }: Desk) {
         const friendIds = await idsOf('friendId', 'userId', own)
         const followerIds = await idsOf('userId', 'friendId', own)
         const lastUpdate = Date.now()
-        return UserSocial.create({ id: own, friendIds, followedIds: friendIds, followerIds, lastUpdate })
+        return UserSocial.create({
+          id: own,
+          friendIds,
+          followedIds: friendIds,
+          followerIds,
+          lastUpdate,
+        })
       },
       /** Also those that the device hasn't heard of yet. */
       async getAllFriends(caller, { userId, friendIds, appId }) {

@@ -1,10 +1,5 @@
 import type { Id } from '../src/model/fields'
-import {
-  CardDaily,
-  type CardProgress,
-  type MyCardData,
-  TopicProgress,
-} from '../src/model/records'
+import { CardDaily, type CardProgress, type MyCardData, TopicProgress } from '../src/model/records'
 import { type Desk, once, reads, writes } from './methods'
 import { among } from './rows'
 

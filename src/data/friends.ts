@@ -1,10 +1,12 @@
 import { appId, perEdition } from '../core/edition'
-import { currentUser, session } from '../core/session'
-import { type Profile, UserSocial } from '../model/records'
+import { currentUser, displayName, session } from '../core/session'
+import { MessageInfo, type Profile, UserSocial } from '../model/records'
 import { allFriendIds, socialOf } from '../model/users'
 import { ask, call } from '../remote'
+import { text } from '../texts'
 import { databases } from './databases'
 import { Listing } from './listing'
+import { meet } from './people'
 
 const table = () => databases().learner.store(UserSocial)
 
@@ -32,7 +34,7 @@ export const friends = perEdition(() => {
       const friendIds = allFriendIds(socialOf(user))
       if (signal.aborted || !friendIds.length) return { items: [] }
       const asked = { userId: user.id, friendIds, appId: edition }
-      return { items: (await ask('getFriendProfiles', asked)).result }
+      return { items: meet((await ask('getAllFriends', asked)).result) }
     },
     arrange: profiles => profiles.toSorted((a, b) => nameOf(a).localeCompare(nameOf(b))),
   })
@@ -40,15 +42,41 @@ export const friends = perEdition(() => {
 
 const nameOf = ({ userId, userName }: Profile) => userName || userId || ''
 
-/** Fails when the service doesn't take it. */
+export const isFriend = (id: string) => allFriendIds(socialOf(currentUser())).includes(id)
+
+/** Fails when the service doesn't take it. The new friend is told. */
 export async function addFriend(friend: Profile): Promise<void> {
   const { signal, user } = session()
-  const { userId: friendId = '' } = friend
+  const { userId: friendId } = friend
   const list = friends()
+  const notice = requestTo(friendId)
   await call('addFriends', { userId: user.id, friendId })
   if (signal.aborted) return
   const social = socialOf(currentUser())
-  if (!allFriendIds(social).includes(friendId)) social.friendIds.push(friendId)
+  if (!isFriend(friendId)) social.friendIds.push(friendId)
   list.put(friend)
   await table().save([social])
+  ask('updateObjects', { records: [notice] }).catch(console.warn)
+}
+
+/** The kind of message by which somebody hears of a new friend. */
+const friendNotice = 5
+
+function requestTo(receiverId: string) {
+  const { id: senderId } = currentUser()
+  const name = displayName()
+  const content = JSON.stringify({
+    target: senderId,
+    type: 'add_friend',
+    message: `${name} ${text('wantsToBeFriend')}`,
+    app_id: Number(appId()),
+    FRIEND_ID: senderId,
+    FRIEND_NAME: name,
+  })
+  const sendTime = Date.now()
+  return MessageInfo.create({
+    ...{ senderId, receiverId, content, sendTime },
+    kind: friendNotice,
+    appId: appId(),
+  })
 }

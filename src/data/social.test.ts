@@ -18,6 +18,7 @@ import { useDatabases } from './databases'
 import { countNewPost, discussionCount, discussionOf } from './discussions'
 import { addFriend, friends, loadFriends } from './friends'
 import { inbox } from './messages'
+import { personOf } from './people'
 
 vi.mock('../remote')
 
@@ -96,11 +97,22 @@ test('friends are known without a network, a new one only when the service took 
   vi.mocked(call).mockRejectedValueOnce(new Error('no answer'))
   await expect(addFriend(profile('eve', 'Eve'))).rejects.toThrow('no answer')
   await addFriend(profile('leo', 'Leo'))
+  await addFriend(profile('leo', 'Leo'))
+  const [method, { records }] = asked.mock.lastCall as ['updateObjects', { records: MessageInfo[] }]
+  expect([method, records[0]]).toMatchObject(['updateObjects', { receiverId: 'leo', kind: 5 }])
+  expect(JSON.parse(records[0]!.content!)).toMatchObject({ type: 'add_friend', FRIEND_ID: 'ann' })
   expect(names()).toEqual(['bob', 'Leo', 'Zoe'])
   currentUser().userSocial = undefined
   asked.mockRejectedValueOnce(new Error('no answer'))
   await loadFriends()
   expect(currentUser().userSocial?.friendIds).toEqual(['bob', 'zoe', 'leo'])
+})
+
+test('rows that are drawn together ask for their people together', async () => {
+  answer([Profile.create({ userId: 'bob', userName: 'Bob' })])
+  const found = await Promise.all(['bob', 'nobody', 'bob'].map(personOf))
+  expect(found.map(person => person?.userName)).toEqual(['Bob', undefined, 'Bob'])
+  expect(asked.mock.calls).toMatchObject([['getFriendProfiles', { friendIds: ['bob', 'nobody'] }]])
 })
 
 test('a discussion comes in pages, back to its first entry', async () => {

@@ -58,6 +58,7 @@ import challengeIcon from 'lucide-static/icons/swords.svg?raw'
 import deleteIcon from 'lucide-static/icons/trash-2.svg?raw'
 import warningIcon from 'lucide-static/icons/triangle-alert.svg?raw'
 import userIcon from 'lucide-static/icons/user.svg?raw'
+import addFriendIcon from 'lucide-static/icons/user-plus.svg?raw'
 import friendsIcon from 'lucide-static/icons/users.svg?raw'
 import soundIcon from 'lucide-static/icons/volume-2.svg?raw'
 import offlineIcon from 'lucide-static/icons/wifi-off.svg?raw'
@@ -79,6 +80,7 @@ const pictures = {
   cards: cardsIcon,
   user: userIcon,
   friends: friendsIcon,
+  addFriend: addFriendIcon,
   bell: bellIcon,
   settings: settingsIcon,
   login: loginIcon,

@@ -1,9 +1,11 @@
 import { html } from 'lit'
 import { Listing } from '../data/listing'
+import { Profile } from '../model/records'
 import { text } from '../texts'
 import './button'
 import './list-item'
 import './listing'
+import './person'
 import type { ListingView } from './listing'
 
 interface Entry {
@@ -38,7 +40,10 @@ async function send() {
   talk.put(sent)
 }
 
-const person = ({ id }: Entry) => html`<app-list-item heading="Learner ${id}" more></app-list-item>`
+const person = ({ id }: Entry) => {
+  const profile = Profile.create({ userId: `${id}`, userName: `Learner ${id}`, level: id })
+  return html`<app-person .person=${profile} ?addable=${id % 2 > 0}></app-person>`
+}
 
 /** Words of different length, as people write them. */
 const message = ({ id, isSending }: Entry) =>

@@ -1,0 +1,88 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { friends, isFriend } from '../data/friends'
+import { pictureOf } from '../data/people'
+import { Profile } from '../model/records'
+import { text } from '../texts'
+import './avatar'
+import './icon-button'
+import './icons'
+import './list-item'
+import { tell } from './tell'
+
+/** The row of a learner wherever people are listed. What stands inside (slot `end`) comes last. */
+@customElement('app-person')
+export class Person extends LitElement {
+  declare readonly tells: { person: Profile; 'add-friend': Profile }
+
+  @property({ attribute: false }) person = Profile.create()
+  /** Stands under the name in place of the level. */
+  @property() text?: string
+  /** Set where people are chosen by a tap on their rows. */
+  @property({ type: Boolean }) chosen?: boolean
+  /** Shows a way to add the learner as a friend, or that this is done. */
+  @property({ type: Boolean }) addable = false
+
+  private life = new AbortController()
+
+  override connectedCallback() {
+    super.connectedCallback()
+    this.life = new AbortController()
+    friends().onChange(() => this.requestUpdate(), this.life.signal)
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    this.life.abort()
+  }
+
+  protected override render() {
+    const { person, chosen } = this
+    const { userId, userName, level, experience } = person
+    const name = userName || userId
+    const standing = `${text('level')} ${level} · ${text('experienceAmount', experience)}`
+    return html`<app-list-item
+      heading=${name}
+      text=${this.text ?? standing}
+      ?current=${chosen}
+      ?more=${chosen === undefined && !this.addable}
+      @click=${() => tell(this, 'person', person)}
+    >
+      <app-avatar slot="start" .picture=${pictureOf(userId)} .name=${name}></app-avatar>
+      <slot name="end" slot="end"></slot>
+      ${chosen ? html`<app-icon slot="end" name="check"></app-icon>` : nothing}
+      ${this.addable ? this.friendship() : nothing}
+    </app-list-item>`
+  }
+
+  private friendship() {
+    const { person } = this
+    return isFriend(person.userId)
+      ? html`<app-icon slot="end" name="check" role="img" aria-label=${text('friends')}></app-icon>`
+      : html`<app-icon-button
+          slot="end"
+          icon="addFriend"
+          label=${text('addFriends').trim()}
+          @click=${() => tell(this, 'add-friend', person)}
+        ></app-icon-button>`
+  }
+
+  static override styles = css`
+    :host {
+      display: block;
+    }
+    app-icon,
+    app-icon-button {
+      color: var(--color-action);
+    }
+    app-icon {
+      margin: 0 10px;
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-person': Person
+  }
+}
