@@ -447,7 +447,7 @@ test('nobody gets or changes what belongs to somebody else', async () => {
     getUserSetting: { userId, since: -1 },
     getUserInfoForDevice: { userId, appId },
     getTopics: { ownerId: userId, parentId: undefined, since: -1 },
-    getTopicProgress: { userId },
+    getTopicsProgress: { parentId: undefined, userId, appId, since: -1 },
     getMessageByUser: { userId, cursor: undefined, newest: -1, appId },
     getCardDaily: { id: `${userId}_${appId}_01/01/2026` },
     updateCardProgress: { records: [owner.progress('1', { boxNum: 5 })] },
