@@ -12,7 +12,11 @@ const mostSuggested = 200
  * Who is whose friend. Each learner's list is their own: whom Ann adds is told so, and has Ann in the
  * list after adding her too.
  */
-export function friends({ store, people }: Desk) {
+export function friends({ live, store, people }: Desk) {
+  live.offer('presence', {
+    isOpenTo: (userId, caller) => people.isShown(userId, caller),
+    current: userId => live.presence.of(userId),
+  })
   const attempts = new Attempts(store)
 
   async function idsOf(wanted: 'friendId' | 'userId', by: 'friendId' | 'userId', id: string) {

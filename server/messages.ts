@@ -12,7 +12,9 @@ const pageSize = 10
 const longest = 10_000
 
 /** What learners are told about each other. */
-export function messages({ store, rows }: Desk) {
+export function messages({ live, store, rows }: Desk) {
+  live.offer('user', { isOpenTo: (userId, { account }) => userId === account?.id })
+
   async function send(caller: Caller, message: MessageInfo) {
     const { appId, receiverId, content = '', objectId, kind, sendTime } = message
     const sender = caller.signedIn(message.senderId ?? '').id
@@ -28,6 +30,7 @@ export function messages({ store, rows }: Desk) {
       ) VALUES(?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`
     const values = [await store.newId(), appId, sender, receiverId, objectId, content, kind]
     await store.run(sql, ...values, await store.nextMark(receiverId ?? ''), sendTime)
+    live.tell(`user/${receiverId}`, { kind })
   }
 
   rows.offer(MessageInfo, async (caller, records) => {

@@ -2,6 +2,7 @@ import type { ArgumentsOf, MethodName, ResultOf } from '../src/model/methods'
 import type { Caller } from './caller'
 import type { Content } from './content'
 import type { LearnerRows } from './learner-rows'
+import type { Live } from './live'
 import type { People } from './people'
 import type { Store } from './store'
 import type { Tables } from './tables'
@@ -13,6 +14,7 @@ export interface Desk {
   readonly rows: LearnerRows
   readonly people: People
   readonly content: Content
+  readonly live: Live
 }
 
 type Answer<K extends MethodName> = ResultOf<K> | Promise<ResultOf<K>>

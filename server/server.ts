@@ -1,9 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
-import type { IncomingHttpHeaders } from 'node:http'
 import { join, resolve, sep } from 'node:path'
 import compress from '@fastify/compress'
 import files from '@fastify/static'
-import fastify, { type FastifyInstance } from 'fastify'
+import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import { refusals } from '../src/model/refusals'
 import {
   markHeader,
@@ -12,6 +11,8 @@ import {
   sessionHeader,
   writeException,
 } from '../src/model/wire'
+import type { Letterhead } from './caller'
+import { Refused } from './refused'
 import { Service } from './service'
 import { fileProblem } from './sqlite-store'
 
@@ -27,6 +28,8 @@ export interface Settings {
 
 const builtApp = join(import.meta.dirname, '../dist')
 const hourMs = 3_600_000
+/** For requests that still run when the service ends. */
+const patienceMs = 3000
 
 /** Starts the study service, and serves the app beside it if it is built. */
 export async function startServer({
@@ -48,6 +51,7 @@ export async function startServer({
     next()
   })
   answerCalls(server, service)
+  openStreams(server, service)
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
   await service.forgetOld()
@@ -58,7 +62,10 @@ export async function startServer({
     /** Lets running requests end, and writes all that is left into the file. */
     async close() {
       clearInterval(cleaning)
+      // Browsers hold connections open on which they never ask anything.
+      const timer = setTimeout(() => server.server.closeAllConnections(), patienceMs)
       await server.close()
+      clearTimeout(timer)
       await service.close()
     },
   }
@@ -68,10 +75,23 @@ const log = (error: unknown) => console.error(fileProblem(error) ?? error)
 
 const path = '/tavrin/dataservice'
 
-const one = (headers: IncomingHttpHeaders, name: string) => {
-  const value = headers[name.toLowerCase()]
-  return typeof value === 'string' ? value : undefined
+function letterheadOf(request: FastifyRequest): Letterhead {
+  const one = (name: string) => {
+    const value = request.headers[name.toLowerCase()]
+    return typeof value === 'string' ? value : undefined
+  }
+  return {
+    session: one(sessionHeader) ?? '',
+    request: one(requestHeader),
+    mark: one(markHeader),
+    // Only sign-in asks for it, and finding it out behind proxies takes time.
+    get address() {
+      return request.ip
+    },
+  }
 }
+
+const textOf = ({ body }: FastifyRequest) => (typeof body === 'string' ? body : '')
 
 /** The phone app calls from an origin of its own. No cookie says who calls, so any origin may. */
 const forAnyOrigin = {
@@ -96,16 +116,7 @@ function answerCalls(server: FastifyInstance, service: Service) {
   server.options(path, (_request, reply) => reply.headers(preflight).code(204).send())
   server.post(path, {
     async handler(request, reply) {
-      const { headers, body } = request
-      const { text, mark } = await service.answer(typeof body === 'string' ? body : '', {
-        session: one(headers, sessionHeader) ?? '',
-        request: one(headers, requestHeader),
-        mark: one(headers, markHeader),
-        // Only sign-in asks for it, and finding it out behind proxies takes time.
-        get address() {
-          return request.ip
-        },
-      })
+      const { text, mark } = await service.answer(textOf(request), letterheadOf(request))
       if (mark !== undefined) reply.header(markHeader, mark)
       return reply.headers(forAnyOrigin).type('application/json').send(text)
     },
@@ -118,6 +129,56 @@ function answerCalls(server: FastifyInstance, service: Service) {
       return reply.code(500).send('The service failed')
     },
   })
+}
+
+/** More than this waits only for a device that has gone. */
+const mostUnread = 256 * 1024
+
+/** The streams over which pages hear news, and the paths that these listen to. */
+function openStreams(server: FastifyInstance, { live }: Service) {
+  const streams = '/tavrin/live'
+  const paths = `${streams}/paths`
+  for (const url of [streams, paths]) {
+    server.options(url, (_request, reply) => reply.headers(preflight).code(204).send())
+  }
+  server.post(streams, async (request, reply) => {
+    const { raw } = reply.hijack()
+    const closed = new AbortController()
+    raw.on('close', () => closed.abort())
+    const headers = {
+      ...forAnyOrigin,
+      'Content-Type': 'text/event-stream',
+      'Cache-Control': 'no-cache',
+      Connection: 'close',
+      // Else a proxy waits until there is more to send.
+      'X-Accel-Buffering': 'no',
+    }
+    raw.setHeaders(new Map(Object.entries(headers)))
+    const end = () => raw.end()
+    const write = (text: string) => {
+      if (raw.writableLength > mostUnread) raw.destroy()
+      else raw.write(text)
+    }
+    try {
+      await live.open(letterheadOf(request), write, end, closed.signal)
+    } catch (error) {
+      if (!(error instanceof Refused)) log(error)
+      if (!raw.headersSent) raw.statusCode = error instanceof Refused ? error.code : 500
+      end()
+    }
+  })
+  server.post(paths, async (request, reply) => {
+    reply.headers(forAnyOrigin)
+    try {
+      await live.ask(letterheadOf(request), textOf(request))
+      return reply.code(204).send()
+    } catch (error) {
+      if (!(error instanceof Refused)) throw error
+      return reply.code(error.code).send()
+    }
+  })
+  // They would hold the server open.
+  server.addHook('preClose', () => live.close())
 }
 
 function serveApp(server: FastifyInstance, appFolder: string) {

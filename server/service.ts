@@ -16,6 +16,7 @@ import { feedback } from './feedback'
 import { friends } from './friends'
 import { later } from './later'
 import { LearnerRows } from './learner-rows'
+import { Live } from './live'
 import { messages } from './messages'
 import type { Desk, Method } from './methods'
 import { openStore } from './open-store'
@@ -64,6 +65,10 @@ export class Service {
     }
   }
 
+  get live() {
+    return this.desk.live
+  }
+
   /** `database` is a file, or the address of a PostgreSQL. */
   static async open(database: string, appFolder: string) {
     const store = openStore(database)
@@ -74,6 +79,7 @@ export class Service {
       content: new Content(appFolder),
       rows: new LearnerRows(store, tables),
       people: new People(store, tables.profiles),
+      live: new Live(store),
     })
   }
 

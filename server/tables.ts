@@ -98,6 +98,13 @@ const ownTables = `
     PRIMARY KEY(userId, friendId)
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS FriendOf ON Friend(friendId);
+  CREATE TABLE IF NOT EXISTS Presence(
+    stream TEXT PRIMARY KEY,
+    userId TEXT NOT NULL,
+    until INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS PresenceOf ON Presence(userId, until);
+  CREATE INDEX IF NOT EXISTS PresenceEnd ON Presence(until);
   CREATE TABLE IF NOT EXISTS Feedback(
     id TEXT PRIMARY KEY,
     userId TEXT,

@@ -7,7 +7,8 @@ export interface Panels {
   /** Answers whether the learner is logged in when the panel closes. */
   login(options: { next?: Place; message?: string }): Promise<boolean>
   discussion(parentId: Id, type: number): void
-  friendDetail(profile: Profile): void
+  friendDetail(person: Profile): void
+  chat(person: Profile): void
   sharedQuestion(cardIds: CardIds, gameType: number): void
   notifications(place: Place): void
   feedback(): void

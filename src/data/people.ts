@@ -1,7 +1,7 @@
 import { appId, perEdition } from '../core/edition'
 import { currentUser, displayName, userId } from '../core/session'
 import type { Id } from '../model/fields'
-import { Profile } from '../model/records'
+import { Profile, type ScoreData } from '../model/records'
 import { ask, call } from '../remote'
 import { LoadOnce } from './load-once'
 
@@ -64,6 +64,10 @@ export const findPeople = async (search: string): Promise<readonly Profile[]> =>
 /** Some other learners of this edition, different ones each time. Friends may be among them. */
 export const somePeople = async (count: number): Promise<readonly Profile[]> =>
   meet(await call('getRamDomPlayer', { appId: appId(), count }, { loading: false }))
+
+/** Somebody's exam score, in editions that have one. */
+export const scoreOf = async (id: string): Promise<ScoreData | undefined> =>
+  (await ask('getScoreData', { userId: id, appId: appId() })).result
 
 /**
  * The name of somebody's picture. Only the social network has pictures of others, by their ids there.

@@ -85,6 +85,8 @@ export const en = {
   profile: 'Profile',
   retypePassword: 'Re-type the password',
   profileUpdated: 'Profile has successfully been updated',
+  nameMissing: 'Please give a name',
+  nameTooLong: 'At most {0} characters',
   userNameTooShort: 'The user name must contain at least 6 characters',
 
   // Settings
@@ -371,6 +373,12 @@ export const en = {
   repliedOnFollowedQuestion: 'just replied to a question that you are following',
   repliedToYourComment: 'just replied to your comment',
   wantsToBeFriend: 'would like to be your friend',
+  online: 'Online',
+  lastActive: 'Last here: {0}',
+  activity: 'Activity',
+  progress: 'Progress',
+  orderOfFriends: 'Order of the list',
+  noFriendsYet: 'Learning is more fun together. Find people you know, and see how far they are.',
   like: 'Like',
   loadingNewComments: 'loading new comments',
   loadingOldComments: 'loading old comments',

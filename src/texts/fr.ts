@@ -87,6 +87,8 @@ export const fr: Messages = {
   profile: 'Profil',
   retypePassword: 'Retapez le mot de passe',
   profileUpdated: 'Votre profil a été mis à jour',
+  nameMissing: 'Veuillez indiquer un nom',
+  nameTooLong: '{0} caractères au plus',
   userNameTooShort: "Le nom d'utilisateur doit contenir au moins 6 caractères",
 
   // Settings
@@ -375,6 +377,13 @@ export const fr: Messages = {
   repliedOnFollowedQuestion: 'juste répondu à une question que vous suivez',
   repliedToYourComment: 'just replied to your comment',
   wantsToBeFriend: 'voudrais être votre ami',
+  online: 'En ligne',
+  lastActive: 'Dernière visite : {0}',
+  activity: 'Activité',
+  progress: 'Progression',
+  orderOfFriends: 'Ordre de la liste',
+  noFriendsYet:
+    'Apprendre à plusieurs, c’est plus amusant. Trouvez des gens que vous connaissez et voyez où ils en sont.',
   like: "J'aime",
   loadingNewComments: 'chargement des nouveaux commentaires',
   loadingOldComments: 'chargement des anciens commentaires',

@@ -86,6 +86,8 @@ export const vi: Messages = {
   profile: 'Thông tin cá nhân',
   retypePassword: 'Nhập lại mật khẩu',
   profileUpdated: 'Cập nhật thông tin thành công!',
+  nameMissing: 'Vui lòng nhập tên',
+  nameTooLong: 'Tối đa {0} ký tự',
   userNameTooShort: 'Tên tài khoản phải có ít nhất 6 ký tự',
 
   // Settings
@@ -372,6 +374,12 @@ export const vi: Messages = {
   repliedOnFollowedQuestion: 'vừa trả lời một câu hỏi mà bạn theo dõi',
   repliedToYourComment: 'vừa trả lời một bình luận của bạn',
   wantsToBeFriend: 'muốn trở thành bạn của bạn',
+  online: 'Đang trực tuyến',
+  lastActive: 'Hoạt động lần cuối: {0}',
+  activity: 'Hoạt động',
+  progress: 'Tiến độ',
+  orderOfFriends: 'Thứ tự danh sách',
+  noFriendsYet: 'Học cùng nhau vui hơn. Hãy tìm những người bạn quen và xem họ học đến đâu.',
   like: 'Thích',
   loadingNewComments: 'Đang tải thảo luận mới',
   loadingOldComments: 'Đang tải thảo luận cũ',

@@ -20,6 +20,8 @@ import { HeldPlace, scrollerOf } from './scroller'
 export class ListingView<T = unknown> extends LitElement {
   @property({ attribute: false }) listing!: Listing<T>
   @property({ attribute: false }) row!: (item: T, above?: T) => unknown
+  /** Another order than that of the listing, for one that is here as a whole. */
+  @property({ attribute: false }) order?: (a: T, b: T) => number
   /** For rows that lie on one card. */
   @property({ type: Boolean }) card = false
   /** A talk: it opens at its end, and older pages come at the top. */
@@ -60,7 +62,8 @@ export class ListingView<T = unknown> extends LitElement {
   }
 
   private entries(items: readonly T[]) {
-    const shown = this.newestLast ? items.toReversed() : items
+    const sorted = this.order ? items.toSorted(this.order) : items
+    const shown = this.newestLast ? sorted.toReversed() : sorted
     return repeat(shown, this.listing.idOf, (item, position) => this.row(item, shown[position - 1]))
   }
 

@@ -1,13 +1,12 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { friends, isFriend } from '../data/friends'
-import { pictureOf } from '../data/people'
 import { Profile } from '../model/records'
 import { text } from '../texts'
-import './avatar'
 import './icon-button'
 import './icons'
 import './list-item'
+import './portrait'
 import { tell } from './tell'
 
 /** The row of a learner wherever people are listed. What stands inside (slot `end`) comes last. */
@@ -48,7 +47,7 @@ export class Person extends LitElement {
       ?more=${chosen === undefined && !this.addable}
       @click=${() => tell(this, 'person', person)}
     >
-      <app-avatar slot="start" .picture=${pictureOf(userId)} .name=${name}></app-avatar>
+      <app-portrait slot="start" user-id=${userId} name=${name}></app-portrait>
       <slot name="end" slot="end"></slot>
       ${chosen ? html`<app-icon slot="end" name="check"></app-icon>` : nothing}
       ${this.addable ? this.friendship() : nothing}

@@ -1,0 +1,118 @@
+import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
+import { beginSession } from '../src/core/session'
+import type { LiveLine, Presence } from '../src/model/live'
+import { MessageInfo, UserInfo } from '../src/model/records'
+import { sessionHeader } from '../src/model/wire'
+import { connect } from '../src/remote'
+import { listen } from '../src/remote/live'
+import { startServer } from './server'
+import { emptyDatabase } from './testing/database'
+import { appId, Device } from './testing/device'
+
+type Server = Awaited<ReturnType<typeof startServer>>
+
+let data: Awaited<ReturnType<typeof emptyDatabase>>
+/** Two processes in effect, where the engine allows that. */
+let servers: [Server, Server]
+/** Breaks the connections that are open. */
+let breaking = new AbortController()
+const over = new AbortController()
+
+beforeAll(async () => {
+  data = await emptyDatabase()
+  const { database } = data
+  const first = await startServer({ port: 0, database })
+  servers = [first, inject('postgres') ? await startServer({ port: 0, database }) : first]
+})
+afterAll(async () => {
+  over.abort()
+  for (const server of new Set(servers)) await server.close()
+  data.remove()
+})
+
+async function learner(account: string, { address } = servers[1]) {
+  const device = new Device(address)
+  await device.signUp(account)
+  return device
+}
+
+/** The app of this learner hears what happens on a path. */
+function hear(device: Device, path: string, signal = over.signal) {
+  const heard: unknown[] = []
+  connect({
+    base: `${device.address}/`,
+    session: device.session,
+    fetch: (address, request) =>
+      fetch(address, { ...request, signal: AbortSignal.any([request.signal!, breaking.signal]) }),
+  })
+  listen(path, news => heard.push(news), signal)
+  return heard
+}
+
+/** A stream as another page would open it. */
+async function openStream({ address, session }: Device) {
+  const life = new AbortController()
+  const headers = { [sessionHeader]: session, 'Content-Type': 'text/plain' }
+  const post = (path: string, body: string) =>
+    fetch(`${address}/tavrin/live${path}`, { method: 'POST', headers, body, signal: life.signal })
+  const { body, status } = await post('', '')
+  const lines: LiveLine[] = []
+  const read = async () => {
+    for await (const text of body!.pipeThrough(new TextDecoderStream())) {
+      for (const [, line = ''] of text.matchAll(/^data: (.*)$/gm)) lines.push(JSON.parse(line))
+    }
+  }
+  const ended = read().catch(() => {})
+  const subscribe = async (...add: string[]) => {
+    await vi.waitFor(() => expect(lines).not.toHaveLength(0))
+    const { stream } = lines[0] as { stream: string }
+    return (await post('/paths', JSON.stringify({ stream, add, remove: [] }))).status
+  }
+  return { lines, status, subscribe, ended, close: () => life.abort() }
+}
+
+const patience = { timeout: 20_000, interval: 50 }
+
+test('who listens hears of messages, friends who come and go, and gaps', async () => {
+  const ann = await learner('ann-smith', servers[0])
+  const bob = await learner('bob-brown')
+  beginSession(UserInfo.create({ id: ann.userId }))
+  const notices = hear(ann, `user/${ann.userId}`)
+  const presence = hear(ann, `presence/${bob.userId}`) as Presence[]
+  await vi.waitFor(
+    () => expect([notices, presence]).toEqual([[undefined], [{ isOnline: false }]]),
+    patience,
+  )
+
+  const stream = await openStream(bob)
+  await vi.waitFor(() => expect(presence.at(-1)).toEqual({ isOnline: true }), patience)
+  const second = await openStream(bob)
+  await vi.waitFor(() => expect(second.lines).toHaveLength(1))
+  stream.close()
+  second.close()
+  const left = { isOnline: false, lastActive: expect.any(Number) }
+  await vi.waitFor(() => expect(presence.at(-1)).toEqual(left), patience)
+
+  const message = { senderId: bob.userId, receiverId: ann.userId, appId, kind: 5, content: 'Hello' }
+  await bob.call('updateObjects', { records: [MessageInfo.create({ ...message, sendTime: 1 })] })
+  await vi.waitFor(() => expect(notices).toEqual([undefined, { kind: 5 }]), patience)
+
+  // The stream breaks and comes back by itself.
+  breaking.abort()
+  breaking = new AbortController()
+  await vi.waitFor(() => expect(notices).toEqual([undefined, { kind: 5 }, undefined]), patience)
+})
+
+test('nobody hears what is for others, and a made-up request opens nothing', async () => {
+  const [mai, eve] = [await learner('mai-anh'), await learner('eve-moss')]
+  const stream = await openStream(eve)
+  expect(await stream.subscribe(`user/${mai.userId}`, `user/${eve.userId}`)).toBe(204)
+  const line = { path: `user/${eve.userId}` }
+  await vi.waitFor(() => expect(stream.lines.slice(1)).toEqual([line]), patience)
+  expect(await stream.subscribe('a path')).toBe(400)
+  expect(
+    (await openStream(Object.assign(new Device(eve.address), { session: 'short' }))).status,
+  ).toBe(400)
+  stream.close()
+  await stream.ended
+})

@@ -1,0 +1,157 @@
+import { randomUUID } from 'node:crypto'
+import { parseJson } from '../src/model/json'
+import { type LiveChange, type LiveLine, mostPaths } from '../src/model/live'
+import { Caller, type Letterhead } from './caller'
+import { Presence } from './presence'
+import { Refused } from './refused'
+import type { Store } from './store'
+
+/** What paths that begin with the same word have in common: "talk/7" is the path of talk 7. */
+export interface PathKind {
+  /** Whether the caller may hear what happens there. */
+  isOpenTo(id: string, caller: Caller): boolean | Promise<boolean>
+  /** What whoever comes hears at once. */
+  current?(id: string): unknown
+}
+
+/** Somebody's open stream. */
+interface Stream {
+  readonly id: string
+  readonly caller: Caller
+  readonly paths: Map<string, AbortController>
+  /** Changes of the paths, one after the other. */
+  work: Promise<void>
+  readonly signal: AbortSignal
+  write(text: string): void
+  end(): void
+}
+
+/** Shorter than proxies wait, and than the app does. */
+const beatMs = 25_000
+/** Devices of one session, or pages that it has open. */
+const mostStreams = 20
+const mostHeard = 1000
+const pathForm = /^(\w{1,20})\/([\w-]{1,64})$/
+
+/**
+ * Tells learners what happens while they look at it, over a stream that each page keeps open. A method
+ * says `live.tell('talk/7', news)`; whoever subscribed to that path hears it, at whatever process.
+ */
+export class Live {
+  private readonly kinds = new Map<string, PathKind>()
+  private readonly streams = new Set<Stream>()
+  private readonly heart = setInterval(() => this.beat().catch(console.error), beatMs)
+  readonly presence: Presence
+  private isClosing = false
+
+  constructor(private readonly store: Store) {
+    this.presence = new Presence(store)
+  }
+
+  /** Lets learners subscribe to paths that begin with this word. */
+  offer(kind: string, rules: PathKind) {
+    this.kinds.set(kind, rules)
+  }
+
+  /** Tells all who subscribed, once the transaction has ended well. Some 7 KB at most. */
+  tell(path: string, news: object = {}) {
+    this.store.publish(path, JSON.stringify(news))
+  }
+
+  /** Writes what happens on the stream until the signal ends. */
+  async open(
+    letterhead: Letterhead,
+    write: (text: string) => void,
+    end: () => void,
+    signal: AbortSignal,
+  ) {
+    const { store, streams } = this
+    const caller = await Caller.of(store, letterhead)
+    if (caller.account?.status === -1) throw new Refused('locked', 'Your account has been locked')
+    const own = [...streams].filter(other => other.caller.session === caller.session)
+    if (own.length >= mostStreams) own[0]!.end()
+    const work = Promise.resolve()
+    const stream: Stream = { id: randomUUID(), caller, paths: new Map(), work, signal, write, end }
+    // The paths may be told to another process than this one.
+    const change = (text: string) => {
+      stream.work = stream.work
+        .then(() => this.change(stream, JSON.parse(text)))
+        .catch(console.error)
+    }
+    await store.subscribe(controlOf(caller.session, stream.id), change, signal)
+    if (signal.aborted) return
+    if (this.isClosing) return end()
+    streams.add(stream)
+    signal.addEventListener('abort', () => this.leave(stream).catch(console.error))
+    send(stream, { stream: stream.id })
+    const userId = caller.account?.id
+    if (userId) await this.presence.enter(stream.id, userId)
+  }
+
+  /** Passes on to which paths a stream wants to listen from now on, and to which no longer. */
+  async ask(letterhead: Letterhead, text: string) {
+    const { session } = await Caller.of(this.store, letterhead)
+    const { stream, add = [], remove = [] } = (parseJson(text) ?? {}) as Partial<LiveChange>
+    const paths = [add, remove].flat()
+    if (
+      typeof stream !== 'string' ||
+      paths.length > mostPaths ||
+      !paths.every(path => typeof path === 'string' && pathForm.test(path))
+    ) {
+      throw new Refused('impossible', 'These are no paths')
+    }
+    this.store.publish(controlOf(session, stream), JSON.stringify({ add, remove }))
+  }
+
+  private async change(stream: Stream, { add, remove }: Omit<LiveChange, 'stream'>) {
+    for (const path of remove) {
+      stream.paths.get(path)?.abort()
+      stream.paths.delete(path)
+    }
+    for (const path of add) await this.subscribe(stream, path)
+  }
+
+  private async subscribe(stream: Stream, path: string) {
+    const { caller, paths, signal } = stream
+    const [, kind = '', id = ''] = pathForm.exec(path) ?? []
+    const rules = this.kinds.get(kind)
+    if (!rules || paths.has(path) || paths.size >= mostHeard) return
+    if (!(await rules.isOpenTo(id, caller)) || signal.aborted) return
+    const listening = new AbortController()
+    paths.set(path, listening)
+    const hear = (text: string) => send(stream, { path, news: JSON.parse(text) })
+    await this.store.subscribe(path, hear, listening.signal)
+    send(stream, { path, news: await rules.current?.(id) })
+  }
+
+  private async leave(stream: Stream) {
+    if (!this.streams.delete(stream)) return
+    for (const listening of stream.paths.values()) listening.abort()
+    const userId = stream.caller.account?.id
+    if (userId) await this.presence.leave(stream.id, userId)
+  }
+
+  /** Keeps the connections open, and ends those whose learner has logged out meanwhile. */
+  private async beat() {
+    const { store, streams } = this
+    for (const stream of streams) {
+      const { account } = await Caller.of(store, stream.caller.letterhead)
+      if (account?.id !== stream.caller.account?.id || account?.status === -1) stream.end()
+      else stream.write(':\n\n')
+    }
+    await this.presence.beat([...streams].map(({ id }) => id))
+  }
+
+  async close() {
+    this.isClosing = true
+    clearInterval(this.heart)
+    for (const stream of [...this.streams]) {
+      await this.leave(stream)
+      stream.end()
+    }
+  }
+}
+
+const controlOf = (session: string, stream: string) => `stream/${session}/${stream}`
+
+const send = ({ write }: Stream, line: LiveLine) => write(`data: ${JSON.stringify(line)}\n\n`)
