@@ -84,9 +84,10 @@ test('there is enough to study, of every kind', () => {
     passage: cards.filter(({ hasChild }) => hasChild),
     speaking: cards.filter(({ type }) => type === TopicType.speaking),
     writing: cards.filter(({ type }) => type === TopicType.writing),
+    sentence: plain.filter(({ gameTypes }) => gameTypes.includes(5)),
   }
   for (const [kind, found] of Object.entries(kinds)) {
-    expect(found.length, kind).toBeGreaterThan(4)
+    expect(found.length, kind).toBeGreaterThanOrEqual(15)
   }
 })
 
