@@ -57,14 +57,14 @@ export class SqliteStore extends Store<Connection> {
   }
 
   async all<T>(sql: string, ...values: Argument[]) {
-    await this.rest()
+    if (this.isTired) await this.rest()
     return this.statement(sql)
       .raw(false)
       .all(...values.map(toBound)) as T[]
   }
 
   async lists(sql: string, ...values: Argument[]) {
-    await this.rest()
+    if (this.isTired) await this.rest()
     return this.statement(sql)
       .raw(true)
       .all(...values.map(toBound)) as Value[][]
@@ -72,12 +72,17 @@ export class SqliteStore extends Store<Connection> {
 
   async run(sql: string, ...values: Argument[]): Promise<number> {
     if (!this.transaction) return this.write(() => this.run(sql, ...values))
-    await this.rest()
+    if (this.isTired) await this.rest()
     return this.statement(sql).run(...values.map(toBound)).changes
   }
 
-  async runAll(sql: string, rows: readonly (readonly Argument[])[]) {
-    for (const row of rows) await this.run(sql, ...row)
+  async runAll(sql: string, rows: readonly (readonly Argument[])[]): Promise<void> {
+    if (!this.transaction) return this.write(() => this.runAll(sql, rows))
+    const statement = this.statement(sql)
+    for (const row of rows) {
+      if (this.isTired) await this.rest()
+      statement.run(...row.map(toBound))
+    }
   }
 
   async define(sql: string) {
@@ -125,9 +130,12 @@ export class SqliteStore extends Store<Connection> {
     this.deliver(topic, text)
   }
 
+  private get isTired() {
+    return performance.now() - this.restedAt > longestWorkMs
+  }
+
   /** Lets others in now and then, whom a call with many statements would hold up. */
   private async rest() {
-    if (performance.now() - this.restedAt < longestWorkMs) return
     await setImmediate()
     this.restedAt = performance.now()
   }
