@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { answerRight, button, leaveGame, open, test } from './app'
+import { answerRight, answerWrong, button, leaveGame, open, test } from './app'
 
 async function openTopic(page: Page) {
   await page.getByRole('tab', { name: 'Cards' }).tap()
@@ -66,6 +66,42 @@ test('a question comes up for review when its days are over', async ({ page }) =
     page.locator('app-review-calendar').getByText('You practiced 1 question'),
   ).toBeVisible()
   await expect(button(page, 'Start now')).toBeHidden()
+})
+
+test('statistics count the answers, and lead to a practice of the wrong ones', async ({ page }) => {
+  const openStatistics = async () => {
+    await button(page, 'Menu').tap()
+    await button(page, 'Statistics').tap()
+  }
+  await openStatistics()
+  await button(page, /^Incorrect answers/).tap()
+  await expect(page.getByText('No data')).toBeVisible()
+  await button(page, 'Back').tap()
+
+  await button(page, /^Start now Capitals of Europe/).tap()
+  await answerRight(page)
+  await button(page, 'Continue').tap()
+  await answerWrong(page)
+  await button(page, 'Ignore').tap()
+  await button(page, 'Ok').tap()
+  await expect(button(page, 'Ignore')).toBeHidden()
+  await expect(button(page, 'Ok')).toBeHidden()
+  await leaveGame(page)
+  await button(page, 'Back').tap()
+
+  await openStatistics()
+  await expect(page.getByText('Correct: 50% (1 time)')).toBeVisible()
+  await expect(button(page, /^Incorrect answers 0 questions/)).toBeVisible()
+  await button(page, /^Ignored questions/).tap()
+  await button(page, 'Show more').tap()
+  await button(page, 'Ask it again').tap()
+  await expect(page.getByText('Questions that you ignore come here')).toBeVisible()
+  await button(page, 'Back').last().tap()
+  await button(page, /^Incorrect answers 1 question/).tap()
+  await expect(page.getByText('1/1')).toBeVisible()
+  await page.goBack()
+  await button(page, 'Ok').tap()
+  await expect(button(page, /^Incorrect answers/)).toBeVisible()
 })
 
 test('settings hold after a restart, the language for the whole app', async ({ page }) => {

@@ -47,7 +47,12 @@ export const routes: Routes = {
     title: () => text('calendarSetting'),
     load: async () => (await import('../screens/calendar/intervals-activity')).IntervalsActivity,
   },
-  statistics: { track: 'Statistics', title: () => text('statistics') },
+  statistics: {
+    track: 'Statistics',
+    title: () => text('statistics'),
+    load: async () =>
+      (await import('../screens/statistics/statistics-activity')).StatisticsActivity,
+  },
   setting: {
     track: 'Note',
     title: () => text('setting'),

@@ -288,7 +288,7 @@ export const en = {
   skills: 'Skills',
   speakingSkill: 'Speaking',
   statistics: 'Statistics',
-  timesLabel: 'Times',
+  timesCount: '{0} {time|times}',
   totalAnswers: 'Total answers',
   totalAnswersHint: 'All the questions that you already answered',
   writingSkill: 'Writing',

@@ -293,7 +293,7 @@ export const fr: Messages = {
   skills: 'Compétences',
   speakingSkill: 'Oral',
   statistics: 'Statistiques',
-  timesLabel: 'Fois',
+  timesCount: '{0} fois',
   totalAnswers: 'Nombre total de réponses',
   totalAnswersHint: 'Toutes les questions auxquelles vous avez déjà répondu',
   writingSkill: 'Écriture',

@@ -290,7 +290,7 @@ export const vi: Messages = {
   skills: 'Kỹ năng',
   speakingSkill: 'Nói',
   statistics: 'Thống kê',
-  timesLabel: 'Lần trả lời',
+  timesCount: '{0} lần',
   totalAnswers: 'Tổng số câu trả lời',
   totalAnswersHint: 'Tất cả câu hỏi mà bạn đã trả lời',
   writingSkill: 'Viết',

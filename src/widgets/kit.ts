@@ -23,6 +23,7 @@ import './message'
 import { NoteDialog } from './note-dialog'
 import { chooseOption } from './option-sheet'
 import './picture'
+import './pie'
 import './profile'
 import './progress-bar'
 import './progress-ring'
@@ -132,6 +133,13 @@ const progress = () => html`
   </div>
   <app-progress-bar value="42" label="5/12"></app-progress-bar>
   <app-progress-bar value="100"></app-progress-bar>
+  <app-pie
+    .segments=${[
+      { size: 3, color: 'var(--color-right)', icon: 'right' as const, label: text('correct') },
+      { size: 1, color: 'var(--color-wrong)', icon: 'wrong' as const, label: text('incorrect') },
+    ]}
+    ><strong>75%</strong></app-pie
+  >
   <app-stars editable value="4"></app-stars>
   <app-dots></app-dots>
 `

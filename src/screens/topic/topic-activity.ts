@@ -1,4 +1,3 @@
-import { html } from 'lit'
 import { panels } from '../../core/panels'
 import { type GameOptions, goTo, hasPlace, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
@@ -19,24 +18,19 @@ import {
   countBuckets,
   mostOfBucket,
 } from '../../games/engine/buckets'
-import { studyQuestion } from '../../games/flip/flip'
-import { isPlayable } from '../../games/kinds'
-import { prepareCard } from '../../games/prepare'
-import { QuestionPreview } from '../../games/preview'
 import { toMarkup } from '../../model/card-texts'
 import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
-import { withPictures } from '../../model/media'
 import { Card, type MyCardData, Topic } from '../../model/records'
 import { isOwn } from '../../model/topics'
 import { text } from '../../texts'
-import { showAlert } from '../../widgets/alert'
 import { chooseOption, type Option } from '../../widgets/option-sheet'
 import { fill } from '../../widgets/tell'
 import { TextForm } from '../../widgets/text-form'
 import { changeStudyOptions } from '../category/study-options'
 import { TopicName } from '../category/topic-name'
 import { firstPage } from './question-list'
+import { showQuestion } from './show-question'
 import { TopicView } from './topic-view'
 import { UploadQuestion } from './upload-question'
 
@@ -72,7 +66,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     super.bindEvents()
     this.when('bucket', bucket => this.choose(bucket))
     this.when('cards-wanted', ids => this.loadCards(ids).catch(console.error))
-    this.when('question', card => this.show(card))
+    this.when('question', showQuestion)
     this.when('question-menu', card => this.openMenu(card))
     this.when('start', () => this.play('practice'))
     this.when('study', () => this.play('study'))
@@ -147,14 +141,6 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   private read() {
     const { place, topic } = this
     goTo({ name: 'theory', topic, pages: topic.contents, previous: place })
-  }
-
-  /** The whole question with its answer; it counts for nothing. */
-  private async show(card: Card) {
-    const question = isPlayable(card) && (await prepareCard(card))
-    if (!question) return showWhole(card)
-    const marks = [{ question, state: 0, points: 0, first: { right: true, response: undefined } }]
-    await fill(new QuestionPreview(), { marks }).show()
   }
 
   private async openMenu(card: Card) {
@@ -257,15 +243,4 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   private reopen(topic: Topic) {
     if (!this.signal.aborted) goTo({ ...this.place, topic })
   }
-}
-
-/** A text that no game asks about yet is there to be read. */
-function showWhole(card: Card) {
-  const { front, back } = studyQuestion(card)
-  const picture = front.image && `@PS@${front.image}@PE@`
-  const whole = [picture, front.text, back.text].filter(Boolean).join('<br><br>')
-  return showAlert({
-    title: text('question'),
-    text: html`<app-markup .text=${withPictures(whole)}></app-markup>`,
-  })
 }

@@ -1,0 +1,69 @@
+import { html } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { practice } from '../../data/practice'
+import { bringBack } from '../../games/card-tools'
+import type { Card } from '../../model/records'
+import { text } from '../../texts'
+import { Dialog } from '../../widgets/dialog'
+import '../../widgets/dots'
+import '../../widgets/message'
+import { chooseOption } from '../../widgets/option-sheet'
+import '../topic/question-list'
+import { showQuestion } from '../topic/show-question'
+import { type Entry, pickCards } from './summary'
+
+/** What the learner never wants to be asked again, until it is brought back here. */
+@customElement('app-ignored-questions')
+export class IgnoredQuestions extends Dialog {
+  @property({ attribute: false }) entries: readonly Entry[] = []
+  @state() private cards?: readonly Card[]
+  @state() private hasFailed = false
+
+  override heading = text('ignoredQuestions')
+  protected override look = 'page' as const
+
+  protected override firstUpdated() {
+    void this.load()
+  }
+
+  private async load() {
+    this.hasFailed = false
+    try {
+      const cardIds = pickCards(this.entries, 0)
+      this.cards = await practice.loadCards(
+        { mode: 'practice', source: 'STATISTICS', cardIds },
+        this.entries.length,
+      )
+    } catch (error) {
+      console.error(error)
+      this.hasFailed = true
+    }
+  }
+
+  protected override content() {
+    const { cards } = this
+    if (this.hasFailed) return html`<app-failed @retry=${this.load}></app-failed>`
+    if (!cards) return html`<app-dots></app-dots>`
+    if (!cards.length) return html`<app-empty .text=${text('emptyIgnored')}></app-empty>`
+    return html`<app-question-list
+      .ids=${cards.map(({ id }) => id!)}
+      .cards=${new Map(cards.map(card => [card.id!, card]))}
+      @question=${({ detail }: CustomEvent<Card>) => showQuestion(detail)}
+      @question-menu=${({ detail }: CustomEvent<Card>) => this.openMenu(detail)}
+    ></app-question-list>`
+  }
+
+  private async openMenu(card: Card) {
+    const options = [{ icon: 'show' as const, label: text('bringBack') }]
+    if ((await chooseOption({ options })) === undefined) return
+    await bringBack(card, await practice.loadMarks(card))
+    const { ignored } = await practice.loadMarks(card)
+    if (!ignored) this.cards = this.cards?.filter(({ id }) => id !== card.id)
+  }
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-ignored-questions': IgnoredQuestions
+  }
+}

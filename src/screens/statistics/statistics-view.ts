@@ -1,0 +1,188 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { View } from '../../frame/view'
+import type { CardUserStatistic } from '../../model/records'
+import { text } from '../../texts'
+import type { IconName } from '../../widgets/icons'
+import { list } from '../../widgets/list'
+import '../../widgets/list-item'
+import '../../widgets/pie'
+import '../../widgets/tabs'
+import type { Tabs } from '../../widgets/tabs'
+import { tell } from '../../widgets/tell'
+import { type Entry, percentOf, type Summary } from './summary'
+
+const skills = {
+  '-400': { label: 'writingSkill', icon: 'note' },
+  '-300': { label: 'speakingSkill', icon: 'record' },
+  '-200': { label: 'listeningSkill', icon: 'sound' },
+  '-100': { label: 'readingSkill', icon: 'book' },
+} as const
+
+/** How the learner answered so far. Each list can be practised. */
+@customElement('app-statistics')
+export class StatisticsView extends View {
+  declare readonly tells: View['tells'] &
+    Tabs['tells'] & { practise: readonly Entry[]; ignored: undefined }
+
+  @property({ attribute: false }) summary?: Summary
+  /** Only where questions are asked by sound too. */
+  @property({ attribute: false }) skills?: readonly CardUserStatistic[]
+
+  override heading = text('statistics')
+
+  protected override content() {
+    const { skills } = this
+    return html`<app-tabs
+      .tabs=${[{ label: text('content') }, ...(skills ? [{ label: text('skills') }] : [])]}
+    >
+      <div><div class="column">${this.answers(this.summary!)}</div></div>
+      ${skills ? html`<div><div class="column">${this.skillList(skills)}</div></div>` : nothing}
+    </app-tabs>`
+  }
+
+  private answers(summary: Summary) {
+    const { answers, corrects, incorrects, all, right, wrong, bookmarks, ignored } = summary
+    const percent = percentOf(corrects, corrects + incorrects)
+    const rest = corrects + incorrects > 0 ? 100 - percent : 0
+    const label = (name: string, share: number, times: number) =>
+      `${name}: ${share}% (${text('timesCount', times)})`
+    return html`<app-pie
+        class="card"
+        .segments=${[
+          {
+            size: percent,
+            color: 'var(--color-right)',
+            icon: 'right',
+            label: label(text('correctsLabel'), percent, corrects),
+          },
+          {
+            size: rest,
+            color: 'var(--color-wrong)',
+            icon: 'wrong',
+            label: label(text('incorrectsLabel'), rest, incorrects),
+          },
+        ]}
+        ><strong>${percent}%</strong></app-pie
+      >
+      <div class="list">
+        ${this.row('list', text('totalAnswers'), text('totalAnswersHint'), all, answers)}
+        ${this.row('right', text('correctAnswers'), text('correctAnswersHint'), right, corrects)}
+        ${this.row('wrong', text('incorrectAnswers'), text('incorrectAnswersHint'), wrong, incorrects)}
+      </div>
+      <div class="list">
+        ${this.row('bookmark', text('bookmarksStatLabel'), text('bookmarkedDuringPracticeHint'), bookmarks)}
+        ${
+          ignored.length
+            ? html`<app-list-item
+                more
+                icon="hide"
+                heading=${text('ignoredQuestions')}
+                text=${text('questionCount', ignored.length)}
+                @click=${() => tell(this, 'ignored')}
+              ></app-list-item>`
+            : nothing
+        }
+      </div>`
+  }
+
+  private row(icon: IconName, heading: string, hint: string, entries: readonly Entry[], times = 0) {
+    const count = text('questionCount', entries.length)
+    return html`<app-list-item
+      class="of-${icon}"
+      more
+      icon=${icon}
+      heading=${heading}
+      text=${times > 0 ? `${count} / ${text('timesCount', times)}` : count}
+      @click=${() => tell(this, 'practise', entries)}
+      ><small>${hint}</small></app-list-item
+    >`
+  }
+
+  private skillList(statistics: readonly CardUserStatistic[]) {
+    return html`<div class="list">
+      ${Object.entries(skills).map(([id, { icon, label }]) => {
+        const {
+          answerNum = 0,
+          correctNum = 0,
+          incorrectNum = 0,
+        } = statistics.find(({ topicId }) => topicId === id) ?? {}
+        return html`<app-list-item
+          still
+          icon=${icon}
+          heading="${text(label)}: ${percentOf(correctNum, answerNum)}%"
+          text="${text('totalAnswers')}: ${answerNum}"
+        >
+          <small class="marks">
+            <span><app-icon class="right" name="right"></app-icon>${text('correctAnswers')}: ${correctNum}</span>
+            <span><app-icon class="wrong" name="wrong"></app-icon>${text('incorrectAnswers')}: ${incorrectNum}</span>
+          </small>
+        </app-list-item>`
+      })}
+    </div>`
+  }
+
+  static override styles = [
+    View.styles,
+    list,
+    css`
+      main {
+        overflow: hidden;
+        padding: 0;
+      }
+      main > * {
+        max-width: none;
+      }
+      .column {
+        display: grid;
+        gap: var(--space-4);
+        max-width: var(--page-width);
+        margin-inline: auto;
+        padding: var(--space-4);
+      }
+      .card {
+        padding: var(--space-5) var(--space-4);
+        border-radius: var(--radius-l);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      strong {
+        font-size: var(--text-2xl);
+        font-variant-numeric: tabular-nums;
+      }
+      small {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        line-height: 1.4;
+      }
+      .marks,
+      .marks span {
+        display: flex;
+        flex-wrap: wrap;
+        gap: var(--space-1) var(--space-3);
+      }
+      .marks span {
+        align-items: center;
+        gap: var(--space-1);
+      }
+      .marks app-icon {
+        width: 18px;
+        height: 18px;
+      }
+      .right,
+      .of-right {
+        color: var(--color-right-text);
+      }
+      .wrong,
+      .of-wrong {
+        color: var(--color-wrong-text);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-statistics': StatisticsView
+  }
+}

@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest'
+import { CardUserStatistic, MyCardData } from '../../model/records'
+import { percentOf, pickCards, summarise } from './summary'
+
+it('sums up all topics, and lists each question once', () => {
+  const summary = summarise(
+    [
+      CardUserStatistic.create({
+        ...{ answerNum: 5, correctNum: 3, incorrectNum: 2 },
+        correctIds: new Map([['2', ['1', '2', '5']]]),
+        incorrectIds: new Map([['1', ['1']]]),
+      }),
+      CardUserStatistic.create({
+        ...{ answerNum: 3, correctNum: 1, incorrectNum: 2 },
+        correctIds: new Map([['2', ['2']]]),
+        incorrectIds: new Map([['2', ['1', '3']]]),
+      }),
+    ],
+    [
+      MyCardData.create({ database: 2, cardBookmarks: ['3', '4'], cardIgnores: ['5'] }),
+      MyCardData.create({ database: 0, cardBookmarks: ['6'] }),
+    ],
+  )
+  expect(summary).toEqual({
+    ...{ answers: 8, corrects: 4, incorrects: 4 },
+    right: [
+      [2, '1'],
+      [2, '2'],
+    ],
+    wrong: [
+      [1, '1'],
+      [2, '1'],
+      [2, '3'],
+    ],
+    all: [
+      [2, '1'],
+      [2, '2'],
+      [1, '1'],
+      [2, '3'],
+    ],
+    bookmarks: [
+      [2, '3'],
+      [2, '4'],
+    ],
+    ignored: [[2, '5']],
+  })
+})
+
+it('draws a game from a list, and rounds shares down', () => {
+  const list = Array.from({ length: 25 }, (_, id) => [2, String(id)] as const)
+  const drawn = pickCards(list, 10, () => 0.99).get(2)!
+  expect(new Set(drawn).size).toBe(10)
+  expect(pickCards(list, 0).get(2)).toHaveLength(25)
+  expect([percentOf(30, 40), percentOf(1, 3), percentOf(0, 0)]).toEqual([75, 33, 0])
+})

@@ -1,0 +1,30 @@
+import { html } from 'lit'
+import { studyQuestion } from '../../games/flip/flip'
+import { isPlayable } from '../../games/kinds'
+import { prepareCard } from '../../games/prepare'
+import { QuestionPreview } from '../../games/preview'
+import { withPictures } from '../../model/media'
+import type { Card } from '../../model/records'
+import { text } from '../../texts'
+import { showAlert } from '../../widgets/alert'
+import '../../widgets/markup'
+import { fill } from '../../widgets/tell'
+
+/** The whole question with its answer; it counts for nothing. */
+export async function showQuestion(card: Card) {
+  const question = isPlayable(card) && (await prepareCard(card))
+  if (!question) return showWhole(card)
+  const marks = [{ question, state: 0, points: 0, first: { right: true, response: undefined } }]
+  await fill(new QuestionPreview(), { marks }).show()
+}
+
+/** A text that no game asks about yet is there to be read. */
+function showWhole(card: Card) {
+  const { front, back } = studyQuestion(card)
+  const picture = front.image && `@PS@${front.image}@PE@`
+  const whole = [picture, front.text, back.text].filter(Boolean).join('<br><br>')
+  return showAlert({
+    title: text('question'),
+    text: html`<app-markup .text=${withPictures(whole)}></app-markup>`,
+  })
+}
