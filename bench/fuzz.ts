@@ -16,7 +16,7 @@ const secret = 'only the victim may read this'
 /** Damages good requests in every way and throws when the service fails, or tells what it shouldn't. */
 export const fuzz: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'fuzz-'))
-  const service = await Service.open(join(folder, 'study.sqlite'), folder)
+  const service = await Service.open(join(folder, 'study.sqlite'), folder, join(folder, 'uploads'))
   const random = seededRandom(Date.now())
   const session = (name: string) => ({ session: `session of the ${name}`, address: name })
   const enter = async (name: string) => {

@@ -4,7 +4,7 @@ import { DatabaseError } from 'pg'
 import { startServer } from './server'
 import { fileProblem } from './sqlite-store'
 
-const { HOST = '127.0.0.1', PORT, DATABASE_URL, DATA_FILE } = process.env
+const { HOST = '127.0.0.1', PORT, DATABASE_URL, DATA_FILE, UPLOAD_FOLDER } = process.env
 const usualPort = 8080
 const file = DATA_FILE ?? join(import.meta.dirname, '../data/study.sqlite')
 const port = PORT === undefined ? await freePort(usualPort) : Number(PORT)
@@ -15,6 +15,7 @@ const { address, close } = await startServer({
   host: HOST,
   port,
   database: DATABASE_URL ?? file,
+  uploadFolder: UPLOAD_FOLDER,
 }).catch(error => {
   const problem = problemOf(error)
   if (!problem) throw error

@@ -6,6 +6,7 @@ import type { Live } from './live'
 import type { People } from './people'
 import type { Store } from './store'
 import type { Tables } from './tables'
+import type { Uploads } from './uploads'
 
 /** What the methods work with. */
 export interface Desk {
@@ -15,6 +16,7 @@ export interface Desk {
   readonly people: People
   readonly content: Content
   readonly live: Live
+  readonly uploads: Uploads
 }
 
 type Answer<K extends MethodName> = ResultOf<K> | Promise<ResultOf<K>>

@@ -1,5 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs'
-import { join, resolve, sep } from 'node:path'
+import { dirname, join, resolve, sep } from 'node:path'
 import compress from '@fastify/compress'
 import files from '@fastify/static'
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
@@ -15,6 +15,7 @@ import type { Letterhead } from './caller'
 import { Refused } from './refused'
 import { Service } from './service'
 import { fileProblem } from './sqlite-store'
+import { takeUploads } from './upload-address'
 
 export interface Settings {
   /** 0 takes any free port. */
@@ -24,9 +25,16 @@ export interface Settings {
   host?: string
   /** The built app. */
   appFolder?: string
+  /** Where pictures and recordings of learners lie; processes of one service share it. */
+  uploadFolder?: string
 }
 
 const builtApp = join(import.meta.dirname, '../dist')
+const dataFolder = join(import.meta.dirname, '../data')
+
+/** Beside the data, where these are a file. */
+const uploadsBeside = (database: string) =>
+  join(/^(postgres(ql)?|:memory):/.test(database) ? dataFolder : dirname(database), 'uploads')
 const hourMs = 3_600_000
 /** For requests that still run when the service ends. */
 const patienceMs = 3000
@@ -37,8 +45,9 @@ export async function startServer({
   database,
   host = '127.0.0.1',
   appFolder = builtApp,
+  uploadFolder = uploadsBeside(database),
 }: Settings) {
-  const service = await Service.open(database, appFolder)
+  const service = await Service.open(database, appFolder, uploadFolder)
   const server = fastify({
     bodyLimit: maxLength,
     requestTimeout: 60_000,
@@ -52,6 +61,7 @@ export async function startServer({
   })
   answerCalls(server, service)
   openStreams(server, service)
+  await takeUploads(server, service, uploadFolder)
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
   await service.forgetOld()

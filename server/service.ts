@@ -27,6 +27,7 @@ import { Refused } from './refused'
 import { statistics } from './statistics'
 import { createTables } from './tables'
 import { topics } from './topics'
+import { Uploads } from './uploads'
 
 /** Longer than any device keeps trying. */
 const rememberedMs = 180 * 86_400_000
@@ -70,7 +71,7 @@ export class Service {
   }
 
   /** `database` is a file, or the address of a PostgreSQL. */
-  static async open(database: string, appFolder: string) {
+  static async open(database: string, appFolder: string, uploadFolder: string) {
     const store = openStore(database)
     const tables = await createTables(store)
     return new Service({
@@ -80,6 +81,7 @@ export class Service {
       rows: new LearnerRows(store, tables),
       people: new People(store, tables.profiles),
       live: new Live(store),
+      uploads: new Uploads(store, uploadFolder),
     })
   }
 
@@ -94,12 +96,19 @@ export class Service {
         throw new Refused('impossible', 'The request names too much at once')
       }
       if (caller.account?.status === -1 && !openToLocked.has(request.name)) {
-        throw new Refused('locked', 'Your account has been locked')
+        throw locked()
       }
       return { text: await this.carryOut(request, caller), mark: caller.mark }
     } catch (error) {
       return { text: refusal(error) }
     }
+  }
+
+  /** Keeps a picture or recording, and answers its path. */
+  async upload(session: string, content: Buffer, bucket: string): Promise<string> {
+    const caller = await Caller.of(this.desk.store, { session, address: '' })
+    if (caller.account?.status === -1) throw locked()
+    return this.desk.uploads.keep(caller, content, bucket)
   }
 
   private async carryOut(request: Request, caller: Caller) {
@@ -171,6 +180,8 @@ export class Service {
     this.desk.content.close()
   }
 }
+
+const locked = () => new Refused('locked', 'Your account has been locked')
 
 const isTooLong = (value: unknown) =>
   (Array.isArray(value) && value.length > longestList) ||

@@ -105,6 +105,14 @@ const ownTables = `
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS PresenceOf ON Presence(userId, until);
   CREATE INDEX IF NOT EXISTS PresenceEnd ON Presence(until);
+  CREATE TABLE IF NOT EXISTS Upload(
+    name TEXT NOT NULL,
+    userId TEXT NOT NULL,
+    bucket TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    time INTEGER NOT NULL,
+    PRIMARY KEY(userId, name)
+  ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS Feedback(
     id TEXT PRIMARY KEY,
     userId TEXT,

@@ -205,3 +205,45 @@ test('formulas are drawn without a public address', async ({ page }) => {
   expect(outside).toEqual([])
   expect(refused).toEqual([])
 })
+
+test('a picture is picked or pasted, made smaller, and nothing comes of closing the sheet', async ({
+  page,
+}) => {
+  await openKit(page)
+  const choose = () =>
+    page.evaluate(async () => {
+      const { choosePicture } = await import('/src/widgets/choose-picture.ts' as string)
+      Object.assign(window, { size: undefined })
+      void choosePicture().then(async (picture?: Blob) => {
+        const { width, height } = picture ? await createImageBitmap(picture) : new ImageData(1, 1)
+        Object.assign(window, { size: [picture?.type, width, height] })
+      })
+    })
+  const size = () => page.evaluate(() => (window as unknown as { size: unknown }).size)
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="1200" height="400"></svg>'
+
+  await choose()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Album' }).click()
+  await (await chooser).setFiles({
+    name: 'a.svg',
+    mimeType: 'image/svg+xml',
+    buffer: Buffer.from(svg),
+  })
+  await expect.poll(size).toEqual(['image/jpeg', 600, 200])
+
+  await choose()
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.evaluate(content => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([content], 'a.svg', { type: 'image/svg+xml' }))
+    document.activeElement!.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, composed: true }),
+    )
+  }, svg)
+  await expect.poll(size).toEqual(['image/jpeg', 600, 200])
+
+  await choose()
+  await page.keyboard.press('Escape')
+  await expect.poll(size).toEqual([undefined, 1, 1])
+})

@@ -9,6 +9,7 @@ import { CardProgressTable } from './card-progress'
 import { OwnCardTable, OwnTopicTable } from './content/own-tables'
 import { databases } from './databases'
 import { DayTable } from './days'
+import { Uploads } from './media/uploads'
 import { NoteTable } from './notes'
 import type { Owner } from './owner'
 import { ProfileTable } from './profiles'
@@ -34,6 +35,7 @@ export class LearnerData {
   readonly notes = new NoteTable(this.owner)
   readonly ownCards = new OwnCardTable(this.owner)
   readonly ownTopics = new OwnTopicTable(this.owner, this.ownCards)
+  readonly uploads = new Uploads(this.owner)
   private synchronising?: Promise<void>
   private reminding?: Promise<void>
 
@@ -69,12 +71,12 @@ export class LearnerData {
       const settings = await this.settings.movingFrom(guestId)
       const others = this.tables.filter(table => table !== this.settings)
       const changes = await Promise.all(others.map(table => table.movingFrom(guestId)))
-      // A game that still runs goes on as the learner's.
-      const running = {
-        sql: 'UPDATE GivenAnswer SET userId = ? WHERE userId = ?',
+      // A game that still runs goes on as the learner's, and pictures are theirs too.
+      const rest = ['GivenAnswer', 'WaitingUpload'].map(table => ({
+        sql: `UPDATE ${table} SET userId = ? WHERE userId = ?`,
         values: [this.owner.userId, guestId],
-      }
-      await databases.learner.write(...changes, [running])
+      }))
+      await databases.learner.write(...changes, rest)
       await databases.account.write(settings)
     })
     await Promise.all([this.settings.apply(), this.profiles.apply()])
@@ -86,6 +88,7 @@ export class LearnerData {
   private async exchange() {
     const { hasAccount, signal } = this.owner
     if (!hasAccount || !network.isOnline) return
+    this.uploads.sendAll().catch(console.warn)
     const ends = await Promise.allSettled(this.tables.map(table => table.synchronise()))
     if (signal.aborted) return
     for (const end of ends)

@@ -4,6 +4,7 @@ import { mediaAddress, withPictures } from './media'
 test.each([
   ['pic/a.png', '/media/pic/a.png'],
   ['/pic/a.png', '/media/pic/a.png'],
+  [`uploads/${'0a'.repeat(20)}.jpg`, `/uploads/${'0a'.repeat(20)}.jpg`],
   ['https://example.org/a.png', 'https://example.org/a.png'],
   ['data:image/png;base64,AA', 'data:image/png;base64,AA'],
   ['/storage/multimedia/images/a.png', '/storage/multimedia/images/a.png'],

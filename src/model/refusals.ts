@@ -11,6 +11,8 @@ export const refusals = {
   /** The account is locked; the app logs out. */
   locked: 423,
   tooManyAttempts: 429,
+  /** The account holds as many files as it may. */
+  noRoom: 507,
   /** The service doesn't do this yet. */
   notOffered: 501,
 } as const

@@ -25,6 +25,7 @@ import {
   UserSetting,
   UserSocial,
   Waiting,
+  WaitingUpload,
 } from '../model/records'
 import { learnerUpgrades } from './upgrades'
 
@@ -63,6 +64,7 @@ export const databasePlans = {
       ScoreData,
       ScoreHistory,
       Waiting,
+      WaitingUpload,
       KnownMark,
       Kept,
       GivenAnswer,

@@ -550,6 +550,11 @@ export const fr: Messages = {
   dictionary: 'Dictionnaire',
   enterSearchKeyword: 'Entrez un mot à chercher',
   pickFromCamera: 'Appareil photo',
+  pastePicture: 'Coller',
+  nothingToPaste: "Copiez d'abord une image, puis collez-la ici.",
+  pictureUnreadable: "Cette image ne s'ouvre pas. Veuillez en choisir une autre.",
+  uploadRefused:
+    "Le service n'a plus de place pour cette image ou cet enregistrement, qui reste sur cet appareil.",
   notePlaceholder: 'Écrivez votre note ici',
   imagesNeedInternet: 'Internet est nécessaire pour charger les images. Veuillez vous connecter.',
   installVoice: 'Installer la voix',

@@ -543,6 +543,11 @@ export const vi: Messages = {
   dictionary: 'Từ điển',
   enterSearchKeyword: 'Nhập từ khoá tìm kiếm',
   pickFromCamera: 'Camera',
+  pastePicture: 'Dán',
+  nothingToPaste: 'Hãy sao chép một ảnh rồi dán vào đây.',
+  pictureUnreadable: 'Không mở được ảnh này. Vui lòng chọn ảnh khác.',
+  uploadRefused:
+    'Máy chủ không còn chỗ cho ảnh hoặc bản ghi âm này. Nó vẫn nằm trên thiết bị của bạn.',
   notePlaceholder: 'Nhập ghi chú của bạn',
   imagesNeedInternet: 'Cần có Internet để tải hình ảnh. Xin hãy kết nối Internet.',
   installVoice: 'Cài đặt giọng đọc',

@@ -1,11 +1,14 @@
 import { AppConstants, EditionConfig } from '../model/edition'
+import { mediaAddress } from '../model/media'
+import { isUpload } from '../model/uploads'
 
 /**
  * Where the picture of a user may lie, the likeliest place first. Users are stored with a whole
- * address, with their id in the social network (digits only), or with the name of a file.
+ * address, the path of an upload, their id in the social network (digits only), or with the name of a file.
  */
 export function avatarAddresses(reference: string) {
   if (!reference) return []
+  if (isUpload(reference)) return [mediaAddress(reference)]
   if (/^(https?:|data:|blob:|\/|images\/)/.test(reference)) return [reference]
   const family = `${AppConstants.storageBaseUrl}${EditionConfig.productFamily}/`
   const file = encodeURIComponent(reference)

@@ -7,6 +7,7 @@ import dictionaryIcon from 'lucide-static/icons/book-a.svg?raw'
 import bookIcon from 'lucide-static/icons/book-open.svg?raw'
 import bookmarkIcon from 'lucide-static/icons/bookmark.svg?raw'
 import calendarIcon from 'lucide-static/icons/calendar-days.svg?raw'
+import cameraIcon from 'lucide-static/icons/camera.svg?raw'
 import statisticsIcon from 'lucide-static/icons/chart-column.svg?raw'
 import checkIcon from 'lucide-static/icons/check.svg?raw'
 import openIcon from 'lucide-static/icons/chevron-down.svg?raw'
@@ -18,6 +19,7 @@ import videoIcon from 'lucide-static/icons/circle-play.svg?raw'
 import helpIcon from 'lucide-static/icons/circle-question-mark.svg?raw'
 import wrongIcon from 'lucide-static/icons/circle-x.svg?raw'
 import testIcon from 'lucide-static/icons/clipboard-check.svg?raw'
+import pasteIcon from 'lucide-static/icons/clipboard-paste.svg?raw'
 import clockIcon from 'lucide-static/icons/clock.svg?raw'
 import downloadIcon from 'lucide-static/icons/cloud-download.svg?raw'
 import uploadIcon from 'lucide-static/icons/cloud-upload.svg?raw'
@@ -29,6 +31,7 @@ import reportIcon from 'lucide-static/icons/flag.svg?raw'
 import folderIcon from 'lucide-static/icons/folder.svg?raw'
 import countryIcon from 'lucide-static/icons/globe.svg?raw'
 import lessonIcon from 'lucide-static/icons/graduation-cap.svg?raw'
+import pictureIcon from 'lucide-static/icons/image.svg?raw'
 import inboxIcon from 'lucide-static/icons/inbox.svg?raw'
 import cardsIcon from 'lucide-static/icons/layers.svg?raw'
 import hintIcon from 'lucide-static/icons/lightbulb.svg?raw'
@@ -128,6 +131,9 @@ const pictures = {
   save: saveIcon,
   warning: warningIcon,
   dictionary: dictionaryIcon,
+  picture: pictureIcon,
+  camera: cameraIcon,
+  paste: pasteIcon,
 }
 
 export type IconName = keyof typeof pictures

@@ -8,6 +8,7 @@ import './avatar'
 import './button'
 import './calendar'
 import './checkbox'
+import { choosePicture } from './choose-picture'
 import './dots'
 import './expander'
 import './header'
@@ -255,6 +256,7 @@ const dialogs: Record<string, () => unknown> = {
       ],
     }),
   note: () => new NoteDialog().show(),
+  picture: choosePicture,
   form: () =>
     fill(new TextForm(), {
       heading: text('addCard'),

@@ -1,12 +1,22 @@
 import { mediaFiles } from '../../device/media-files'
 import { AppConstants } from '../../model/edition'
+import { WaitingUpload } from '../../model/records'
+import { isUpload } from '../../model/uploads'
+import { databases } from '../databases'
 import { Turns } from '../turns'
 import { download } from './download'
 
-const { storageBaseUrl } = AppConstants
+const { serviceBaseUrl, storageBaseUrl } = AppConstants
 
-/** Pictures and sounds of the content are kept on the device; what the app or others show is not. */
-const isKept = (address: string) => address.startsWith(storageBaseUrl) && mediaFiles.areHere
+/** The path of what a learner uploaded, or nothing for all other addresses. */
+function uploadPath(address: string) {
+  const path = address.startsWith(serviceBaseUrl) ? address.slice(serviceBaseUrl.length) : ''
+  return isUpload(path) ? path : undefined
+}
+
+/** Pictures and sounds of cards are kept on the device; what other places show is not. */
+const isKept = (address: string) =>
+  mediaFiles.areHere && (address.startsWith(storageBaseUrl) || uploadPath(address) !== undefined)
 
 /**
  * The name under which a file is kept. It has the folders of its address, so that a/1.png and b/1.png
@@ -21,8 +31,18 @@ export function mediaName(address: string): string {
 
 /** The copy on the device when there is one, and otherwise the address itself. */
 export async function mediaSource(address: string): Promise<string> {
+  const path = uploadPath(address)
+  const waiting = path && (await waitingContent(path))
+  if (waiting) return waiting
   if (!isKept(address)) return address
   return (await mediaFiles.find(mediaName(address)).catch(console.warn)) ?? address
+}
+
+/** What still has to be uploaded is nowhere else. */
+async function waitingContent(path: string) {
+  const store = databases().learner.store(WaitingUpload)
+  const [waiting] = await store.load('id = ?', [path]).catch((): WaitingUpload[] => [])
+  return waiting?.content
 }
 
 const downloads = new Turns()

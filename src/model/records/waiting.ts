@@ -17,6 +17,19 @@ export const Waiting = record('com.tavrin.shared.model.Waiting', 0, {
 })
 export interface Waiting extends RecordOf<typeof Waiting> {}
 
+/** A picture or recording that the service doesn't have yet. */
+export const WaitingUpload = record('com.tavrin.shared.model.WaitingUpload', 0, {
+  /** Its path below the service's address. */
+  id: maybeText(),
+  userId: text(),
+  bucket: text(),
+  /** The whole file as a data address. */
+  content: text(),
+  /** 1 when the service doesn’t want it, so that only this device has it. */
+  isRefused: int(),
+})
+export interface WaitingUpload extends RecordOf<typeof WaitingUpload> {}
+
 /** A text that this device keeps for itself. The browser may lose what lies elsewhere when it is killed. */
 export const Kept = record('com.tavrin.shared.model.Kept', 0, {
   id: maybeText(),

@@ -1,0 +1,64 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startServer } from '../../../server/server'
+import { network } from '../../device/network'
+import { mediaAddress } from '../../model/media'
+import { connect } from '../../remote'
+import { openMemoryDatabases } from '../../storage/memory'
+import { restoreUser, signUp } from '../account'
+import { useDatabases } from '../databases'
+import { learner } from '../learner'
+import { mediaSource } from './files'
+
+let server: Awaited<ReturnType<typeof startServer>>
+const online = vi.spyOn(network, 'isOnline', 'get')
+
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  server = await startServer({ port: 0, database: ':memory:', appFolder: '/nowhere' })
+  connect({ base: `${server.address}/` })
+  online.mockReturnValue(false)
+  useDatabases(await openMemoryDatabases())
+  await restoreUser()
+})
+afterAll(() => server.close())
+
+const picture = (text: string) => new Blob([new Uint8Array([255, 216, 255]), text])
+const statusOf = async (path: string) => (await fetch(`${server.address}/${path}`)).status
+const isOnlyHere = async (path: string) =>
+  (await mediaSource(mediaAddress(path))).startsWith('data:image/jpeg;base64,')
+
+test('a picture made without a network shows at once, and reaches the service with the account', async () => {
+  const path = await learner().uploads.add(picture(`taken by a guest ${Math.random()}`))
+  expect([await isOnlyHere(path), await statusOf(path)]).toEqual([true, 404])
+
+  online.mockReturnValue(true)
+  const account = { account: 'lan_anh', name: 'Lan Anh', email: 'lan@example.org' }
+  await signUp({ ...account, password: 'geheim12', confirmation: 'geheim12' })
+  await expect.poll(() => isOnlyHere(path)).toBe(false)
+  expect(await statusOf(path)).toBe(200)
+})
+
+test('uploads that overlap end each in its own way, and one that failed can be tried again', async () => {
+  const { uploads } = learner()
+  online.mockReturnValue(false)
+  const texts = ['first', 'second'].map(text => text + Math.random())
+  const paths = await Promise.all(texts.map(text => uploads.add(picture(text))))
+  online.mockReturnValue(true)
+  const [lost, sent] = paths as [string, string]
+  connect({
+    fetch: (address, request) => {
+      const isLost = ((request.body as FormData).get('file') as File).name === lost
+      return isLost
+        ? Promise.reject(new TypeError('The connection broke'))
+        : fetch(address, request)
+    },
+  })
+  const ends = await Promise.allSettled([lost, sent, lost].map(path => uploads.send(path)))
+  expect(ends.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'rejected'])
+  expect([await statusOf(lost), await statusOf(sent)]).toEqual([404, 200])
+
+  connect({ fetch })
+  await uploads.send(lost)
+  expect([await statusOf(lost), await isOnlyHere(lost)]).toEqual([200, false])
+  await expect(uploads.add(new Blob(['<svg>']))).rejects.toThrow()
+})

@@ -1,0 +1,59 @@
+import { canReadClipboard, copiedPicture, pickPicture, smallerPicture } from '../device/pictures'
+import { text } from '../texts'
+import type { IconName } from './icons'
+import { OptionSheet } from './option-sheet'
+import { fill } from './tell'
+import { toast } from './toast'
+
+interface Source {
+  label: string
+  icon: IconName
+  take(): Promise<Blob | undefined>
+}
+
+/**
+ * Lets the learner pick, take or paste a picture, and answers a small copy of it; nothing when they
+ * don't. `learner().uploads.add` keeps it.
+ */
+export async function choosePicture(): Promise<Blob | undefined> {
+  const hasCamera = matchMedia('(pointer: coarse)').matches
+  const sources: Source[] = [
+    { label: text('pickFromLibrary'), icon: 'picture', take: () => pickPicture('library') },
+  ]
+  if (hasCamera) {
+    sources.push({
+      label: text('pickFromCamera'),
+      icon: 'camera',
+      take: () => pickPicture('camera'),
+    })
+  }
+  if (canReadClipboard()) {
+    sources.push({ label: text('pastePicture'), icon: 'paste', take: copiedPicture })
+  }
+  try {
+    const picture = await choose(sources)
+    return picture && (await smallerPicture(picture))
+  } catch (error) {
+    console.warn('No picture:', error)
+    toast(text('pictureUnreadable'))
+    return undefined
+  }
+}
+
+/** While the sources show, a picture may also be pasted by the keyboard. */
+async function choose(sources: Source[]): Promise<Blob | undefined> {
+  const sheet = new OptionSheet()
+  fill(sheet, { heading: text('picture'), options: sources })
+  const chosen = sheet.show()
+  let pasted: Blob | undefined
+  const paste = ({ clipboardData }: ClipboardEvent) => {
+    pasted = [...(clipboardData?.files ?? [])].find(({ type }) => type.startsWith('image/'))
+    if (pasted) sheet.hide()
+  }
+  document.addEventListener('paste', paste, { signal: sheet.signal })
+  const position = await chosen
+  if (pasted || position === undefined) return pasted
+  const picture = await sources[position]!.take()
+  if (!picture && sources[position]!.icon === 'paste') toast(text('nothingToPaste'))
+  return picture
+}
