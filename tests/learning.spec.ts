@@ -90,7 +90,7 @@ test('statistics count the answers, and lead to a practice of the wrong ones', a
   await button(page, 'Back').tap()
 
   await openStatistics()
-  await expect(page.getByText('Correct: 50% (1 time)')).toBeVisible()
+  await expect(page.getByText('Correct: 50% (1 time)', { exact: true })).toBeVisible()
   await expect(button(page, /^Incorrect answers 0 questions/)).toBeVisible()
   await button(page, /^Ignored questions/).tap()
   await button(page, 'Show more').tap()

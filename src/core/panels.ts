@@ -1,15 +1,25 @@
 import type { Id } from '../model/fields'
-import type { Profile } from '../model/records'
+import type { Discussion, Profile } from '../model/records'
 import type { CardIds, Place } from './places'
 
 /** What slides over any screen and belongs to a family of screens that the caller can't reach itself. */
 export interface Panels {
   /** Answers whether the learner is logged in when the panel closes. */
   login(options: { next?: Place; message?: string }): Promise<boolean>
-  discussion(parentId: Id, type: number): void
+  /**
+   * What learners say about a card (type 2), or about a lesson, a course, a task or the whole app (1).
+   * With a comment it opens where that stands.
+   */
+  discussion(parentId: Id, type: number, commentId?: Id): void
+  replies(commentId: Id, known?: Discussion): void
+  /** Whom the learner can talk to. */
+  chats(): void
+  conversation(id: Id): void
   friendDetail(person: Profile): void
   chat(person: Profile): void
   sharedQuestion(cardIds: CardIds, gameType: number): void
+  /** How a pairing of a challenge went, or stands now. Back leads to the place. */
+  challengeResult(coupleId: string, place: Place): void
   notifications(place: Place): void
   feedback(): void
   logOut(): Promise<void>

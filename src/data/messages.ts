@@ -30,6 +30,14 @@ export const inbox = perEdition(() => {
   return list
 })
 
+/** Notes that the learner has seen (1) or opened (2) them. It is no matter when the service hears that later. */
+export async function markMessages(messages: readonly MessageInfo[], status: 1 | 2) {
+  const list = inbox()
+  for (const message of messages) list.put(MessageInfo.copy(message, { status }))
+  const ids = messages.map(({ id }) => id!)
+  await ask('setMessageStatus', { ids, status }).catch(console.warn)
+}
+
 /** The challenge that a message is about has ended. */
 export async function finishChallenge(coupleId: string): Promise<void> {
   const list = inbox()

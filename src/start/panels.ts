@@ -4,20 +4,27 @@ import { attempt, ui, withLoading } from '../core/ui'
 import { logOut } from '../data/account'
 import { tellMissingPart } from '../frame/missing-part'
 import { text } from '../texts'
+import { fill } from '../widgets/tell'
+
+/** Nothing when the part can't be fetched, which the learner is told. */
+const fetched = <T>(load: () => Promise<T>) => withLoading(load).catch(tellMissingPart)
 
 /** Gives the panels that any screen may open to those that can't reach them. */
 export function installPanels() {
   Object.assign(panels, {
     async login({ next, message }) {
-      const part = await withLoading(() => import('../screens/login/login-panel')).catch(
-        tellMissingPart,
-      )
+      const part = await fetched(() => import('../screens/login/login-panel'))
       if (!part) return false
       const closed = new part.LoginPanel().show()
       if (message) ui.toast(message)
       const isDone = Boolean(await closed)
       if (isDone && next) goTo(next)
       return isDone
+    },
+
+    async notifications(place) {
+      const part = await fetched(() => import('../screens/notices/notices-panel'))
+      if (part) void fill(new part.NoticesPanel(), { place }).show()
     },
 
     async logOut() {

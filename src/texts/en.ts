@@ -384,6 +384,7 @@ export const en = {
   loadingOldComments: 'loading old comments',
   me: 'Me',
   noMoreMessages: 'No more messages',
+  noNotices: 'No notifications yet',
   notifications: 'Notifications',
   post: 'Post',
   pullDown: 'Pull down',

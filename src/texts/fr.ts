@@ -389,6 +389,7 @@ export const fr: Messages = {
   loadingOldComments: 'chargement des anciens commentaires',
   me: 'Moi',
   noMoreMessages: "Il n'y a plus de messages",
+  noNotices: 'Pas encore de notifications',
   notifications: 'Notifications',
   post: 'Publier',
   pullDown: 'Tirez vers le bas',

@@ -385,6 +385,7 @@ export const vi: Messages = {
   loadingOldComments: 'Đang tải thảo luận cũ',
   me: 'Tôi',
   noMoreMessages: 'Không còn tin nhắn',
+  noNotices: 'Chưa có thông báo nào',
   notifications: 'Thông báo',
   post: 'Đăng',
   pullDown: 'Kéo xuống',

@@ -1,0 +1,51 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { appId } from '../../core/edition'
+import { panels } from '../../core/panels'
+import { MessageInfo } from '../../model/records'
+import { readNotice } from './notice'
+
+const place = { name: 'home' } as const
+const read = (values: Partial<MessageInfo>, content: object) =>
+  readNotice(
+    MessageInfo.create({ ...values, content: JSON.stringify({ message: 'm', ...content }) }),
+    place,
+  )
+
+afterEach(() => {
+  for (const name of Object.keys(panels)) delete panels[name as keyof typeof panels]
+})
+
+it.each([
+  [
+    'challengeResult',
+    { objectId: '' },
+    { type: 'ChallengeGame', gameId: '7_a_b' },
+    ['7_a_b', place],
+  ],
+  ['discussion', { objectId: '8', kind: 3 }, { type: 'discussion' }, ['8', 2]],
+  ['discussion', { kind: 2 }, { type: '2', COMMENT_CARD_ID: 8, COMMENT_ID: 9 }, ['8', 2, '9']],
+  [
+    'discussion',
+    { kind: 2 },
+    { type: '2', COMMENT_CARD_ID: Number(appId()), COMMENT_ID: 9 },
+    [appId(), 1, '9'],
+  ],
+  ['replies', { kind: 3 }, { type: '3', COMMENT_ID: 9 }, ['9']],
+  ['conversation', { kind: 4 }, { type: 'chat', CONVERSATION_ID: '5' }, ['5']],
+] as const)(
+  '%s opens for a message about it, once the app has it',
+  (name, values, content, args) => {
+    expect(read(values, content)).toEqual({ text: 'm', open: undefined })
+    const panel = vi.fn()
+    Object.assign(panels, { [name]: panel })
+    read(values, content)?.open?.()
+    expect(panel).toHaveBeenCalledWith(...args)
+  },
+)
+
+it('leaves out what it can not read, and leads nowhere from mere news', () => {
+  panels.discussion = vi.fn()
+  expect(read({ kind: 2 }, { type: 2 })).toBeUndefined()
+  expect(readNotice(MessageInfo.create({ content: 'null' }), place)).toBeUndefined()
+  expect(read({ kind: 2 }, { type: 'None' })?.open).toBeUndefined()
+})

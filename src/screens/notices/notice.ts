@@ -1,0 +1,70 @@
+import { appId } from '../../core/edition'
+import { panels } from '../../core/panels'
+import { goTo, hasPlace, type Place } from '../../core/places'
+import { personOf } from '../../data/people'
+import { storeUrl } from '../../device/store'
+import { parseJson } from '../../model/json'
+import type { MessageInfo } from '../../model/records'
+import { text } from '../../texts'
+
+/** What a message says to the learner, and where it leads. */
+export interface Notice {
+  readonly text: string
+  /** Missing while the app has no such place. */
+  readonly open?: () => unknown
+}
+
+const versionNotice = 2
+const kinds = { comment: 2, reply: 3, chat: 4, friend: 5 }
+
+/** Nothing when the message can't be read. */
+export function readNotice(message: MessageInfo, place: Place): Notice | undefined {
+  if (message.noticeClass === versionNotice) {
+    return { text: text('newVersionAvailable'), open: update }
+  }
+  const content = parseJson(message.content ?? '') as Record<string, unknown> | null | undefined
+  if (typeof content?.type !== 'string' || typeof content.message !== 'string') return undefined
+  return { text: content.message, open: wayTo(message, content, place) }
+}
+
+/** A browser has the new version once the page is loaded again. */
+function update() {
+  if (storeUrl()) open(storeUrl(), '_blank')
+  else location.reload()
+}
+
+function wayTo(
+  { kind, objectId }: MessageInfo,
+  content: Readonly<Record<string, unknown>>,
+  place: Place,
+): Notice['open'] {
+  const { challengeResult, conversation, discussion, friendDetail, replies } = panels
+  const id = (key: string) => String(content[key] ?? '')
+  const target = String(content.type)
+  if (target.toLowerCase() === 'challengegame') {
+    if (challengeResult) return () => challengeResult(objectId || id('gameId'), place)
+    return hasPlace('challenge') ? () => goTo({ name: 'challenge', previous: place }) : undefined
+  }
+  if (target === 'discussion') return discussion && (() => discussion(objectId, 2))
+  if (target.toLowerCase() === 'none') return undefined
+  switch (kind) {
+    case kinds.comment: {
+      const about = id('COMMENT_CARD_ID')
+      const type = about === appId() ? 1 : 2
+      return discussion && (() => discussion(about, type, id('COMMENT_ID')))
+    }
+    case kinds.reply:
+      return replies && (() => replies(id('COMMENT_ID')))
+    case kinds.chat:
+      return conversation && (() => conversation(id('CONVERSATION_ID')))
+    case kinds.friend:
+      return friendDetail && (() => showPerson(id('FRIEND_ID')))
+  }
+  return undefined
+}
+
+async function showPerson(id: string) {
+  const person = await personOf(id)
+  if (!person) throw new Error(`Nobody has the id ${id}`)
+  panels.friendDetail?.(person)
+}

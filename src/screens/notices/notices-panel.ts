@@ -1,0 +1,96 @@
+import { html, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { panels } from '../../core/panels'
+import type { Place } from '../../core/places'
+import { isLoggedIn } from '../../core/session'
+import { timeAgoLong } from '../../core/time-ago'
+import { attempt } from '../../core/ui'
+import { inbox, markMessages } from '../../data/messages'
+import type { MessageInfo } from '../../model/records'
+import { text } from '../../texts'
+import '../../widgets/badge'
+import '../../widgets/button'
+import { Dialog } from '../../widgets/dialog'
+import '../../widgets/list-item'
+import '../../widgets/listing'
+import '../../widgets/message'
+import '../../widgets/portrait'
+import { type Notice, readNotice } from './notice'
+
+/** What others did that concerns the learner. A tap leads there. */
+@customElement('app-notices')
+export class NoticesPanel extends Dialog {
+  /** Where the learner was; some notices lead to screens, and back from them here. */
+  @property({ attribute: false }) place: Place = { name: 'home' }
+  @state() private inbox = inbox()
+
+  override heading = text('notifications')
+  protected override look = 'page' as const
+
+  /** Those that are new stay marked while the list is open. */
+  private readonly fresh = new Set<unknown>()
+
+  override show() {
+    const closed = super.show()
+    this.listen()
+    return closed
+  }
+
+  private listen() {
+    this.inbox = inbox()
+    this.inbox.onChange(() => this.noteSeen(), this.signal)
+    this.noteSeen()
+    if (this.inbox.items.length) void this.inbox.catchUp()
+  }
+
+  private noteSeen() {
+    const unseen = this.inbox.items.filter(({ status }) => status === 0)
+    for (const { id } of unseen) this.fresh.add(id)
+    if (unseen.length) void markMessages(unseen, 1)
+  }
+
+  protected override content() {
+    return html`<app-listing card .listing=${this.inbox} .row=${this.row}>
+      <app-empty icon="bell" .text=${text(isLoggedIn() ? 'noNotices' : 'loginRequired')}>
+        ${
+          !isLoggedIn() && panels.login
+            ? html`<app-button @click=${this.logIn}>${text('login')}</app-button>`
+            : nothing
+        }
+      </app-empty>
+    </app-listing>`
+  }
+
+  private readonly row = (message: MessageInfo) => {
+    const notice = readNotice(message, this.place)
+    if (!notice) return nothing
+    const { id, senderId = '', sendTime } = message
+    return html`<app-list-item
+      heading=${notice.text}
+      text=${sendTime > 0 ? timeAgoLong(sendTime) : ''}
+      ?still=${!notice.open}
+      ?more=${notice.open !== undefined}
+      @click=${() => this.open(message, notice)}
+    >
+      <app-portrait slot="start" user-id=${senderId} name=${notice.text}></app-portrait>
+      ${this.fresh.has(id) ? html`<app-badge slot="end" dot></app-badge>` : nothing}
+    </app-list-item>`
+  }
+
+  private async open(message: MessageInfo, { open }: Notice) {
+    if (!open) return
+    this.hide()
+    void markMessages([message], 2)
+    await attempt(async () => open())
+  }
+
+  private async logIn() {
+    if (await panels.login?.({})) this.listen()
+  }
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-notices': NoticesPanel
+  }
+}

@@ -1,0 +1,59 @@
+import { expect, type Page } from '@playwright/test'
+import { appId, Device } from '../server/testing/device'
+import { MessageInfo } from '../src/model/records'
+import { button, test } from './app'
+
+async function signUp(page: Page, account: string) {
+  await button(page, 'Menu').tap()
+  await button(page, 'Login').tap()
+  await button(page, 'Register').tap()
+  const form = {
+    Account: account,
+    'Display name': account,
+    Email: 'a@example.org',
+    Password: 'secret1',
+    'Confirm password': 'secret1',
+  }
+  for (const [label, value] of Object.entries(form)) {
+    await page.getByLabel(label, { exact: true }).fill(value)
+  }
+  await button(page, 'Register').tap()
+  await expect(page.getByText(`Hello ${account}`)).toBeVisible()
+}
+
+test('notices say what others did, and are new only once', async ({ page }) => {
+  await button(page, 'Notifications').tap()
+  await expect(page.getByText('You must log in to use this feature')).toBeVisible()
+  await button(page, 'Back').last().tap()
+  await signUp(page, 'reader')
+
+  const writer = new Device(new URL(page.url()).origin)
+  await writer.signUp('writer')
+  const [{ userId: receiverId } = { userId: '' }] = await writer.call('findProfiles', {
+    userId: writer.userId,
+    search: 'reader',
+  })
+  const send = (content: object, kind = 5) =>
+    writer.call('updateObjects', {
+      records: [
+        MessageInfo.create({
+          ...{ appId, receiverId, kind, senderId: writer.userId, sendTime: Date.now() },
+          content: JSON.stringify(content),
+        }),
+      ],
+    })
+  await send({ type: 'none', message: 'writer says <b>hello</b>' })
+  await send({ message: 'of no type' })
+
+  await button(page, 'Notifications').tap()
+  const rows = page.locator('app-notices app-list-item')
+  await expect(rows).toHaveText([/writer says <b>hello<\/b>/])
+  await expect(rows.locator('app-badge')).toBeVisible()
+  await page.waitForTimeout(500)
+  await page.screenshot({ path: '/tmp/around/notices.png' })
+  await button(page, 'Back').last().tap()
+  await expect(rows).toHaveCount(0)
+  await button(page, 'Notifications').tap()
+  await expect(rows).toHaveCount(1)
+  await expect(rows.locator('app-badge')).toHaveCount(0)
+})
