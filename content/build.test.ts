@@ -2,7 +2,7 @@ import Database from 'better-sqlite3'
 import { beforeAll, expect, test } from 'vitest'
 import { TopicType } from '../src/model/codes'
 import { EditionConfig } from '../src/model/edition'
-import { Card, CardData, Topic } from '../src/model/records'
+import { Card, CardData, Course, DocumentInfo, Topic } from '../src/model/records'
 import { fromRow, selectRows, type Value } from '../src/model/row'
 import { languages } from '../src/texts/languages'
 import { packAll } from './build'
@@ -14,6 +14,10 @@ let packed: Map<string, Buffer>
 let cards: Card[]
 let topics: Topic[]
 let lists: CardData[]
+let courses: Course[]
+let lessons: Topic[]
+let categories: Topic[]
+let documents: DocumentInfo[]
 let words: Database.Database
 
 beforeAll(() => {
@@ -24,7 +28,12 @@ beforeAll(() => {
       fromRow(type, row),
     )
   cards = read<Card>('Card', Card)
-  topics = read<Topic>('Topic', Topic)
+  const all = read<Topic>('Topic', Topic)
+  lessons = all.filter(({ courseId }) => courseId !== '-1')
+  categories = all.filter(({ type }) => type === TopicType.own)
+  topics = all.filter(topic => !lessons.includes(topic) && !categories.includes(topic))
+  courses = read<Course>('Course', Course)
+  documents = read<DocumentInfo>('DocumentInfo', DocumentInfo)
   lists = read<CardData>('CardData', CardData)
   words = new Database(packed.get('language_1.1.6.db'))
 }, 60_000)
@@ -54,6 +63,21 @@ test('every topic leads to its cards, and every card belongs to a topic or a pas
     for (const parentId of topic.childrentIds) reach(listOf.get(parentId)!, parentId)
   }
   expect(reached.size).toBe(cards.length)
+})
+
+test('courses lead to lessons, and these to topics and documents that are there', () => {
+  const idsOf = (records: readonly { id?: string }[]) => records.map(({ id }) => id).sort()
+  expect(courses.length).toBeGreaterThanOrEqual(3)
+  expect(courses.flatMap(({ lessonIds }) => lessonIds).sort()).toEqual(idsOf(lessons))
+  expect(categories.flatMap(({ childrentIds }) => childrentIds).sort()).toEqual(idsOf(courses))
+  const withCards = new Set(
+    topics.filter(({ totalCardNum }) => totalCardNum > 0).map(({ id }) => id),
+  )
+  for (const { name, childrentIds } of lessons) {
+    for (const id of childrentIds) expect(withCards, name).toContain(id)
+  }
+  const used = new Set(lessons.flatMap(({ documentIds }) => documentIds))
+  expect([...used].sort()).toEqual(idsOf(documents))
 })
 
 test('every question can be asked', () => {

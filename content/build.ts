@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
-import { Card, CardData, Topic } from '../src/model/records'
+import { Card, CardData, Course, DocumentInfo, News, Topic } from '../src/model/records'
 import { databasePlans } from '../src/storage/databases'
 import type { Manifest } from '../src/storage/packed'
 import { readContent } from './content'
+import { toCourseRecords } from './course-records'
 import { addTable, buildDatabase } from './database'
 import type { Files } from './files'
 import { toFirstContent } from './first'
@@ -13,15 +14,20 @@ const wordFile = 'vocabulary.txt'
 
 /** The ready-made databases, by file name. */
 export function packAll(files: Files): Map<string, Buffer> {
-  const { topics, lists, cards } = toRecords(readContent(files), files)
+  const content = readContent(files)
+  const { topics, lists, cards } = toRecords(content, files)
+  const classes = toCourseRecords(content, files)
   const words = readWordLists(wordFile, files)
   return new Map([
     [
       databasePlans.content.file,
       buildDatabase(database => {
         addTable(database, 'Card', Card, cards)
-        addTable(database, 'Topic', Topic, topics)
+        addTable(database, 'Topic', Topic, [...topics, ...classes.topics])
         addTable(database, 'CardData', CardData, lists)
+        addTable(database, 'Course', Course, classes.courses)
+        addTable(database, 'DocumentInfo', DocumentInfo, classes.documents)
+        addTable(database, 'News', News, classes.news)
       }),
     ],
     [

@@ -1,7 +1,9 @@
+import { type Course, readCourses } from './courses'
 import type { Files } from './files'
 import { generate } from './generators'
 import { Mistakes } from './mistakes'
 import { type Node, parseOutline } from './outline'
+import type { Section } from './pages'
 import { parseQuestions } from './parser'
 import { findPicture } from './pictures'
 import type { Question } from './question'
@@ -15,6 +17,8 @@ export interface Content {
   questions: ReadonlyMap<string, readonly Question[]>
   /** The theory pages of topics that have some, by their source. */
   theory: ReadonlyMap<string, string>
+  courses: readonly Course[]
+  news: readonly Section[]
 }
 
 /** Reads and checks the whole source; throws a `SourceError` that lists every mistake. */
@@ -47,14 +51,16 @@ export function readContent(files: Files): Content {
     if (page) theory.set(source, page)
   }
 
+  const { courses, news } = readCourses(files, new Set(questions.keys()), mistakes)
+
   const used = new Set([...questions.keys()].flatMap(source => [source, theoryFile(source)]))
   for (const file of files.keys()) {
-    if (/\//.test(file) && !file.startsWith('pictures/') && !used.has(file)) {
+    if (/\//.test(file) && !/^(pictures|courses|documents)\//.test(file) && !used.has(file)) {
       mistakes.add(file, 1, `no topic of ${outlineFile} uses this file`)
     }
   }
   mistakes.throwIfAny()
-  return { tabs, questions, theory }
+  return { tabs, questions, theory, courses, news }
 }
 
 const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]

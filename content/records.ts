@@ -15,7 +15,7 @@ const { english } = LanguageId
 const vocabularyId: Id = '16'
 
 /** When this content came out. It is part of every record, so it only changes by hand. */
-const published = Date.UTC(2026, 0, 1)
+export const published = Date.UTC(2026, 0, 1)
 
 /**
  * An id that depends on the name alone, so that learners keep their progress when content grows.

@@ -79,7 +79,7 @@ const standsOut = ({ answers: [right = ''], wrong }: Question) =>
 const comparable = (choice: string) => choice.replace(/\s+/g, ' ').toLowerCase()
 
 /** The app takes a text between dollar signs for a price unless it holds a command or braces. */
-const hasFlatFormula = (text: string) => /\$[^$]+\$/.test(text) && !/\\|\{.*\}/s.test(text)
+export const hasFlatFormula = (text: string) => /\$[^$]+\$/.test(text) && !/\\|\{.*\}/s.test(text)
 
 /** Pairs of an item and the earlier one with the same value. */
 function findDoubles<T>(items: readonly T[], textOf: (item: T) => string): [T, T][] {

@@ -1,10 +1,12 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
 import type { Manifest } from '../src/storage/packed.ts'
 
 const folder = '.cache/content'
+/** Pages to print, which open beside the app. */
+const documents = 'content/source/documents'
 
 /** The module with what the first question needs. */
 const firstContent = 'virtual:first-content'
@@ -21,6 +23,11 @@ export function content(): Plugin {
     name: 'content',
     configureServer(server) {
       server.middlewares.use((request, response, next) => {
+        const document = request.url?.match(/^\/documents\/([\w-]+\.html)$/)?.[1]
+        if (document && existsSync(join(documents, document))) {
+          response.setHeader('Content-Type', 'text/html')
+          return response.end(readFileSync(join(documents, document)))
+        }
         const name = request.url?.match(/^\/content\/([\w.]+)/)?.[1]
         if (!name) return next()
         // The page asks for the list first, so a reload shows what was edited.
@@ -51,6 +58,10 @@ export function content(): Plugin {
           fileName: `content/${name}`,
           source: readFileSync(join(folder, name)),
         })
+      }
+      for (const name of readdirSync(documents)) {
+        const source = readFileSync(join(documents, name))
+        this.emitFile({ type: 'asset', fileName: `documents/${name}`, source })
       }
     },
   }

@@ -3,6 +3,7 @@ import { isEmail, isUserName } from '../src/model/checks'
 import { Permission, Profile, UserInfo } from '../src/model/records'
 import { Attempts, networkOf } from './attempts'
 import { type Account, type Caller, nameOfSession, permissionsOf } from './caller'
+import { addMemberships } from './memberships'
 import { type Desk, reads, slow, writes } from './methods'
 import { hashPassword, isPassword } from './passwords'
 import { Refused } from './refused'
@@ -54,7 +55,7 @@ export function accounts({ store, tables }: Desk) {
     for (const profile of await tables.profiles.select('userId = ?', id)) {
       if (profile.topicId) user.profiles.set(profile.topicId, Profile.copy(profile))
     }
-    return user
+    return addMemberships(store, user)
   }
 
   async function countAddress(caller: Caller) {

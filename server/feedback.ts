@@ -1,6 +1,5 @@
-import type { Id } from '../src/model/fields'
-import { ItemInfo } from '../src/model/records'
 import { type Desk, once, reads, writes } from './methods'
+import { ratingOf } from './ratings'
 import { Refused } from './refused'
 
 const mostStars = 5
@@ -9,12 +8,6 @@ const longest = 20_000
 
 /** What learners think of the content and of the app. */
 export function feedback({ store }: Desk) {
-  async function infoOf(itemId: Id) {
-    const sql = 'SELECT count(*) AS count, avg(stars) AS rating FROM Rating WHERE itemId = ?'
-    const { count, rating } = (await store.first<{ count: number; rating?: number }>(sql, itemId))!
-    return ItemInfo.create({ id: itemId, itemId, ratingNum: count, rating: rating ?? 0 })
-  }
-
   async function keep(fields: Readonly<Record<string, string | undefined>>) {
     const id = await store.newId()
     const cut = Object.entries(fields).map(([name, value]) => [name, value?.slice(0, longest)])
@@ -24,14 +17,14 @@ export function feedback({ store }: Desk) {
 
   return {
     ...reads({
-      getItemInfos: (_caller, { itemIds }) => Promise.all(itemIds.map(infoOf)),
+      getItemInfos: (_caller, { itemIds }) => Promise.all(itemIds.map(id => ratingOf(store, id))),
     }),
     ...writes({
       async rate(caller, { stars, itemId, userId }) {
         if (stars < 1 || stars > mostStars) throw new Refused('impossible', 'That many stars')
         const own = await caller.own(userId)
         await store.put('Rating', { itemId, userId: own, stars }, 'itemId', 'userId')
-        return infoOf(itemId)
+        return ratingOf(store, itemId)
       },
     }),
     ...once({

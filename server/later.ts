@@ -39,16 +39,6 @@ export const later = {
     'getConversationById',
     'getConversations',
   ]),
-  ...notOffered('Classes are not available yet', [
-    'getCourseCategories',
-    'getCourses',
-    'getCoursesByIds',
-    'getUserCourse',
-    'joinCourse',
-    'getDocuments',
-    'getNews',
-    'getNewsSince',
-  ]),
   // Whether a social network knows somebody, only the network can say; the app's word isn't enough.
   ...notOffered('Signing in with a social network is not available', [
     'loginWith3RD',

@@ -8,8 +8,11 @@ import {
   Card,
   CardData,
   CardUserStatistic,
+  Course,
+  DocumentInfo,
   MessageInfo,
   MyCardData,
+  News,
   Note,
   Profile,
   Topic,
@@ -55,6 +58,9 @@ function packContent(to: string) {
     addTable(database, 'Topic', Topic, [Topic.create(contentTopic)])
     addTable(database, 'Card', Card, [Card.create(contentCard)])
     addTable(database, 'CardData', CardData, [])
+    addTable(database, 'Course', Course, [])
+    addTable(database, 'DocumentInfo', DocumentInfo, [])
+    addTable(database, 'News', News, [])
   })
   mkdirSync(to)
   writeFileSync(join(to, databasePlans.content.file), bytes)

@@ -11,6 +11,7 @@ import {
 import { accounts } from './accounts'
 import { activities } from './activities'
 import { Caller, type Letterhead } from './caller'
+import { classes } from './classes'
 import { Content } from './content'
 import { feedback } from './feedback'
 import { friends } from './friends'
@@ -55,6 +56,7 @@ export class Service {
     this.methods = {
       ...accounts(desk),
       ...activities(desk),
+      ...classes(desk),
       ...feedback(desk),
       ...friends(desk),
       ...messages(desk),

@@ -98,6 +98,15 @@ const ownTables = `
     PRIMARY KEY(userId, friendId)
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS FriendOf ON Friend(friendId);
+  CREATE TABLE IF NOT EXISTS Membership(
+    courseId TEXT NOT NULL,
+    userId TEXT NOT NULL,
+    status INTEGER NOT NULL,
+    role INTEGER NOT NULL DEFAULT 0,
+    since INTEGER NOT NULL,
+    PRIMARY KEY(courseId, userId)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS MembershipOf ON Membership(userId);
   CREATE TABLE IF NOT EXISTS Presence(
     stream TEXT PRIMARY KEY,
     userId TEXT NOT NULL,

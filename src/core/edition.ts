@@ -5,6 +5,9 @@ import { perSession } from './session'
 let chosen = EditionConfig.appId
 const borrowed: { id: Id }[] = []
 
+/** The root topic that the learner studies, also while a course is open. */
+export const ownAppId = (): Id => chosen
+
 /** The root topic whose content the app works on now. */
 export const appId = (): Id => borrowed.at(-1)?.id ?? chosen
 
@@ -24,11 +27,11 @@ export function chooseAppId(id: Id) {
 }
 
 /** A value that each session has of its own in each edition, and in each course that is open. */
-export function perEdition<T>(make: () => T): () => T {
+export function perEdition<T>(make: () => T, editionNow = appId): () => T {
   const kept = perSession(() => new Map<Id, T>())
   return () => {
     const values = kept()
-    const edition = appId()
+    const edition = editionNow()
     if (!values.has(edition)) values.set(edition, make())
     return values.get(edition) as T
   }

@@ -1,4 +1,4 @@
-import { appId, perEdition } from '../core/edition'
+import { ownAppId, perEdition } from '../core/edition'
 import { fire } from '../core/events'
 import { isLoggedIn, perSession, session, userId } from '../core/session'
 import { network } from '../device/network'
@@ -103,11 +103,11 @@ export class LearnerData {
 /** Editions share some tables. */
 const turns = perSession(() => new Turns())
 
-/** The data of who uses the app now, in the edition that is open now. */
+/** The data of who uses the app now, in the edition that they study; a course has none of its own. */
 export const learner = perEdition(() => {
   const data: LearnerData = new LearnerData({
     userId: userId(),
-    appId: appId(),
+    appId: ownAppId(),
     hasAccount: isLoggedIn(),
     databases: databases(),
     ask,
@@ -116,4 +116,4 @@ export const learner = perEdition(() => {
     signal: session().signal,
   })
   return data
-})
+}, ownAppId)

@@ -7,6 +7,7 @@ import {
   CardStatistic,
   CardUserStatistic,
   Course,
+  DocumentInfo,
   GivenAnswer,
   Kept,
   KnownMark,
@@ -79,7 +80,7 @@ export const databasePlans = {
   content: {
     file: 'vek_1.1.6.sqlite',
     packed: true,
-    tables: { Card, Topic, CardData, Course, News },
+    tables: { Card, Topic, CardData, Course, DocumentInfo, News },
     indexes: { CardParent: 'Card(parentId)' },
   },
   /** The account and the settings. */

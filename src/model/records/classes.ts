@@ -76,9 +76,10 @@ export const UserCourse = record('com.tavrin.shared.model.classes.UserCourse', 4
   lastAccess: time(0),
   lastUpdate: time(0),
   unused11: maybeText(),
-  /** 99, 97 and 69 may administer. */
+  /** 99 manages all courses, 97 is in all of them, 69 manages the members of all. */
   role: int(),
   roles: list(ref<Role>('Role')),
+  /** 2 waits for approval, 3 is a member. */
   status: int(),
   unused15: int(),
   /** Sorts lists of members. */
@@ -87,7 +88,7 @@ export const UserCourse = record('com.tavrin.shared.model.classes.UserCourse', 4
   unused18: int(-1),
   unused19: ref<UserInfo>('UserInfo'),
   unused20: maybeText(),
-  unused21: ref<UserInfo>('UserInfo'),
+  user: ref<UserInfo>('UserInfo'),
 })
 export interface UserCourse extends RecordOf<typeof UserCourse> {}
 

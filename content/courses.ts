@@ -1,0 +1,94 @@
+import type { Files } from './files'
+import type { Mistakes } from './mistakes'
+import { factOf, factsOf, parsePage, type Section } from './pages'
+import { findPicture } from './pictures'
+import { hasFlatFormula } from './rules'
+
+export interface Course {
+  /** The name of its file. */
+  file: string
+  about: Section
+  lessons: readonly Section[]
+}
+
+const newsFile = 'news.md'
+const isCourse = (file: string) => /^courses\/.+\.md$/.test(file)
+
+/** The courses, and the news about them, both checked. `sources` are those of the topics to practise. */
+export function readCourses(files: Files, sources: ReadonlySet<string>, mistakes: Mistakes) {
+  const courses = [...files.keys()].filter(isCourse).flatMap(file => {
+    const known = ['category', 'picture', 'teacher', 'summary', 'practice', 'document', 'id']
+    const [about, ...lessons] = parsePage(file, files.get(file)!, known, mistakes)
+    if (!about) return []
+    const wrong = (line: number, reason: string) => mistakes.add(file, line, reason)
+    for (const key of ['category', 'picture', 'teacher', 'summary']) {
+      if (!factOf(about, key)) wrong(about.line, `a course needs a line "${key}: …"`)
+    }
+    if (about.depth !== 1 || lessons.some(({ depth }) => depth !== 2)) {
+      wrong(about.line, 'a file has one course "# …", and lessons "## …"')
+    }
+    if (!lessons.length) wrong(about.line, 'a course without lessons')
+    const ids = lessons.map(lessonKey)
+    lessons.forEach((lesson, index) => {
+      if (ids.indexOf(ids[index]!) < index) wrong(lesson.line, 'this name is taken; give it an id')
+      for (const { value, line } of factsOf(lesson, 'practice')) {
+        if (!sources.has(value)) wrong(line, `no topic of the outline is made of "${value}"`)
+      }
+      for (const { value, line } of factsOf(lesson, 'document')) {
+        const { path, title } = documentOf(value)
+        if (!files.has(path)) wrong(line, `there is no file "${path}"`)
+        if (!title) wrong(line, 'the document needs a title after its file')
+      }
+    })
+    checkSections(file, [about, ...lessons], files, mistakes)
+    return { file, about, lessons }
+  })
+
+  const news = parsePage(newsFile, files.get(newsFile) ?? '', ['date', 'picture'], mistakes)
+  for (const article of news) {
+    if (Number.isNaN(dateOf(article))) {
+      mistakes.add(newsFile, article.line, 'an article needs a line "date: 2026-01-31"')
+    }
+  }
+  checkSections(newsFile, news, files, mistakes)
+  return { courses, news }
+}
+
+/** The name under which learners have been at a lesson. */
+export const lessonKey = (lesson: Section) => factOf(lesson, 'id') || lesson.name
+
+export const dateOf = (article: Section) => Date.parse(factOf(article, 'date'))
+
+/** `file.html Its title` */
+export function documentOf(value: string) {
+  const [file = '', ...title] = value.split(' ')
+  return { path: `documents/${file}`, title: title.join(' ') }
+}
+
+const source = /(<img [^>]*src=")([^"]+)/g
+
+/** Pictures lie in the markup itself, so that they show without a network. */
+export const withPictures = (markup: string, files: Files) =>
+  markup.replace(source, (_match, before, name) => before + findPicture(files, name))
+
+function checkSections(
+  file: string,
+  sections: readonly Section[],
+  files: Files,
+  mistakes: Mistakes,
+) {
+  for (const section of sections) {
+    const { line, markup } = section
+    const inside = [...markup.matchAll(source)].map(([, , name = '']) => name)
+    for (const name of [...factsOf(section, 'picture').map(({ value }) => value), ...inside]) {
+      if (!findPicture(files, name)) {
+        mistakes.add(file, line, `the picture "${name}" is neither an emoji nor in pictures/`)
+      }
+    }
+    for (const [formula] of markup.matchAll(/\$[^$]+\$/g)) {
+      if (hasFlatFormula(formula)) {
+        mistakes.add(file, line, `write powers as x^{2}, or ${formula} isn't drawn`)
+      }
+    }
+  }
+}
