@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
 import type { Manifest } from '../src/storage/packed.ts'
@@ -12,10 +12,19 @@ const documents = 'content/source/documents'
 const firstContent = 'virtual:first-content'
 
 /** A process of its own, because the packer's modules are more than the build's settings may load. */
-const pack = () =>
+function pack() {
+  packedAt = Date.now()
   execFileSync(process.execPath, ['--import', 'tsx', 'content/pack.ts', folder], {
     stdio: ['ignore', 'ignore', 'inherit'],
   })
+}
+
+let packedAt = 0
+
+const isEdited = () =>
+  readdirSync('content', { recursive: true, encoding: 'utf8' }).some(
+    file => statSync(join('content', file)).mtimeMs > packedAt,
+  )
 
 /** Packs the topics and questions, and gives them to the page under `content/`, the first ones as a module. */
 export function content(): Plugin {
@@ -31,7 +40,7 @@ export function content(): Plugin {
         const name = request.url?.match(/^\/content\/([\w.]+)/)?.[1]
         if (!name) return next()
         // The page asks for the list first, so a reload shows what was edited.
-        if (name === 'manifest.json') pack()
+        if (name === 'manifest.json' && isEdited()) pack()
         const file = join(folder, name)
         if (!existsSync(file)) return next()
         const type = name.endsWith('.json') ? 'application/json' : 'application/octet-stream'

@@ -41,7 +41,7 @@ async function send() {
 }
 
 const person = ({ id }: Entry) => {
-  const profile = Profile.create({ userId: `${id}`, userName: `Learner ${id}`, level: id })
+  const profile = Profile.create({ userId: `learner-${id}`, userName: `Learner ${id}`, level: id })
   return html`<app-person .person=${profile} ?addable=${id % 2 > 0}></app-person>`
 }
 
