@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { appId, Device } from '../server/testing/device'
 import { MessageInfo } from '../src/model/records'
-import { button, test } from './app'
+import { answerRight, button, test } from './app'
 
 async function signUp(page: Page, account: string) {
   await button(page, 'Menu').tap()
@@ -56,4 +56,30 @@ test('notices say what others did, and are new only once', async ({ page }) => {
   await button(page, 'Notifications').tap()
   await expect(rows).toHaveCount(1)
   await expect(rows.locator('app-badge')).toHaveCount(0)
+})
+
+test('a report stays in its form until the service has it', async ({ page }) => {
+  await button(page, /^Start now/)
+    .first()
+    .tap()
+  await answerRight(page)
+  await button(page, 'Report issues').tap()
+  await button(page, /^Other issues/).tap()
+  await page.getByLabel('Email').fill('a@b')
+  await page.getByLabel('Title').fill('A blot')
+  await button(page, 'Send').tap()
+  await expect(page.getByText('Email is invalid')).toBeVisible()
+  await page.getByLabel('Email').fill('a@b.org')
+  await button(page, 'Send').tap()
+  await expect(page.getByText('Email, title and description can not be empty')).toBeVisible()
+  await page.getByLabel('Description').fill('On the map')
+
+  await page.context().setOffline(true)
+  await button(page, 'Send').tap()
+  await expect(page.getByText('You are in off-line mode')).toBeVisible()
+  await expect(page.getByLabel('Title')).toHaveValue('A blot')
+  await page.context().setOffline(false)
+  await button(page, 'Send').tap()
+  await expect(page.getByText('You have successfully submitted. Thank you!')).toBeVisible()
+  await expect(button(page, 'Continue')).toBeVisible()
 })

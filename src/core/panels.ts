@@ -22,6 +22,8 @@ export interface Panels {
   challengeResult(coupleId: string, place: Place): void
   notifications(place: Place): void
   feedback(): void
+  /** Lets the learner tell what is wrong with a question. */
+  report(cardId: Id): void
   logOut(): Promise<void>
 }
 

@@ -56,7 +56,8 @@ export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
     return true
   } catch (error) {
     console.error(error)
-    ui.toast(text('errorOccurred'))
+    const isOffline = (error as { problem?: unknown } | undefined)?.problem === 'offline'
+    ui.toast(text(isOffline ? 'offlineMode' : 'errorOccurred'))
     return false
   }
 }

@@ -19,3 +19,6 @@ export function platform(): 'android' | 'ios' | 'web' {
 
 /** A language tag such as en-US. */
 export const preferredLanguage = () => globalThis.navigator?.language ?? 'en-US'
+
+/** What the maker of the app wants to know when something went wrong on it. */
+export const describeDevice = async () => (await import('@capacitor/device')).Device.getInfo()

@@ -19,7 +19,7 @@ export function menuItems(): MenuItem[] {
   const add = (icon: IconName, label: string, open: MenuItem['open'] | undefined | false) => {
     if (open) items.push({ icon, label, open })
   }
-  const place = (name: 'statistics' | 'setting' | 'tutorial') =>
+  const place = (name: 'statistics' | 'setting' | 'tutorial' | 'about') =>
     hasPlace(name) && (() => goTo({ name, previous: currentPlace() }))
 
   add('login', text('login'), !isLoggedIn() && login && (() => login({ next: currentPlace() })))
@@ -28,6 +28,7 @@ export function menuItems(): MenuItem[] {
   add('comment', text('feedback'), feedback)
   add('settings', text('setting'), place('setting'))
   add('help', text('tutorial'), EditionConfig.nestsContent && place('tutorial'))
+  add('info', text('about'), place('about'))
   add('logout', text('logout'), isLoggedIn() && logOut)
   return items
 }

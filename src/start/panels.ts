@@ -27,6 +27,11 @@ export function installPanels() {
       if (part) void fill(new part.NoticesPanel(), { place }).show()
     },
 
+    feedback: async () =>
+      (await fetched(() => import('../screens/feedback/feedback')))?.giveFeedback(),
+    report: async cardId =>
+      (await fetched(() => import('../screens/feedback/report')))?.reportQuestion(cardId),
+
     async logOut() {
       if (!(await attempt(logOut))) return
       ui.toast(text('loggedOut'))

@@ -58,7 +58,11 @@ export const routes: Routes = {
     title: () => text('setting'),
     load: async () => (await import('../screens/settings/settings-activity')).SettingsActivity,
   },
-  about: { track: 'About', title: () => text('aboutTitle') },
+  about: {
+    track: 'About',
+    title: () => text('aboutTitle'),
+    load: async () => (await import('../screens/about/about-activity')).AboutActivity,
+  },
   login: { track: 'Login', title: () => text('login') },
   profile: { track: 'Profile', title: () => text('profile') },
   friend: { track: 'FriendActivity', title: () => text('friendActivities') },

@@ -33,6 +33,7 @@ import countryIcon from 'lucide-static/icons/globe.svg?raw'
 import lessonIcon from 'lucide-static/icons/graduation-cap.svg?raw'
 import pictureIcon from 'lucide-static/icons/image.svg?raw'
 import inboxIcon from 'lucide-static/icons/inbox.svg?raw'
+import infoIcon from 'lucide-static/icons/info.svg?raw'
 import cardsIcon from 'lucide-static/icons/layers.svg?raw'
 import hintIcon from 'lucide-static/icons/lightbulb.svg?raw'
 import listIcon from 'lucide-static/icons/list-checks.svg?raw'
@@ -95,6 +96,7 @@ const pictures = {
   right: rightIcon,
   wrong: wrongIcon,
   help: helpIcon,
+  info: infoIcon,
   play: playIcon,
   pause: pauseIcon,
   sound: soundIcon,

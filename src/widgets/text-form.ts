@@ -1,15 +1,22 @@
-import { html } from 'lit'
+import { html, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { text } from '../texts'
 import './button'
 import { Dialog } from './dialog'
+import type { IconName } from './icons'
 import './text-field'
+import type { TextField } from './text-field'
 
 interface Field {
   label: string
   rows?: number
+  type?: TextField['type']
+  /** What stands there at first. */
+  value?: string
   /** Told to who leaves it empty; without it that is allowed. */
   missing?: string
+  /** Says what is wrong with a text. */
+  check?: (typed: string) => string | undefined
 }
 
 type Texts = readonly string[]
@@ -21,11 +28,15 @@ export class TextForm extends Dialog {
   @property({ attribute: false }) save!: (...texts: string[]) => Promise<boolean>
   /** Then stays open for the next texts, which can be typed while the last are being saved. */
   @property({ type: Boolean }) repeats = false
+  @property({ attribute: false }) action: { icon: IconName; label: string } = {
+    icon: 'save',
+    label: text('save'),
+  }
 
   @state() private texts: Texts = []
   @state() private isSaving = false
-  /** Which field was left empty. */
-  @state() private missing?: Field
+  /** Which field has to be mended first. */
+  @state() private wrong?: Field
 
   private saving: Promise<unknown> = Promise.resolve()
   /** Texts that weren't saved come back as soon as the form is free. */
@@ -33,15 +44,20 @@ export class TextForm extends Dialog {
 
   protected override look = 'page' as const
 
+  protected override willUpdate(changed: PropertyValues<this>) {
+    if (changed.has('fields')) this.texts = this.fields.map(({ value = '' }) => value)
+  }
+
   protected override content() {
     return html`<div style="display: grid; gap: var(--space-4)">
       ${this.fields.map(
         (field, position) => html`<app-text-field
           ?autofocus=${position === 0}
           label=${field.label}
+          type=${field.type ?? 'text'}
           .rows=${field.rows}
           .value=${this.texts[position] ?? ''}
-          .error=${field === this.missing ? (field.missing ?? '') : ''}
+          .error=${field === this.wrong ? problemOf(field, this.texts[position]) : ''}
           ?disabled=${this.isSaving}
           @input=${(event: Event) => this.type(position, (event.target as HTMLInputElement).value)}
         ></app-text-field>`,
@@ -53,22 +69,22 @@ export class TextForm extends Dialog {
     this.texts = this.fields.map((_, index) =>
       index === position ? typed : (this.texts[index] ?? ''),
     )
-    if (this.fields[position] === this.missing) this.missing = undefined
+    if (this.fields[position] === this.wrong) this.wrong = undefined
   }
 
   protected override footer() {
     return html`<app-button
-      icon="save"
+      icon=${this.action.icon}
       .state=${this.isSaving ? 'busy' : 'idle'}
       @click=${this.submit}
-      >${text('save')}</app-button
+      >${this.action.label}</app-button
     >`
   }
 
   private submit() {
     const { fields, texts } = this
-    this.missing = fields.find((field, index) => field.missing && !texts[index]?.trim())
-    if (this.missing) return this.focusOn(fields.indexOf(this.missing))
+    this.wrong = fields.find((field, index) => problemOf(field, texts[index]))
+    if (this.wrong) return this.focusOn(fields.indexOf(this.wrong))
     return this.repeats ? this.saveAndGoOn(texts) : this.saveAndClose(texts)
   }
 
@@ -93,6 +109,10 @@ export class TextForm extends Dialog {
   private focusOn(position: number) {
     this.renderRoot.querySelectorAll('app-text-field')[position]?.focus()
   }
+}
+
+function problemOf({ missing = '', check }: Field, typed = '') {
+  return typed.trim() ? (check?.(typed.trim()) ?? '') : missing
 }
 
 declare global {

@@ -1,4 +1,5 @@
 import { appId } from '../../core/edition'
+import { panels } from '../../core/panels'
 import { type GameOptions, goTo, hasPlace, type Place, previousOf } from '../../core/places'
 import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
@@ -70,6 +71,7 @@ export class GameActivity extends Activity<'game'> {
     this.when('note', () => this.keep('note', writeNote))
     this.when('bookmark', () => this.keep('marks', toggleBookmark))
     this.when('ignore', () => this.ignore())
+    this.when('report', () => panels.report?.(this.card.id!))
   }
 
   protected override async loadData() {

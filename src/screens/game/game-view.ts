@@ -23,7 +23,7 @@ import { tell } from '../../widgets/tell'
 export class GameView extends View {
   declare readonly tells: View['tells'] &
     QuestionElement['tells'] &
-    Record<'next' | 'options' | 'note' | 'bookmark' | 'ignore', undefined>
+    Record<'next' | 'options' | 'note' | 'bookmark' | 'ignore' | 'report', undefined>
 
   /** Without it there was nothing to ask. */
   @property({ attribute: false }) round?: Round
@@ -120,7 +120,8 @@ export class GameView extends View {
         this.marks.ignored
           ? nothing
           : html`<app-icon-button icon="hide" label=${text('ignore')} @click=${() => tell(this, 'ignore')}></app-icon-button>`
-      }`
+      }
+      <app-icon-button icon="report" label=${text('reportIssues')} @click=${() => tell(this, 'report')}></app-icon-button>`
   }
 
   protected override willUpdate(changed: PropertyValues<this>) {

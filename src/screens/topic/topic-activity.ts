@@ -144,7 +144,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   }
 
   private async openMenu(card: Card) {
-    const { discussion } = panels
+    const { discussion, report } = panels
     const bookmarked = this.view.bookmarks.has(card.id!)
     const entries: (Option & { open: () => unknown })[] = []
     if (this.view.bucket === 'ignored') {
@@ -164,6 +164,9 @@ export class TopicActivity extends Activity<'aboutTopic'> {
         label: text('discussion'),
         open: () => discussion(card.id!, ofCard),
       })
+    }
+    if (report) {
+      entries.push({ icon: 'report', label: text('reportIssues'), open: () => report(card.id!) })
     }
     const chosen = await chooseOption({ options: entries })
     if (chosen !== undefined) await entries[chosen]?.open()

@@ -1,0 +1,35 @@
+import { css, html } from 'lit'
+import { customElement } from 'lit/decorators.js'
+import { Activity } from '../../frame/activity'
+import { View } from '../../frame/view'
+import { text } from '../../texts'
+import { aboutText } from '../../texts/about'
+import '../../widgets/markup'
+import './rating-card'
+
+/** Who made the app, from what, and for whom. */
+@customElement('app-about')
+class AboutView extends View {
+  override heading = text('aboutTitle')
+
+  protected override content() {
+    return html`<app-markup .text=${aboutText()}></app-markup><app-rating-card></app-rating-card>`
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      app-markup,
+      app-rating-card {
+        display: block;
+        margin-bottom: var(--space-5);
+        line-height: 1.7;
+        overflow-wrap: anywhere;
+      }
+    `,
+  ]
+}
+
+export class AboutActivity extends Activity<'about'> {
+  readonly view = new AboutView()
+}

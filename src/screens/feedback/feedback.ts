@@ -1,0 +1,52 @@
+import { currentUser } from '../../core/session'
+import { attempt, ui } from '../../core/ui'
+import { describeDevice, platform } from '../../device/platform'
+import { preferences } from '../../device/preferences'
+import { isEmail } from '../../model/checks'
+import { AppConstants, EditionConfig } from '../../model/edition'
+import { call } from '../../remote'
+import { text } from '../../texts'
+import { fill } from '../../widgets/tell'
+import { TextForm } from '../../widgets/text-form'
+
+/** Where an answer goes; accounts know it already. */
+export const emailField = () => ({
+  label: text('email'),
+  type: 'email' as const,
+  value: currentUser().email,
+  missing: text('emailInvalid'),
+  check: (typed: string) => (isEmail(typed) ? undefined : text('emailInvalid')),
+})
+
+/** Says "thank you" only when the service has it; until then the form keeps what was typed. */
+export async function send(work: () => Promise<unknown>) {
+  const isSent = await attempt(work)
+  if (isSent) ui.toast(text('submittedThanks'))
+  return isSent
+}
+
+/** Lets the learner write to the makers of the app. */
+export function giveFeedback() {
+  const form = fill(new TextForm(), {
+    heading: text('feedbackAbout', EditionConfig.appName),
+    action: { icon: 'upload', label: text('send') },
+    fields: [{ label: text('message'), rows: 6, missing: text('noContent') }, emailField()],
+    save: (message = '', email = '') => send(() => sendFeedback(message, email.trim())),
+  })
+  return form.show()
+}
+
+async function sendFeedback(message: string, email: string) {
+  const { model, platform: system } = await describeDevice()
+  const about = [
+    `Platform: ${platform() === 'ios' ? 'iOS' : 'Android'}`,
+    `Version: ${AppConstants.version}`,
+    `BuildTime: ${AppConstants.buildDate}`,
+    `Platform: ${system}`,
+    `Model: ${model}`,
+  ]
+  const whole = [message, ...about].join('<br>')
+  const { appName } = EditionConfig
+  await call('sendFeedBackAboutApp', { text: whole, appName, email }, { loading: false })
+  await preferences.set('feedbackApp', 'true')
+}

@@ -1,0 +1,85 @@
+import { html } from 'lit'
+import { customElement } from 'lit/decorators.js'
+import { appId } from '../../core/edition'
+import { currentUser, userId } from '../../core/session'
+import { platform } from '../../device/platform'
+import { EditionConfig } from '../../model/edition'
+import type { Id } from '../../model/fields'
+import { call } from '../../remote'
+import { type MessageKey, text } from '../../texts'
+import { Dialog } from '../../widgets/dialog'
+import { list } from '../../widgets/list'
+import '../../widgets/list-item'
+import { fill } from '../../widgets/tell'
+import { TextForm } from '../../widgets/text-form'
+import { emailField, send } from './feedback'
+
+/** What is usually wrong with a question. The last one leaves all to the learner. */
+const issues: readonly (readonly [title: MessageKey, description?: MessageKey])[] = [
+  ['issueImages', 'issueImagesDetail'],
+  ['issueGrammar', 'issueGrammarDetail'],
+  ['issueWrongAnswer', 'issueWrongAnswerDetail'],
+  ['issueQuestionUnclear', 'issueQuestionUnclearDetail'],
+  ['issueRepeated', 'issueRepeatedDetail'],
+  ['issueHintUnclear', 'issueHintUnclearDetail'],
+  ['issueSpam', 'issueSpamDetail'],
+  ['issueInappropriate', 'issueInappropriateDetail'],
+  ['issueOther'],
+]
+
+@customElement('app-issues')
+class Issues extends Dialog {
+  cardId?: Id
+
+  override heading = text('reportIssues')
+  protected override look = 'page' as const
+
+  protected override content() {
+    return html`<div class="list">
+      ${issues.map(
+        ([title, description]) => html`<app-list-item
+          more
+          heading=${text(title)}
+          text=${description ? text(description) : ''}
+          @click=${() => this.write(title, description)}
+        ></app-list-item>`,
+      )}
+    </div>`
+  }
+
+  /** Back leads from the form to the list; once the report is sent both close. */
+  private async write(title: MessageKey, description?: MessageKey) {
+    const missing = text('feedbackFieldsEmpty')
+    const form = fill(new TextForm(), {
+      heading: text('reportIssues'),
+      action: { icon: 'upload', label: text('send') },
+      fields: [
+        emailField(),
+        { label: text('title'), value: description && text(title), missing },
+        { label: text('description'), rows: 4, value: description && text(description), missing },
+      ],
+      save: async (...texts: string[]) => {
+        const isSent = await send(() => this.send(...texts.map(typed => typed.trim())))
+        if (isSent) this.hide()
+        return isSent
+      },
+    })
+    await form.show()
+  }
+
+  private send(email = '', title = '', description = '') {
+    const report = {
+      ...{ userId: userId(), cardId: this.cardId ?? '-1', appId: appId() },
+      ...{ title, description, email },
+      userName: currentUser().name,
+      platform: platform() === 'ios' ? 1 : 0,
+      appName: EditionConfig.appName,
+    }
+    return call('sendFeedback', report, { loading: false })
+  }
+
+  static override styles = [Dialog.styles, list]
+}
+
+/** Lets the learner tell what is wrong with a question. */
+export const reportQuestion = (cardId: Id) => fill(new Issues(), { cardId }).show()
