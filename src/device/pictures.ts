@@ -3,18 +3,6 @@ const widest = 600
 const highest = 800
 const quality = 0.72
 
-/** Lets the learner take a picture or pick one from the device; nothing when they don't. */
-export function pickPicture(from: 'library' | 'camera'): Promise<File | undefined> {
-  const input = document.createElement('input')
-  Object.assign(input, { type: 'file', accept: 'image/*' })
-  if (from === 'camera') input.setAttribute('capture', 'environment')
-  return new Promise(resolve => {
-    input.addEventListener('change', () => resolve(input.files?.[0]))
-    input.addEventListener('cancel', () => resolve(undefined))
-    input.click()
-  })
-}
-
 export const canReadClipboard = () => 'read' in (globalThis.navigator?.clipboard ?? {})
 
 /** The picture that was copied last, if that is what was copied. */

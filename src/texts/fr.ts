@@ -126,6 +126,11 @@ export const fr: Messages = {
 
   // Home, topic lists, topic detail and topic creation
   bookmark: 'Marquer',
+  deleteCard: 'Voulez-vous supprimer cette carte ?',
+  deleteTopic: 'Voulez-vous supprimer « {0} » et toutes ses cartes ?',
+  editCard: 'Modifier la carte',
+  wrongAnswer: 'Mauvaise réponse',
+  remove: 'Enlever',
   addWrongAnswers: 'Ajouter de mauvaises réponses',
   createSpeaking: 'Nouveau texte oral',
   createWriting: 'Nouveau texte écrit',
@@ -208,6 +213,11 @@ export const fr: Messages = {
   gameSpelling: 'Orthographe',
   gameTrueFalse: 'Vrai ou faux',
   orderWords: 'Remettez les mots dans l’ordre',
+  record: 'Enregistrer votre voix',
+  stopRecording: 'Arrêter l’enregistrement',
+  playRecording: 'Écouter votre enregistrement',
+  microphoneFailed:
+    'Le micro ne peut pas être utilisé. Veuillez vérifier si cette application y a accès.',
   tile: 'Carte {0}',
   falseLabel: 'Faux',
   trueLabel: 'Vrai',
@@ -556,6 +566,9 @@ export const fr: Messages = {
   pictureUnreadable: "Cette image ne s'ouvre pas. Veuillez en choisir une autre.",
   uploadRefused:
     "Le service n'a plus de place pour cette image ou cet enregistrement, qui reste sur cet appareil.",
+  sound: 'Son',
+  pickRecording: 'Choisir un enregistrement',
+  soundUnplayable: 'Ce son ne peut pas être lu. Choisissez-en un autre, de 5 Mo au plus.',
   notePlaceholder: 'Écrivez votre note ici',
   imagesNeedInternet: 'Internet est nécessaire pour charger les images. Veuillez vous connecter.',
   installVoice: 'Installer la voix',

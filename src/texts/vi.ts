@@ -125,6 +125,11 @@ export const vi: Messages = {
 
   // Home, topic lists, topic detail and topic creation
   bookmark: 'Đánh dấu',
+  deleteCard: 'Bạn có muốn xoá thẻ này không?',
+  deleteTopic: 'Bạn có muốn xoá “{0}” cùng tất cả thẻ trong đó không?',
+  editCard: 'Sửa thẻ',
+  wrongAnswer: 'Đáp án sai',
+  remove: 'Bỏ',
   addWrongAnswers: 'Thêm đáp án sai',
   createSpeaking: 'Tạo bài nói',
   createWriting: 'Tạo bài viết',
@@ -208,6 +213,11 @@ export const vi: Messages = {
   gameSpelling: 'Chính tả',
   gameTrueFalse: 'Đúng/Sai',
   orderWords: 'Sắp xếp các từ thành câu',
+  record: 'Ghi âm giọng của bạn',
+  stopRecording: 'Dừng ghi âm',
+  playRecording: 'Nghe lại bản ghi âm',
+  microphoneFailed:
+    'Không thể dùng micro. Vui lòng kiểm tra xem ứng dụng có được phép dùng micro không.',
   tile: 'Ô {0}',
   falseLabel: 'Sai',
   trueLabel: 'Đúng',
@@ -549,6 +559,9 @@ export const vi: Messages = {
   pictureUnreadable: 'Không mở được ảnh này. Vui lòng chọn ảnh khác.',
   uploadRefused:
     'Máy chủ không còn chỗ cho ảnh hoặc bản ghi âm này. Nó vẫn nằm trên thiết bị của bạn.',
+  sound: 'Âm thanh',
+  pickRecording: 'Chọn tệp ghi âm',
+  soundUnplayable: 'Không phát được âm thanh này. Hãy chọn tệp khác, tối đa 5 MB.',
   notePlaceholder: 'Nhập ghi chú của bạn',
   imagesNeedInternet: 'Cần có Internet để tải hình ảnh. Xin hãy kết nối Internet.',
   installVoice: 'Cài đặt giọng đọc',

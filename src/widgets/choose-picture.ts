@@ -1,4 +1,5 @@
-import { canReadClipboard, copiedPicture, pickPicture, smallerPicture } from '../device/pictures'
+import { pickFile } from '../device/pick-file'
+import { canReadClipboard, copiedPicture, smallerPicture } from '../device/pictures'
 import { text } from '../texts'
 import type { IconName } from './icons'
 import { OptionSheet } from './option-sheet'
@@ -16,23 +17,35 @@ interface Source {
  * don't. `learner().uploads.add` keeps it.
  */
 export async function choosePicture(): Promise<Blob | undefined> {
+  const picture = await pickPicture()
+  return picture && preparePicture(picture)
+}
+
+/** Makes it small, which takes a moment. */
+export const preparePicture = (picture: Blob) => readable(() => smallerPicture(picture))
+
+/** The same as the learner gave it. */
+export async function pickPicture(): Promise<Blob | undefined> {
   const hasCamera = matchMedia('(pointer: coarse)').matches
   const sources: Source[] = [
-    { label: text('pickFromLibrary'), icon: 'picture', take: () => pickPicture('library') },
+    { label: text('pickFromLibrary'), icon: 'picture', take: () => pickFile('image/*') },
   ]
   if (hasCamera) {
     sources.push({
       label: text('pickFromCamera'),
       icon: 'camera',
-      take: () => pickPicture('camera'),
+      take: () => pickFile('image/*', true),
     })
   }
   if (canReadClipboard()) {
     sources.push({ label: text('pastePicture'), icon: 'paste', take: copiedPicture })
   }
+  return readable(() => choose(sources))
+}
+
+async function readable<T>(take: () => Promise<T>): Promise<T | undefined> {
   try {
-    const picture = await choose(sources)
-    return picture && (await smallerPicture(picture))
+    return await take()
   } catch (error) {
     console.warn('No picture:', error)
     toast(text('pictureUnreadable'))

@@ -26,8 +26,6 @@ type Texts = readonly string[]
 export class TextForm extends Dialog {
   @property({ attribute: false }) fields: readonly Field[] = []
   @property({ attribute: false }) save!: (...texts: string[]) => Promise<boolean>
-  /** Then stays open for the next texts, which can be typed while the last are being saved. */
-  @property({ type: Boolean }) repeats = false
   @property({ attribute: false }) action: { icon: IconName; label: string } = {
     icon: 'save',
     label: text('save'),
@@ -37,10 +35,6 @@ export class TextForm extends Dialog {
   @state() private isSaving = false
   /** Which field has to be mended first. */
   @state() private wrong?: Field
-
-  private saving: Promise<unknown> = Promise.resolve()
-  /** Texts that weren't saved come back as soon as the form is free. */
-  private readonly refused: Texts[] = []
 
   protected override look = 'page' as const
 
@@ -85,7 +79,7 @@ export class TextForm extends Dialog {
     const { fields, texts } = this
     this.wrong = fields.find((field, index) => problemOf(field, texts[index]))
     if (this.wrong) return this.focusOn(fields.indexOf(this.wrong))
-    return this.repeats ? this.saveAndGoOn(texts) : this.saveAndClose(texts)
+    return this.saveAndClose(texts)
   }
 
   private async saveAndClose(texts: Texts) {
@@ -94,16 +88,6 @@ export class TextForm extends Dialog {
     const isSaved = await this.save(...texts)
     this.isSaving = false
     if (isSaved) this.hide()
-  }
-
-  private saveAndGoOn(texts: Texts) {
-    this.texts = this.refused.shift() ?? []
-    this.focusOn(0)
-    this.saving = this.saving.then(async () => {
-      if (await this.save(...texts)) return
-      if (this.texts.some(typed => typed.trim())) this.refused.push(texts)
-      else this.texts = texts
-    })
   }
 
   private focusOn(position: number) {

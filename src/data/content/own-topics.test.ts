@@ -3,7 +3,7 @@ import { startServer } from '../../../server/server'
 import { beginSession, currentUser } from '../../core/session'
 import { network } from '../../device/network'
 import { TopicType } from '../../model/codes'
-import { isValidDate } from '../../model/day'
+import { Day, isValidDate } from '../../model/day'
 import { AppConstants } from '../../model/edition'
 import { Card, CardProgress, type Topic } from '../../model/records'
 import { cardProgressId } from '../../model/review'
@@ -15,7 +15,14 @@ import { useDatabases } from '../databases'
 import { learner } from '../learner'
 import { loadCardLists, loadCards } from './cards'
 import { ownRootOf } from './own'
-import { addOwnCard, cardsToUpload, createOwnTopic, uploadOwnTopic } from './own-topics'
+import {
+  addOwnCard,
+  cardsToUpload,
+  createOwnTopic,
+  deleteOwnCards,
+  deleteOwnTopic,
+  uploadOwnTopic,
+} from './own-topics'
 import { loadChildTopics } from './topics'
 
 let server: Awaited<ReturnType<typeof startServer>>
@@ -131,6 +138,38 @@ it('takes a change from a device whose clock is slow', async () => {
   await learner().synchronise()
   await moveToNewDevice()
   expect(await look()).toContainEqual(['Figures', 0, []])
+})
+
+it('deletes cards and topics on all devices, and they are due no more', async () => {
+  const topic = await createOwnTopic('Weather', myData)
+  const [rain, sun] = [await addOwnCard(topic, word('rain')), await addOwnCard(topic, word('sun'))]
+  for (const card of [rain, sun]) await practise(topic, card)
+  const tomorrow = Day.add(Day.start(Date.now()), 1)
+  const known = [...(await learner().progress.ofCards([rain.id!, sun.id!])).values()]
+  await learner().progress.save(
+    ...known.map(record => CardProgress.copy(record, { reviewDate: tomorrow })),
+  )
+  const due = async () => (await learner().progress.due(tomorrow, Day.add(tomorrow, 1))).length
+  await learner().synchronise()
+  expect(await due()).toBe(2)
+  const first = learner()
+  await moveToNewDevice()
+  await deleteOwnCards([rain])
+  expect([await look(), await due()]).toEqual([
+    expect.arrayContaining([['Weather', 1, ['sun']]]),
+    1,
+  ])
+  await learner().synchronise()
+
+  useDatabases(first.owner.databases)
+  beginSession(currentUser())
+  await learner().synchronise()
+  expect(await look()).toContainEqual(['Weather', 1, ['sun']])
+  await deleteOwnTopic(topic)
+  await learner().synchronise()
+  await moveToNewDevice()
+  expect((await look()).map(([name]) => name)).not.toContain('Weather')
+  expect(await due()).toBe(0)
 })
 
 it('keeps a card in its topic when the service refuses it', async () => {

@@ -4,7 +4,8 @@ import { SourceCode, TopicType } from '../../model/codes'
 import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
 import { newLocalId } from '../../model/local-ids'
-import { Card, Topic } from '../../model/records'
+import { laterThan } from '../../model/merge'
+import { Card, CardProgress, Topic } from '../../model/records'
 import type { Reply } from '../../remote'
 import { among } from '../../storage/store'
 import { learner } from '../learner'
@@ -49,6 +50,28 @@ export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
   topic.totalCardNum++
   topic.childrentIds = [topic.id!]
   return { ...stored, database: SourceCode.own }
+}
+
+/** Deletes cards of the learner; they are due no more. */
+export async function deleteOwnCards(cards: readonly Card[]): Promise<void> {
+  const { ownCards, progress } = learner()
+  const known = await progress.ofCards(cards.map(({ id }) => id!))
+  const deletedAt = (lastUpdate = -1) => ({ status: -1, lastUpdate: laterThan(lastUpdate) })
+  await ownCards.save(...cards.map(card => Card.copy(card, deletedAt(card.lastUpdate))))
+  await progress.save(
+    ...[...known.values()].map(record =>
+      CardProgress.copy(record, { reviewDate: 0, lastUpdate: laterThan(record.lastUpdate) }),
+    ),
+  )
+}
+
+/** Deletes a topic of the learner with all that lies in it. */
+export async function deleteOwnTopic(topic: Topic): Promise<void> {
+  const { ownCards, ownTopics } = learner()
+  for (const child of await ownTopics.load('parentId = ?', [topic.id])) await deleteOwnTopic(child)
+  await deleteOwnCards(await ownCards.load('parentId = ?', [topic.id]))
+  const lastUpdate = laterThan(topic.lastUpdate)
+  await ownTopics.save(Topic.copy(topic, { status: -1, lastUpdate }))
 }
 
 /** The topic's cards that the service doesn't know yet. */

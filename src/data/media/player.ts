@@ -101,7 +101,10 @@ class Player extends EventTarget {
       this.show({
         state,
         position: Math.floor(audio.currentTime),
-        duration: audio.duration > 0 ? Math.max(Math.floor(audio.duration), 1) : 0,
+        duration:
+          audio.duration > 0 && Number.isFinite(audio.duration)
+            ? Math.max(Math.floor(audio.duration), 1)
+            : 0,
       })
     await new Promise<void>((resolve, reject) => {
       signal.addEventListener('abort', () => {

@@ -2,7 +2,13 @@ import { panels } from '../../core/panels'
 import { type GameOptions, goTo, hasPlace, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
-import { addOwnCard, cardsToUpload, uploadOwnTopic } from '../../data/content/own-topics'
+import {
+  addOwnCard,
+  cardsToUpload,
+  deleteOwnCards,
+  deleteOwnTopic,
+  uploadOwnTopic,
+} from '../../data/content/own-topics'
 import { learner } from '../../data/learner'
 import { practice } from '../../data/practice'
 import { network } from '../../device/network'
@@ -18,17 +24,18 @@ import {
   countBuckets,
   mostOfBucket,
 } from '../../games/engine/buckets'
-import { toMarkup } from '../../model/card-texts'
 import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
+import { laterThan } from '../../model/merge'
+import { type CardDraft, draftOf, withDraft } from '../../model/own-cards'
 import { Card, type MyCardData, Topic } from '../../model/records'
 import { isOwn } from '../../model/topics'
 import { text } from '../../texts'
 import { chooseOption, type Option } from '../../widgets/option-sheet'
 import { fill } from '../../widgets/tell'
-import { TextForm } from '../../widgets/text-form'
 import { changeStudyOptions } from '../category/study-options'
 import { TopicName } from '../category/topic-name'
+import { CardEditor } from './card-editor'
 import { firstPage } from './question-list'
 import { showQuestion } from './show-question'
 import { TopicView } from './topic-view'
@@ -72,8 +79,8 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.when('study', () => this.play('study'))
     this.when('theory', () => this.read())
     this.when('options', changeStudyOptions)
-    this.when('rename', () => this.rename())
-    this.when('add-card', () => this.addCards())
+    this.when('edit', () => this.changeTopic())
+    this.when('add-card', () => this.newCards.show())
     this.when('upload', () => this.upload())
     this.onOtherData()
   }
@@ -168,6 +175,17 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     if (report) {
       entries.push({ icon: 'report', label: text('reportIssues'), open: () => report(card.id!) })
     }
+    if (this.view.isMine) {
+      entries.push(
+        { icon: 'edit', label: text('edit'), open: () => this.editCard(card) },
+        {
+          icon: 'delete',
+          label: text('delete'),
+          danger: true,
+          open: () => this.deleteCard(card),
+        },
+      )
+    }
     const chosen = await chooseOption({ options: entries })
     if (chosen !== undefined) await entries[chosen]?.open()
   }
@@ -183,28 +201,63 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     if (!this.view.ids.length) await this.choose('all')
   }
 
-  private addCards() {
-    const form = fill(new TextForm(), {
-      heading: text('addCard'),
-      fields: [
-        { label: text('question'), rows: 2, missing: text('noQuestion') },
-        { label: text('answer'), rows: 2, missing: text('noCorrectAnswer') },
-        { label: text('explanation'), rows: 3 },
-      ],
-      save: (...texts: string[]) => this.addCard(...texts),
-      repeats: true,
-    })
-    return form.show()
-  }
+  /** Closed by mistake, it opens again with what was typed. */
+  private readonly newCards = fill(new CardEditor(), {
+    repeats: true,
+    save: (draft: CardDraft) => this.addCard(draft),
+  })
 
-  private addCard(...texts: string[]) {
-    const [frontText, backText, backHint] = texts.map(typed => toMarkup(typed.trim()))
+  private addCard(draft: CardDraft) {
     return attempt(async () => {
-      const card = await addOwnCard(this.topic, Card.create({ frontText, backText, backHint }))
+      const card = await addOwnCard(this.topic, withDraft(Card.create(), draft))
       ui.toast(text('successfullyDone'))
       await this.loadCards([card.id!])
       await this.sort()
     })
+  }
+
+  private editCard(card: Card) {
+    return fill(new CardEditor(), {
+      heading: text('editCard'),
+      draft: draftOf(card),
+      save: (draft: CardDraft) =>
+        attempt(async () => {
+          const lastUpdate = laterThan(card.lastUpdate)
+          await learner().ownCards.save(Card.copy(withDraft(card, draft), { lastUpdate }))
+          await this.loadCards([card.id!], true)
+        }),
+    }).show()
+  }
+
+  private async deleteCard(card: Card) {
+    if (!(await this.agreesTo(text('deleteCard')))) return
+    await attempt(async () => {
+      await deleteOwnCards([card])
+      await this.sort()
+    })
+  }
+
+  private async agreesTo(question: string) {
+    const buttons = [text('delete'), text('cancel')]
+    return (await ui.ask({ title: text('delete'), text: question, buttons })) === 0
+  }
+
+  private async changeTopic() {
+    const chosen = await chooseOption({
+      title: this.topic.name,
+      options: [
+        { icon: 'edit', label: text('topicName') },
+        { icon: 'delete', label: text('delete'), danger: true },
+      ],
+    })
+    if (chosen === 0) await this.rename()
+    if (chosen === 1) await this.deleteTopic()
+  }
+
+  private async deleteTopic() {
+    if (!(await this.agreesTo(text('deleteTopic', this.topic.name)))) return
+    const isDone = await attempt(() => deleteOwnTopic(this.topic))
+    if (isDone && !this.signal.aborted) this.onBack()
   }
 
   private async rename() {

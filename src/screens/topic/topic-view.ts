@@ -41,7 +41,7 @@ export class TopicView extends View {
   declare readonly tells: View['tells'] &
     BucketPicker['tells'] &
     QuestionList['tells'] &
-    Record<'start' | 'study' | 'theory' | 'options' | 'rename' | 'add-card' | 'upload', undefined>
+    Record<'start' | 'study' | 'theory' | 'options' | 'edit' | 'add-card' | 'upload', undefined>
 
   @property({ attribute: false }) counts?: BucketCounts
   @property() bucket: Bucket = 'all'
@@ -59,7 +59,7 @@ export class TopicView extends View {
     return html`${
       this.isMine
         ? html`<app-icon-button icon="add" label=${text('addCard')} @click=${() => tell(this, 'add-card')}></app-icon-button>
-            <app-icon-button icon="edit" label=${text('edit')} @click=${() => tell(this, 'rename')}></app-icon-button>`
+            <app-icon-button icon="edit" label=${text('edit')} @click=${() => tell(this, 'edit')}></app-icon-button>`
         : nothing
     }<app-icon-button icon="options" label=${text('setting')} @click=${() => tell(this, 'options')}></app-icon-button>`
   }

@@ -1,0 +1,156 @@
+import { css, html } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import {
+  type CardDraft,
+  type DraftSide,
+  emptyDraft,
+  emptySide,
+  isEmptySide,
+} from '../../model/own-cards'
+import { text } from '../../texts'
+import '../../widgets/button'
+import { Dialog } from '../../widgets/dialog'
+import '../../widgets/icon-button'
+import '../../widgets/text-field'
+import './side-editor'
+
+/**
+ * Writes a card of the learner's own. For new cards it `repeats`: the next one can be typed while the
+ * last is being saved, and one that wasn't saved comes back.
+ */
+@customElement('app-card-editor')
+export class CardEditor extends Dialog {
+  override heading = text('addCard')
+  @property({ attribute: false }) draft = emptyDraft
+  @property({ attribute: false }) save!: (draft: CardDraft) => Promise<boolean>
+  @property({ type: Boolean }) repeats = false
+
+  @state() private isChecked = false
+  @state() private isSaving = false
+
+  private saving: Promise<unknown> = Promise.resolve()
+  /** They come back as soon as the editor is free. */
+  private readonly refused: CardDraft[] = []
+
+  protected override look = 'page' as const
+
+  protected override content() {
+    const { draft, isChecked } = this
+    const { front, back, wrong } = draft
+    const missing = (side: DraftSide, message: string) =>
+      isChecked && isEmptySide(side) ? message : ''
+    return html`<div class="fields">
+      <app-side-editor
+        autofocus
+        rows="2"
+        label=${text('question')}
+        .side=${front}
+        .error=${missing(front, text('noQuestion'))}
+        @side=${({ detail }: CustomEvent<DraftSide>) => this.change({ front: detail })}
+      ></app-side-editor>
+      <app-side-editor
+        rows="2"
+        label=${text('answer')}
+        .side=${back}
+        .error=${missing(back, text('noCorrectAnswer'))}
+        @side=${({ detail }: CustomEvent<DraftSide>) => this.change({ back: detail })}
+      ></app-side-editor>
+      ${wrong.map((side, position) => this.wrongAnswer(side, position))}
+      <app-button look="plain" icon="add" @click=${this.addWrong}>${text('addWrongAnswers')}</app-button>
+      <app-text-field
+        rows="3"
+        label=${text('explanation')}
+        .value=${draft.hint}
+        @input=${(event: Event) => this.change({ hint: (event.target as HTMLInputElement).value })}
+      ></app-text-field>
+    </div>`
+  }
+
+  private wrongAnswer(side: DraftSide, position: number) {
+    const { wrong } = this.draft
+    return html`<app-side-editor
+      silent
+      label="${text('wrongAnswer')} ${position + 1}"
+      .side=${side}
+      @side=${({ detail }: CustomEvent<DraftSide>) =>
+        this.change({ wrong: wrong.map((other, at) => (at === position ? detail : other)) })}
+    >
+      <app-icon-button
+        icon="delete"
+        label=${text('delete')}
+        @click=${() => this.change({ wrong: wrong.filter((_, at) => at !== position) })}
+      ></app-icon-button>
+    </app-side-editor>`
+  }
+
+  protected override footer() {
+    return html`<app-button
+      icon="save"
+      .state=${this.isSaving ? 'busy' : 'idle'}
+      @click=${this.submit}
+      >${text('save')}</app-button
+    >`
+  }
+
+  private change(change: Partial<CardDraft>) {
+    this.draft = { ...this.draft, ...change }
+  }
+
+  private async addWrong() {
+    this.change({ wrong: [...this.draft.wrong, emptySide] })
+    await this.updateComplete
+    this.sides[this.sides.length - 1]?.focus()
+  }
+
+  private async submit() {
+    await Promise.all([...this.sides].map(side => side.ready))
+    const { front, back } = this.draft
+    this.isChecked = isEmptySide(front) || isEmptySide(back)
+    if (this.isChecked) return this.sides[isEmptySide(front) ? 0 : 1]?.focus()
+    return this.repeats ? this.saveAndGoOn(this.draft) : this.saveAndClose(this.draft)
+  }
+
+  private async saveAndClose(draft: CardDraft) {
+    if (this.isSaving) return
+    this.isSaving = true
+    const isSaved = await this.save(draft)
+    this.isSaving = false
+    if (isSaved) this.hide()
+  }
+
+  private saveAndGoOn(draft: CardDraft) {
+    this.draft = this.refused.shift() ?? emptyDraft
+    this.sides[0]?.focus()
+    this.saving = this.saving.then(async () => {
+      if (await this.save(draft)) return
+      if (isBlank(this.draft)) this.draft = draft
+      else this.refused.push(draft)
+    })
+  }
+
+  private get sides() {
+    return this.renderRoot.querySelectorAll('app-side-editor')
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      .fields {
+        display: grid;
+        gap: var(--space-4);
+      }
+      .fields app-button {
+        justify-self: start;
+      }
+    `,
+  ]
+}
+
+const isBlank = ({ front, back, wrong, hint }: CardDraft) =>
+  !hint.trim() && [front, back, ...wrong].every(isEmptySide)
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-card-editor': CardEditor
+  }
+}

@@ -1,0 +1,141 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { attempt } from '../../core/ui'
+import { learner } from '../../data/learner'
+import { mediaAddress } from '../../model/media'
+import { type DraftSide, emptySide } from '../../model/own-cards'
+import { text } from '../../texts'
+import { pickPicture, preparePicture } from '../../widgets/choose-picture'
+import { chooseSound } from '../../widgets/choose-sound'
+import '../../widgets/icon-button'
+import '../../widgets/picture'
+import '../../widgets/sound'
+import { tell } from '../../widgets/tell'
+import '../../widgets/text-field'
+import { toast } from '../../widgets/toast'
+
+/** What a side of a card says, shows and lets hear. */
+@customElement('app-side-editor')
+export class SideEditor extends LitElement {
+  declare readonly tells: { side: DraftSide }
+
+  @property({ attribute: false }) side = emptySide
+  @property() label = ''
+  @property({ type: Number }) rows = 1
+  @property() error = ''
+  /** Wrong answers are only read and seen. */
+  @property({ type: Boolean }) silent = false
+
+  /** Ends when all that was added is there. */
+  ready: Promise<unknown> = Promise.resolve()
+
+  protected override render() {
+    const { image, sound } = this.side
+    return html`<app-text-field
+        label=${this.label}
+        rows=${this.rows}
+        .value=${this.side.text}
+        .error=${this.error}
+        @input=${(event: Event) => this.change({ text: (event.target as HTMLInputElement).value })}
+      ></app-text-field>
+      <div class="buttons">
+        <app-icon-button icon="picture" label=${text('picture')} @click=${this.addPicture}></app-icon-button>
+        ${
+          this.silent
+            ? nothing
+            : html`<app-icon-button icon="record" label=${text('sound')} @click=${this.addSound}></app-icon-button>`
+        }
+        <slot></slot>
+      </div>
+      ${
+        image
+          ? html`<div class="added">
+              <app-picture .src=${mediaAddress(image)}></app-picture>
+              ${this.remover({ image: '' })}
+            </div>`
+          : nothing
+      }
+      ${
+        sound
+          ? html`<div class="added">
+              <app-sound .heard=${{ sound }}></app-sound>
+              ${this.remover({ sound: '' })}
+            </div>`
+          : nothing
+      }`
+  }
+
+  private remover(change: Partial<DraftSide>) {
+    return html`<app-icon-button
+      icon="close"
+      label=${text('remove')}
+      @click=${() => this.change(change)}
+    ></app-icon-button>`
+  }
+
+  private change(change: Partial<DraftSide>) {
+    this.side = { ...this.side, ...change }
+    tell(this, 'side', this.side)
+  }
+
+  private async addPicture() {
+    const picked = await pickPicture()
+    if (!picked) return
+    this.ready = attempt(async () => {
+      const picture = await preparePicture(picked)
+      if (picture) this.change({ image: await this.keep(picture) })
+    })
+  }
+
+  private async addSound() {
+    const sound = await chooseSound()
+    if (!sound) return
+    this.ready = this.keep(sound).then(
+      path => this.change({ sound: path }),
+      () => toast(text('soundUnplayable'), { long: true }),
+    )
+  }
+
+  private keep(file: Blob) {
+    return learner().uploads.add(file)
+  }
+
+  override focus() {
+    this.renderRoot.querySelector('app-text-field')?.focus()
+  }
+
+  static override styles = css`
+    :host {
+      display: grid;
+      grid-template-columns: minmax(0, 1fr) auto;
+      gap: var(--space-2) var(--space-1);
+    }
+    .buttons {
+      display: flex;
+      min-width: calc(2 * var(--touch));
+      /* Beside the first line, below the label. */
+      padding-top: calc(var(--text-s) * var(--line) + var(--space-1) + 2px);
+      color: var(--color-action);
+    }
+    .added {
+      display: flex;
+      grid-column: 1 / -1;
+      align-items: center;
+      justify-content: space-between;
+      min-height: 48px;
+      padding: var(--space-2) 0 var(--space-2) var(--space-2);
+      border-radius: var(--radius-m);
+      background: var(--color-sunken);
+    }
+    app-picture {
+      --picture-height: 160px;
+      border-radius: var(--radius-s);
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-side-editor': SideEditor
+  }
+}

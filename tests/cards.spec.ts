@@ -1,0 +1,91 @@
+import { expect, type Page } from '@playwright/test'
+import { button, test } from './app'
+
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
+
+async function signUp(page: Page) {
+  await tab(page, 'My Data').tap()
+  await button(page, 'Register').tap()
+  const form = {
+    Account: `painter${Date.now()}`,
+    Email: 'ha@example.org',
+    Password: 'secret1',
+    'Confirm password': 'secret1',
+  }
+  for (const [label, value] of Object.entries(form)) {
+    await page.getByLabel(label, { exact: true }).fill(value)
+  }
+  await button(page, 'Register').tap()
+  await expect(tab(page, 'My Data')).toHaveAttribute('aria-selected', 'true')
+}
+
+const svg =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="600"><rect width="900" height="600" fill="teal"/><circle cx="450" cy="300" r="200" fill="gold"/></svg>'
+
+async function addPicture(page: Page, position: number) {
+  await page.locator('app-side-editor').nth(position).getByRole('button', { name: 'Picture' }).tap()
+  const chooser = page.waitForEvent('filechooser')
+  await button(page, 'Album').tap()
+  const file = { name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(svg) }
+  await (await chooser).setFiles(file)
+}
+
+/** The widths of the pictures that really show, since one that is missing has none. */
+const widths = (page: Page) =>
+  page
+    .locator('app-question-row img')
+    .evaluateAll(all => all.map(img => (img as HTMLImageElement).naturalWidth))
+
+test('a card gets pictures and wrong answers, is corrected and deleted', async ({
+  page,
+  browser,
+}) => {
+  await signUp(page)
+  await button(page, 'Create a new topic').tap()
+  await page.getByLabel('Name of the topic').fill('Flags')
+  await page.keyboard.press('Enter')
+  await button(page, 'Add card').last().tap()
+  await addPicture(page, 0)
+  await page.getByLabel('Answer', { exact: true }).fill('Palau')
+  await button(page, 'Add wrong answers').tap()
+  await page.getByLabel('Wrong answer 1').fill('Japan')
+  await addPicture(page, 2)
+  await button(page, 'Save').tap()
+  await expect(page.getByLabel('Answer', { exact: true })).toHaveValue('')
+  await page.getByLabel('Answer', { exact: true }).fill('Half a card')
+  await button(page, 'Back').last().tap()
+  await expect.poll(() => widths(page)).toEqual([600])
+
+  // Others get the picture from the service.
+  const path = await page
+    .locator('app-question-row app-picture')
+    .evaluate(picture => (picture as HTMLElement & { src: string }).src)
+  const stranger = await browser.newPage()
+  await expect
+    .poll(async () => (await stranger.goto(new URL(path, page.url()).href))?.status())
+    .toBe(200)
+  await stranger.close()
+
+  await button(page, 'Show more').tap()
+  await button(page, 'Edit').last().tap()
+  await expect(page.getByLabel('Wrong answer 1')).toHaveValue('Japan')
+  await page.getByLabel('Question').fill('Whose flag is it?')
+  await button(page, 'Save').tap()
+  await expect(page.locator('app-question-row')).toHaveText([/Whose flag is it\?/])
+  await page.locator('app-question-row').tap()
+  await expect(page.locator('app-question-preview img')).toHaveCount(2)
+  await page.goBack()
+
+  await button(page, 'Show more').tap()
+  await button(page, 'Delete').tap()
+  await button(page, 'Delete').last().tap()
+  await expect(page.getByText("You don't have any cards yet")).toBeVisible()
+  await button(page, 'Add card').last().tap()
+  await expect(page.getByLabel('Answer', { exact: true })).toHaveValue('Half a card')
+  await button(page, 'Back').last().tap()
+  await button(page, 'Edit').tap()
+  await button(page, 'Delete').tap()
+  await button(page, 'Delete').last().tap()
+  await expect(button(page, /^Flags/)).toHaveCount(0)
+  await expect(tab(page, 'My Data')).toBeVisible()
+})
