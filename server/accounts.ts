@@ -21,7 +21,7 @@ const perAccount = 100
 /** Many learners may share the address of a school. */
 const perAddress = 200
 
-export function accounts({ store, tables }: Desk) {
+export function accounts({ store, tables, words }: Desk) {
   const attempts = new Attempts(store)
 
   const accountNamed = (name: string) =>
@@ -37,7 +37,7 @@ export function accounts({ store, tables }: Desk) {
 
   async function end(session: string) {
     await store.run('DELETE FROM Session WHERE id = ?', session)
-    for (const table of ['Device', 'Guest']) {
+    for (const table of ['Device', 'Guest', 'SourceToken']) {
       await store.run(`DELETE FROM ${table} WHERE session = ?`, session)
     }
   }
@@ -97,6 +97,7 @@ export function accounts({ store, tables }: Desk) {
           if (await accountNamed(account)) return refusedUser(taken)
           const id = randomUUID()
           await store.put('Account', { id, account, name, email, password: hash })
+          await words.save('account', id, name || account)
           return open(caller, id, session)
         }
       },
@@ -120,6 +121,7 @@ export function accounts({ store, tables }: Desk) {
             'UPDATE Account SET account = ?, name = ?, email = ?, privacy = ?, password = ? WHERE id = ?',
             ...[account, name, email, privacy, hash, before.id],
           )
+          await words.save('account', before.id, name || account)
           // Whoever else knew the old password, or has a lost device, is out.
           if (hash !== before.password) {
             const { id } = before

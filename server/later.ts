@@ -44,11 +44,4 @@ export const later = {
     'loginWith3RD',
     'loginWithProvider',
   ]),
-  ...notOffered('Card sets of other services can not be imported', [
-    'getImportCardSets',
-    'importAuthentification',
-    'importCardSets',
-    'getImportCardsetContent',
-    'getCardsByUserName',
-  ]),
 }

@@ -1,6 +1,7 @@
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { DatabaseError } from 'pg'
+import { outsideServices } from './outside-sets'
 import { startServer } from './server'
 import { fileProblem } from './sqlite-store'
 
@@ -15,6 +16,7 @@ const { address, close } = await startServer({
   host: HOST,
   port,
   database: DATABASE_URL ?? file,
+  outside: outsideServices(process.env),
   uploadFolder: UPLOAD_FOLDER,
 }).catch(error => {
   const problem = problemOf(error)

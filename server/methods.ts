@@ -3,10 +3,12 @@ import type { Caller } from './caller'
 import type { Content } from './content'
 import type { LearnerRows } from './learner-rows'
 import type { Live } from './live'
+import type { OutsideServices } from './outside-sets'
 import type { People } from './people'
 import type { Store } from './store'
 import type { Tables } from './tables'
 import type { Uploads } from './uploads'
+import type { Words } from './words'
 
 /** What the methods work with. */
 export interface Desk {
@@ -16,6 +18,9 @@ export interface Desk {
   readonly people: People
   readonly content: Content
   readonly live: Live
+  readonly words: Words
+  /** Services with card sets, by their codes. */
+  readonly outside: OutsideServices
   readonly uploads: Uploads
 }
 

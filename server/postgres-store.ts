@@ -10,6 +10,7 @@ const otherWords: readonly (readonly [RegExp, string])[] = [
   [/\bINTEGER\b/g, 'BIGINT'],
   [/\bBLOB\b/g, 'BYTEA'],
   [/ WITHOUT ROWID| COLLATE NOCASE/g, ''],
+  [/\bCOLLATE BINARY\b/g, 'COLLATE "C"'],
   [/\binstr\(/g, 'strpos('],
   [/\bIN \(SELECT value FROM json_each\(\?\)\)/g, '= ANY(CAST(? AS TEXT[]))'],
   [/\bjson_each\(\?\)/g, 'unnest(CAST(? AS TEXT[])) AS each(value)'],

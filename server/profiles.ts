@@ -5,7 +5,7 @@ import { isOpen } from './people'
 const mostFound = 50
 
 /** Settings and notes, which only their learner sees, and the profile that others see too. */
-export function profiles({ store, tables, rows, people }: Desk) {
+export function profiles({ store, tables, rows, people, words }: Desk) {
   const { notes, settings, profiles } = tables
 
   return {
@@ -29,14 +29,12 @@ export function profiles({ store, tables, rows, people }: Desk) {
       },
       async findProfiles(caller, { userId, search = '' }) {
         const own = await caller.own(userId)
-        const sql = `SELECT id FROM Account WHERE id <> ? AND ${isOpen}
-          AND (instr(lower(name), lower(?)) > 0 OR lower(account) = lower(?))
-          ORDER BY name LIMIT ${mostFound}`
-        const found = await store.all<{ id: string }>(sql, own, search.trim(), search.trim())
-        return people.profilesOf(
-          found.map(({ id }) => id),
-          EditionConfig.appId,
-        )
+        const isFound = `Account.id <> ? AND ${isOpen}`
+        const byAccount = `SELECT id FROM Account WHERE lower(account) = lower(?) AND ${isFound}`
+        const named = await store.all<{ id: string }>(byAccount, search.trim(), own)
+        const isOther = `EXISTS (SELECT 1 FROM Account WHERE Account.id = SearchWord.id AND ${isFound})`
+        const found = await words.find('account', search, mostFound, isOther, own)
+        return people.profilesOf([...named.map(({ id }) => id), ...found], EditionConfig.appId)
       },
     }),
 

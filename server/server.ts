@@ -12,6 +12,7 @@ import {
   writeException,
 } from '../src/model/wire'
 import type { Letterhead } from './caller'
+import type { OutsideServices } from './outside-sets'
 import { Refused } from './refused'
 import { Service } from './service'
 import { fileProblem } from './sqlite-store'
@@ -25,6 +26,8 @@ export interface Settings {
   host?: string
   /** The built app. */
   appFolder?: string
+  /** Services with card sets that learners can import. */
+  outside?: OutsideServices
   /** Where pictures and recordings of learners lie; processes of one service share it. */
   uploadFolder?: string
 }
@@ -46,8 +49,9 @@ export async function startServer({
   host = '127.0.0.1',
   appFolder = builtApp,
   uploadFolder = uploadsBeside(database),
+  outside,
 }: Settings) {
-  const service = await Service.open(database, appFolder, uploadFolder)
+  const service = await Service.open(database, appFolder, uploadFolder, outside)
   const server = fastify({
     bodyLimit: maxLength,
     requestTimeout: 60_000,

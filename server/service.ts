@@ -11,6 +11,7 @@ import {
 import { accounts } from './accounts'
 import { activities } from './activities'
 import { Caller, type Letterhead } from './caller'
+import { cardSets } from './card-sets'
 import { classes } from './classes'
 import { Content } from './content'
 import { feedback } from './feedback'
@@ -21,6 +22,7 @@ import { Live } from './live'
 import { messages } from './messages'
 import type { Desk, Method } from './methods'
 import { openStore } from './open-store'
+import type { OutsideServices } from './outside-sets'
 import { People } from './people'
 import { profiles } from './profiles'
 import { progress } from './progress'
@@ -29,6 +31,7 @@ import { statistics } from './statistics'
 import { createTables } from './tables'
 import { topics } from './topics'
 import { Uploads } from './uploads'
+import { Words } from './words'
 
 /** Longer than any device keeps trying. */
 const rememberedMs = 180 * 86_400_000
@@ -57,6 +60,7 @@ export class Service {
       ...accounts(desk),
       ...activities(desk),
       ...classes(desk),
+      ...cardSets(desk),
       ...feedback(desk),
       ...friends(desk),
       ...messages(desk),
@@ -73,7 +77,12 @@ export class Service {
   }
 
   /** `database` is a file, or the address of a PostgreSQL. */
-  static async open(database: string, appFolder: string, uploadFolder: string) {
+  static async open(
+    database: string,
+    appFolder: string,
+    uploadFolder: string,
+    outside: OutsideServices = new Map(),
+  ) {
     const store = openStore(database)
     const tables = await createTables(store)
     return new Service({
@@ -83,6 +92,8 @@ export class Service {
       rows: new LearnerRows(store, tables),
       people: new People(store, tables.profiles),
       live: new Live(store),
+      words: new Words(store),
+      outside,
       uploads: new Uploads(store, uploadFolder),
     })
   }

@@ -17,10 +17,11 @@ import {
 } from '../src/model/records'
 import { Rows } from './rows'
 import type { Store } from './store'
+import { Words } from './words'
 
 /**
  * The tables whose names aren't those of records. `Device` says where push messages would find its user,
- * as long as the session is theirs.
+ * as long as the session is theirs. `ImportedSet` says which topic of a learner is a copy of which card set.
  */
 const ownTables = `
   CREATE TABLE IF NOT EXISTS Account(
@@ -62,6 +63,26 @@ const ownTables = `
   );
   CREATE INDEX IF NOT EXISTS AnswerTime ON Answer(time);
   CREATE TABLE IF NOT EXISTS Published(topicId TEXT PRIMARY KEY) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS ImportedSet(
+    userId TEXT NOT NULL,
+    source INTEGER NOT NULL,
+    setId TEXT NOT NULL,
+    topicId TEXT NOT NULL,
+    PRIMARY KEY(userId, source, setId)
+  ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS SourceToken(
+    session TEXT NOT NULL,
+    source INTEGER NOT NULL,
+    token BLOB NOT NULL,
+    PRIMARY KEY(session, source)
+  ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS SearchWord(
+    kind TEXT NOT NULL,
+    word TEXT COLLATE BINARY NOT NULL,
+    id TEXT NOT NULL,
+    PRIMARY KEY(kind, word, id)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS SearchWordOf ON SearchWord(id);
   CREATE TABLE IF NOT EXISTS Rating(
     itemId TEXT NOT NULL,
     userId TEXT NOT NULL,
@@ -176,5 +197,13 @@ async function upgrade(store: Store) {
       INSERT INTO OwnerClock SELECT 'ids', mark FROM Clock;
       DROP TABLE Clock;
     `)
+  }
+  // Learners were looked for by reading all accounts.
+  if (!(await store.first('SELECT 1 FROM SearchWord'))) {
+    const words = new Words(store)
+    const sql = "SELECT id, coalesce(nullif(name, ''), account) AS name FROM Account"
+    for (const { id, name } of await store.all<{ id: string; name: string }>(sql)) {
+      await words.save('account', id, name)
+    }
   }
 }

@@ -14,5 +14,8 @@ export const TopicStatus = { published: 1, forAdministrators: 2, waiting: 3 } as
 /** Where topics and cards come from, as their `database` says. */
 export const SourceCode = { vocabulary: 1, content: 2, own: 3 } as const
 
+/** Where card sets are imported from: this service, and others that it is connected with. */
+export const SetSource = { quizlet: 1, courseHero: 2, here: 4 } as const
+
 /** Some ids of the language list. */
 export const LanguageId = { english: 16, vietnamese: 62 } as const

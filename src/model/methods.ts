@@ -195,7 +195,9 @@ export const methods = {
   getItemInfos: method({ itemIds: ids }, many(ItemInfo), { retries: 1, loading: true }),
   rate: method({ stars: int(), itemId: plainId(), userId }, maybe(ItemInfo), sentOnce),
 
-  // Card sets of outside services
+  // Card sets, of this service and of others
+  /** The others: `authValue6` is the code of one, `authText1` the page where learners let the service in. */
+  getImportSources: method({}, many(AuthorizationInfo), quiet),
   getImportCardSets: method(
     { userId: constant(text, ''), search: text, source: int(), isAuthorized: flag() },
     many(Topic),

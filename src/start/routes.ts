@@ -25,7 +25,11 @@ export const routes: Routes = {
     title: () => text('theory'),
     load: async () => (await import('../screens/theory/theory-activity')).TheoryActivity,
   },
-  import: { track: 'Import', title: () => text('importLabel') },
+  import: {
+    track: 'Import',
+    title: () => text('importLabel'),
+    load: async () => (await import('../screens/import/import-activity')).ImportActivity,
+  },
   topicPicker: { track: 'TopicPickerPlace', title: () => text('content') },
   game: {
     track: place => (place.mode === 'study' ? 'Study' : 'Practice'),

@@ -462,7 +462,7 @@ export const en = {
   rateAppShort: 'If you like this app, please rate it',
 
   // Import of card sets
-  cardsUnit: 'cards',
+  cardCount: '{0} {card|cards}',
   courseHeroHelp: 'Course Hero Help',
   courseHeroHelpIntro:
     'You might have to set your CourseHero profile in order to import by username, or use your CourseHero user ID instead. To set up your CourseHero profile, follow these steps:',
@@ -472,6 +472,11 @@ export const en = {
   createdBy: 'Created by',
   download: 'Download',
   importLabel: 'Import',
+  importHint: 'Find sets of cards, and take the ones you like into your own topics.',
+  importingSet: 'Importing “{0}” ({1})',
+  notImported: 'Not imported',
+  setsNotImported: 'Not imported: {0}',
+  selectAll: 'Select all',
   includePrivateCards: 'Include private cards',
   keyword: 'Keyword',
   keywordEmpty: 'Keyword can not be empty',

@@ -468,7 +468,7 @@ export const fr: Messages = {
   rateAppShort: 'Si vous aimez cette application, veuillez la noter',
 
   // Import of card sets
-  cardsUnit: 'cartes',
+  cardCount: '{0} {carte|cartes}',
   courseHeroHelp: 'Aide de Course Hero',
   courseHeroHelpIntro:
     "Pour importer par nom d'utilisateur, vous devez peut-être d'abord compléter votre profil CourseHero, ou utiliser votre identifiant CourseHero. Voici comment compléter votre profil :",
@@ -478,6 +478,12 @@ export const fr: Messages = {
   createdBy: 'Créé par',
   download: 'Télécharger',
   importLabel: 'Importer',
+  importHint:
+    'Cherchez des jeux de cartes et copiez ceux qui vous plaisent dans vos propres sujets.',
+  importingSet: 'Importation de « {0} » ({1})',
+  notImported: 'Non importé',
+  setsNotImported: 'Non importé : {0}',
+  selectAll: 'Tout sélectionner',
   includePrivateCards: 'Inclure les cartes privées',
   keyword: 'Mot-clé',
   keywordEmpty: 'Le mot-clé ne peut pas être vide',

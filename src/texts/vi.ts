@@ -463,7 +463,7 @@ export const vi: Messages = {
   rateAppShort: 'Nếu bạn thích ứng dụng này, xin hãy đánh giá',
 
   // Import of card sets
-  cardsUnit: 'câu',
+  cardCount: '{0} câu',
   courseHeroHelp: 'Trợ giúp Course Hero',
   courseHeroHelpIntro:
     'Có thể bạn phải thiết lập hồ sơ CourseHero để nhập dữ liệu theo tên người dùng, hoặc dùng mã người dùng CourseHero. Để thiết lập hồ sơ CourseHero, hãy làm theo các bước sau:',
@@ -473,6 +473,11 @@ export const vi: Messages = {
   createdBy: 'Tạo bởi',
   download: 'Tải về',
   importLabel: 'Nhập dữ liệu',
+  importHint: 'Tìm các bộ thẻ và đưa những bộ bạn thích vào chủ đề của riêng bạn.',
+  importingSet: 'Đang nhập “{0}” ({1})',
+  notImported: 'Chưa nhập được',
+  setsNotImported: 'Chưa nhập được: {0}',
+  selectAll: 'Chọn tất cả',
   includePrivateCards: 'Bao gồm cả dữ liệu riêng',
   keyword: 'Từ khoá',
   keywordEmpty: 'Từ khoá không được để trống',

@@ -1,6 +1,5 @@
-import { goTo, hasPlace, type Place } from '../../core/places'
-import { isLoggedIn } from '../../core/session'
-import { isOwn, isTask } from '../../model/topics'
+import { hasPlace, type Place } from '../../core/places'
+import { isTask } from '../../model/topics'
 import { CategoryView } from './category-view'
 import { changeStudyOptions } from './study-options'
 import { TopicListActivity } from './topic-list-activity'
@@ -25,12 +24,10 @@ export class CategoryActivity extends TopicListActivity<'category'> {
   protected override bindEvents() {
     super.bindEvents()
     this.when('options', changeStudyOptions)
-    this.when('import', () => goTo({ name: 'import', action: 'import', previous: this.place }))
     this.onOtherData()
   }
 
   protected override async loadData() {
-    this.view.hasImport = hasPlace('import') && isLoggedIn() && isOwn(this.place.topic)
     await this.fill(this.shelf)
   }
 }

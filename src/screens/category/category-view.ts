@@ -10,26 +10,15 @@ import type { Shelf, TopicList } from './topic-list'
 /** The topics in a folder. */
 @customElement('app-category')
 export class CategoryView extends View {
-  declare readonly tells: View['tells'] &
-    TopicList['tells'] & { options: undefined; import: undefined }
+  declare readonly tells: View['tells'] & TopicList['tells'] & { options: undefined }
 
   @property({ attribute: false }) shelves: readonly Shelf[] = []
   @property({ type: Boolean }) admin = false
   @property({ attribute: false }) hasDetail = true
   @property({ type: Boolean }) hasOptions = false
-  @property({ type: Boolean }) hasImport = false
 
   protected override actions() {
     return html`${
-      this.hasImport
-        ? html`<app-icon-button
-            icon="download"
-            label=${text('importLabel')}
-            @click=${() => tell(this, 'import')}
-          ></app-icon-button>`
-        : nothing
-    }
-    ${
       this.hasOptions
         ? html`<app-icon-button
             icon="options"

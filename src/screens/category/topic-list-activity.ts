@@ -39,6 +39,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     this.when('theory', topic => this.read(topic, topic.contents))
     this.when('only-mine', onlyMine => this.filter(onlyMine))
     this.when('create', folder => this.create(folder))
+    this.when('import', () => goTo({ name: 'import', action: 'import', previous: this.here }))
     this.when('approve-topic', topic => this.approve(topic))
   }
 

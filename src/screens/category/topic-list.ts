@@ -42,7 +42,7 @@ const rowHeight = 85
 @customElement('app-topic-list')
 export class TopicList extends LitElement {
   declare readonly tells: TopicItem['tells'] &
-    Failed['tells'] & { create: Topic; theory: Topic; 'only-mine': boolean }
+    Failed['tells'] & { create: Topic; theory: Topic; import: undefined; 'only-mine': boolean }
 
   @property({ attribute: false }) shelf!: Shelf
   @property({ type: Boolean }) admin = false
@@ -79,10 +79,15 @@ export class TopicList extends LitElement {
 
   private create(look: Button['look']) {
     const { folder } = this.shelf
+    const search = isOwn(folder)
+      ? html`<app-button look="secondary" icon="download" @click=${() => tell(this, 'import')}
+          >${text('importLabel')}</app-button
+        >`
+      : nothing
     return isOwn(folder) || this.isNotebook
       ? html`<app-button look=${look} icon="add" @click=${() => tell(this, 'create', folder)}
           >${text(createLabel(folder))}</app-button
-        >`
+        >${search}`
       : nothing
   }
 

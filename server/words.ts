@@ -1,0 +1,51 @@
+import type { Condition } from './rows'
+import type { Store } from './store'
+
+const mostWords = 40
+const mostAsked = 5
+/** Behind every letter. */
+const last = '\u{10ffff}'
+
+/** The words of a text as people look for them: without capitals and accents, each once. */
+export function wordsOf(text: string): string[] {
+  const plain = text.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('đ', 'd')
+  return [...new Set(plain.match(/[\p{L}\p{N}]+/gu))]
+}
+
+/** Whether each asked word begins one of the words. */
+export const hasWords = (words: readonly string[], asked: readonly string[]) =>
+  asked.every(beginning => words.some(word => word.startsWith(beginning)))
+
+/** Finds what people named, without reading all of it. */
+export class Words {
+  constructor(private readonly store: Store) {}
+
+  /** Takes the place of what the text was before. */
+  async save(kind: string, id: string, text: string) {
+    await this.store.run('DELETE FROM SearchWord WHERE kind = ? AND id = ?', kind, id)
+    const words = wordsOf(text).slice(0, mostWords)
+    const sql = 'INSERT INTO SearchWord(kind, word, id) VALUES(?, ?, ?)'
+    await this.store.runAll(
+      sql,
+      words.map(word => [kind, word.slice(0, 100), id]),
+    )
+  }
+
+  /** The ids whose text has all the asked words, or such that begin so; `only` may look at `SearchWord.id`. */
+  async find(kind: string, text: string, limit: number, ...[only, ...values]: Condition) {
+    // The longest leaves the fewest to look at.
+    const asked = wordsOf(text)
+      .sort((a, b) => b.length - a.length)
+      .slice(0, mostAsked)
+    if (!asked.length) return []
+    const others = asked.slice(1).map(
+      () => `AND EXISTS (SELECT 1 FROM SearchWord other WHERE other.kind = SearchWord.kind
+        AND other.id = SearchWord.id AND other.word >= ? AND other.word < ?)`,
+    )
+    const sql = `SELECT id FROM SearchWord WHERE kind = ? AND word >= ? AND word < ?
+      ${others.join(' ')} AND ${only} ORDER BY word, id LIMIT ${limit}`
+    const bounds = asked.flatMap(word => [word, word + last])
+    const found = await this.store.all<{ id: string }>(sql, kind, ...bounds, ...values)
+    return [...new Set(found.map(({ id }) => id))]
+  }
+}

@@ -1,0 +1,177 @@
+import { html } from 'lit'
+import { panels } from '../../core/panels'
+import { goTo } from '../../core/places'
+import { isLoggedIn, userId } from '../../core/session'
+import { attempt, ui } from '../../core/ui'
+import {
+  findCardSets,
+  importCardSet,
+  loadOutsideSources,
+  loadSetCards,
+  type OutsideSource,
+} from '../../data/content/card-sets'
+import { network } from '../../device/network'
+import { isPhoneApp } from '../../device/platform'
+import { askElsewhere } from '../../device/sign-in-window'
+import { Activity } from '../../frame/activity'
+import { SetSource } from '../../model/codes'
+import { AppConstants } from '../../model/edition'
+import type { Id } from '../../model/fields'
+import { Topic } from '../../model/records'
+import { newUuid } from '../../model/uuid'
+import { call } from '../../remote'
+import { text } from '../../texts'
+import { showAlert } from '../../widgets/alert'
+import { fill } from '../../widgets/tell'
+import { ImportView } from './import-view'
+import { SetPreview } from './set-preview'
+
+/** Copies card sets of others into the learner's own topics. What was found outlives a login. */
+export class ImportActivity extends Activity<'import'> {
+  readonly view = new ImportView()
+
+  /** What the other service's page gave, by which it lets the study service in. */
+  private code = ''
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('look-for', () => this.search())
+    this.when('preview', set => this.preview(set))
+    this.when('import', () => this.import())
+    this.when('account-help', showAccountHelp)
+  }
+
+  protected override async loadData() {
+    this.view.heading = text('importLabel')
+    this.view.canSignIn = !isPhoneApp()
+    this.view.outside = await loadOutsideSources()
+  }
+
+  override onBack() {
+    const { view } = this
+    if (!view.results || view.running) return super.onBack()
+    fill(view, { results: undefined, heading: text('importLabel') })
+  }
+
+  private async search() {
+    const { view } = this
+    if (view.searching === 'busy') return
+    const search = { ...view.search, words: view.search.words.trim() }
+    if (!search.words) return ui.toast(text('keywordEmpty'))
+    const { source } = view
+    const isPrivate =
+      view.includePrivate &&
+      view.canSignIn &&
+      Boolean(source?.signInPage) &&
+      search.source !== SetSource.courseHero
+    view.searching = 'busy'
+    try {
+      if (isPrivate) {
+        if (!(await this.authorise(source!, search.words))) return
+        search.byAccount = true
+      }
+      let results = await findCardSets(search)
+      if (!results.length && isPrivate && (await this.enter(search.words, 1))) {
+        results = await findCardSets(search)
+      }
+      if (this.signal.aborted) return
+      view.searching = results.length ? 'idle' : 'failed'
+      if (!results.length) return ui.toast(text('noDataFound'))
+      fill(view, { results, heading: search.words, chosen: new Set(), failed: new Set() })
+    } catch (error) {
+      console.warn(error)
+      view.searching = 'failed'
+      // Without a network the call has said so.
+      if (network.isOnline) ui.toast(text('errorOccurred'))
+    } finally {
+      if (view.searching === 'busy') view.searching = 'idle'
+    }
+  }
+
+  /** The learner lets the study service see the private sets, on the other service's own page. */
+  private async authorise({ signInPage }: OutsideSource, words: string) {
+    // The permission belongs to the session, and a login begins another one.
+    if (!(await this.login())) return false
+    const state = newUuid()
+    const answer = await askElsewhere(`${signInPage}&state=${state}`, this.signal)
+    const code = answer?.get('code')
+    if (!code || answer?.get('state') !== state) return false
+    this.code = code
+    if (await this.enter(words, 0)) return true
+    ui.toast(text('errorOccurred'))
+    return false
+  }
+
+  private async enter(search: string, kind: number) {
+    const { source } = this.view.search
+    const { code } = this
+    return (await call('importAuthentification', { search, code, source, kind })) !== undefined
+  }
+
+  private async login() {
+    return isLoggedIn() || Boolean(await panels.login?.({ message: text('loginRequired') }))
+  }
+
+  private async preview(set: Topic) {
+    const { search } = this.view
+    await attempt(async () => {
+      set.cards = await loadSetCards(set, search.source)
+      if (this.signal.aborted) return
+      const action = text(this.place.action === 'import' ? 'importLabel' : 'download')
+      const isWanted = await fill(new SetPreview(), { heading: set.name, set, action }).show()
+      if (!isWanted || this.view.running) return
+      this.view.chosen = new Set([...this.view.chosen, set.importedId!])
+      await this.import()
+    })
+  }
+
+  private async import() {
+    const { view } = this
+    if (view.running || !(await this.login()) || this.signal.aborted) return
+    if (!network.isOnline) return ui.toast(text('offlineMode'))
+    const { source, words } = view.search
+    const wanted = view.results!.filter(({ importedId }) => view.chosen.has(importedId!))
+    view.running = { set: wanted[0]!, position: 1, count: wanted.length }
+    const failed: Topic[] = []
+    try {
+      const plain = wanted.map(set => Topic.copy(set, { cards: [] }))
+      const sets = await call(
+        'importCardSets',
+        { userId: userId(), sets: plain, source },
+        { loading: false },
+      )
+      for (const [index, set] of sets.entries()) {
+        if (this.signal.aborted) return
+        view.running = { set, position: index + 1, count: sets.length }
+        await importCardSet(set, source, words).catch(error => {
+          console.warn(error)
+          failed.push(set)
+        })
+      }
+    } catch (error) {
+      console.warn(error)
+      failed.push(...wanted)
+    } finally {
+      view.running = undefined
+    }
+    if (this.signal.aborted) return
+    if (!failed.length) {
+      ui.toast(text('successfullyDone'))
+      return goTo({ name: 'home', rootTopicId: AppConstants.myDataRootId })
+    }
+    // What came well isn't asked for again.
+    const ids = new Set<Id>(failed.map(({ importedId }) => importedId!))
+    fill(view, { chosen: ids, failed: ids })
+    ui.toast(text('setsNotImported', failed.map(({ name }) => name).join(', ')))
+  }
+}
+
+const showAccountHelp = () =>
+  showAlert({
+    title: text('courseHeroHelp'),
+    text: html`<p>${text('courseHeroHelpIntro')}</p>
+      <p>${text('courseHeroHelpStep1')}</p>
+      <p>${text('courseHeroHelpStep2')}</p>
+      <p>${text('courseHeroHelpStep3')}</p>
+      <img src="/images/course-hero.svg" alt="" style="width: 100%" />`,
+  })

@@ -1,0 +1,78 @@
+import { css, html } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { Listing } from '../../data/listing'
+import { studyQuestion } from '../../games/flip/flip'
+import { mediaAddress, withPictures } from '../../model/media'
+import type { Card, Topic } from '../../model/records'
+import '../../widgets/button'
+import { Dialog } from '../../widgets/dialog'
+import '../../widgets/listing'
+import '../../widgets/markup'
+import '../../widgets/picture'
+
+const pageSize = 50
+
+/** The cards of a set. Answers true when the learner wants it. */
+@customElement('app-set-preview')
+export class SetPreview extends Dialog<true> {
+  @property({ attribute: false }) set!: Topic
+  @property() action = ''
+
+  protected override look = 'page' as const
+
+  private readonly cards = new Listing<[position: number, card: Card], number>({
+    idOf: ([position]) => position,
+    load: async (from = 0) => {
+      const { cards } = this.set
+      const next = from + pageSize
+      const items = cards
+        .slice(from, next)
+        .map((card, index): [number, Card] => [from + index + 1, card])
+      return { items, next: next < cards.length ? next : undefined }
+    },
+  })
+
+  protected override content() {
+    const { description } = this.set
+    return html`${description ? html`<p>${description}</p>` : ''}
+      <app-listing card .listing=${this.cards} .row=${row}></app-listing>`
+  }
+
+  protected override footer() {
+    return html`<app-button icon="download" @click=${() => this.hide(true)}>${this.action}</app-button>`
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      p {
+        margin: 0 0 var(--space-4);
+        color: var(--color-text-soft);
+      }
+      footer app-button {
+        flex: 1;
+      }
+    `,
+  ]
+}
+
+function row([position, card]: [number, Card]) {
+  const { front, back } = studyQuestion(card)
+  const image = back.image || front.image
+  return html`<div
+    style="display: flex; gap: var(--space-3); padding: var(--space-3) var(--space-4); background: var(--color-surface)"
+  >
+    <small style="min-width: 1.5em; color: var(--color-text-soft)">${position}.</small>
+    <div style="flex: 1; min-width: 0">
+      <app-markup .text=${withPictures(front.text)}></app-markup>
+      <app-markup style="color: var(--color-text-soft)" .text=${withPictures(back.text)}></app-markup>
+    </div>
+    ${image ? html`<app-picture quiet style="width: 48px" .src=${mediaAddress(image)}></app-picture>` : ''}
+  </div>`
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-set-preview': SetPreview
+  }
+}
