@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { isPlayable } from '../src/games/kinds'
+import { isJudged } from '../src/games/kinds'
 import { toMarkup } from '../src/model/card-texts'
 import { LanguageId, TopicType } from '../src/model/codes'
 import { EditionConfig } from '../src/model/edition'
@@ -68,7 +68,8 @@ export function toRecords(content: Content, files: Files): ContentRecords {
     const theory = content.theory.get(source)
     topic.contents = theory ? [theory] : []
     topic.totalCardNum = cardIds.length
-    if (!found.some(([card]) => isPlayable(card!))) topic.questionPracticeNum = 0
+    const isAsked = found.some(([card, ...childCards]) => isJudged({ ...card!, childCards }))
+    if (!isAsked) topic.questionPracticeNum = 0
     // The topic is itself the parent of its cards.
     topic.childrentIds = [id]
     lists.push(CardData.create({ id, parentId: id, cardIds, lastUpdate: published }))

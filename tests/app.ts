@@ -48,6 +48,7 @@ export const heading = (page: Page, name: string) =>
 
 interface Shown {
   kind: string
+  answer: string
   choices: { right: boolean }[]
   isTrue: boolean
   tiles: { cardId: string }[]
@@ -82,6 +83,10 @@ async function buttonsThatAre(page: Page, right: boolean) {
   )
   if (question.kind === 'statement') {
     return [button(page, question.isTrue === right ? 'True' : 'False')]
+  }
+  if (question.kind === 'spelling') {
+    await element.getByRole('textbox').fill(right ? question.answer : 'x')
+    return [button(page, 'Send')]
   }
   const positions =
     question.kind === 'matching'

@@ -13,6 +13,7 @@ export type PreferenceKey =
   | 'inviteFacebook'
   | 'sessionId'
   | 'deviceId'
+  | 'newCardsFirst'
   | `syn_profile_${string}`
 
 /** Small texts that outlive the run. What can't be read is empty, what can't be written is lost. */

@@ -17,6 +17,10 @@ const plugin = async () => (await import('@capacitor-community/text-to-speech'))
 
 /** Speaks one text at a time. */
 export const speech = {
+  get isHere() {
+    return usesPlugin() || voices() !== undefined
+  },
+
   /** Done when the text was spoken to its end or stopped; fails when there is no voice for it. */
   async speak(utterance: Utterance): Promise<void> {
     await speech.stop()

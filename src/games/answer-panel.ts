@@ -14,6 +14,7 @@ import { kindOf, type Question } from './kinds'
 @customElement('app-answer-panel')
 export class AnswerPanel extends LitElement {
   @property({ attribute: false }) question!: Question
+  @property({ attribute: false }) response?: unknown
   @property({ type: Boolean, reflect: true }) right = false
   /** The verdict in words. */
   @property() verdict = ''
@@ -45,11 +46,13 @@ export class AnswerPanel extends LitElement {
   }
 
   private details() {
-    const { answer, why, words } = kindOf(this.question).explain(this.question)
+    const { question, response } = this
+    const { answer, result = '', why, words } = kindOf(question).explain(question, response)
     const part = (label: string, content: string) =>
       content &&
       html`<section><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`
     return [
+      part(text('resultLabel'), result),
       !this.right && part(text('answer'), answer),
       part(`${text('explanation')}/${text('example')}`, why),
       this.note && html`<section><b>${text('note')}</b><p>${this.note}</p></section>`,
@@ -132,7 +135,7 @@ export class AnswerPanel extends LitElement {
           max-height: 18dvh;
         }
       }
-      @media (max-height: 30rem) and (orientation: landscape) {
+      @media (max-height: 30rem) and (min-width: 30rem) {
         :host {
           grid-template-columns: minmax(0, 1fr) minmax(16rem, 40%);
           align-items: center;

@@ -12,6 +12,7 @@ const step = 0.1
 export async function fitText(box: HTMLElement, question: QuestionView, scale: number) {
   setSize(box, scale)
   await question.updateComplete
+  if (question.scrolls) return
   for (let size = scale; size > smallestScale && isBelow(box, question); ) {
     size -= step
     setSize(box, size)

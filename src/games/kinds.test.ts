@@ -66,15 +66,14 @@ test('a card that nobody lends wrong answers becomes a flip card that still coun
   expect(question).toMatchObject({ kind: 'flip', gameType: 3, back: { text: 'answer 1' } })
 })
 
-test('only complete questions are asked, and no tasks that need a view of their own', () => {
+test('only complete questions are asked', () => {
   expect(isPlayable(card(1))).toBe(true)
   expect(isPlayable(card(1, { frontText: '', frontImage: '/a.png' }))).toBe(true)
   for (const more of [
     { backText: ' ' },
     { frontText: '' },
     { hasChild: 1 },
-    { type: 13 },
-    { type: 14 },
+    { type: 13, frontText: '' },
   ]) {
     expect(isPlayable(card(1, more))).toBe(false)
   }

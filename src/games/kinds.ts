@@ -6,13 +6,24 @@ import { isComplete } from './engine/sides'
 import { flip } from './flip/flip'
 import { matching } from './matching/matching'
 import { order } from './order/order'
+import { passage } from './passage/passage'
+import { speaking } from './speaking/speaking'
+import { spelling } from './spelling/spelling'
 import { statement } from './statement/statement'
+import { writing } from './writing/writing'
 
 /** Every kind of question. */
-const kinds = { choice, flip, matching, order, statement } satisfies Record<
-  string,
-  Kind<QuestionData>
->
+const kinds = {
+  choice,
+  flip,
+  matching,
+  order,
+  passage,
+  speaking,
+  spelling,
+  statement,
+  writing,
+} satisfies Record<string, Kind<QuestionData>>
 
 /** One question of a game, as plain data. */
 export type Question = NonNullable<ReturnType<(typeof kinds)[keyof typeof kinds]['make']>>
@@ -35,3 +46,7 @@ const isTask = ({ hasChild, type }: Card) =>
 /** Whether a practice can ask the card. */
 export const isPlayable = (card: Card) =>
   ownerOf(card) !== undefined || (!isTask(card) && isComplete(card))
+
+/** Whether a practice finds out if the learner knows the card. */
+export const isJudged = (card: Card) =>
+  isPlayable(card) && card.type !== TopicType.speaking && card.type !== TopicType.writing

@@ -11,7 +11,7 @@ const cards = [
 ]
 
 beforeEach(() => {
-  vi.spyOn(practice, 'loadCards').mockResolvedValue(cards)
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(cards.slice(1))
   vi.spyOn(practice, 'loadLenders').mockResolvedValue(new Map([['10', cards]]))
 })
 
@@ -22,7 +22,7 @@ const prepare = (mode: 'practice' | 'study', numberQuestion: number) =>
     seeded(),
   )
 
-test('a practice has as many questions as the learner wants, new ones first, and no passage', async () => {
+test('a practice has as many questions as the learner wants, new ones first', async () => {
   const questions = await prepare('practice', 5)
   expect(questions.map(question => question.kind)).toEqual(Array(5).fill('choice'))
   expect(questions.every(question => !question.card.progress)).toBe(true)
@@ -31,7 +31,9 @@ test('a practice has as many questions as the learner wants, new ones first, and
   expect(new Set(all).size).toBe(12)
 })
 
-test('studying shows passages too', async () => {
+test('a passage is a practice of its own, and one card among others to study', async () => {
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(cards)
+  expect(await prepare('practice', 5)).toMatchObject([{ kind: 'passage' }])
   const questions = await prepare('study', 5)
   expect(questions[0]).toMatchObject({ kind: 'flip', card: { id: '50' } })
 })

@@ -9,8 +9,7 @@ import '../widgets/icon-button'
 import './answer-panel'
 import type { Mark } from './engine/round'
 import './question'
-
-const shortestSwipe = 60
+import { Swipe } from './swipe'
 
 /** Answered questions, one a page, with what was tapped and what was right. */
 @customElement('app-question-preview')
@@ -19,7 +18,7 @@ export class QuestionPreview extends Dialog {
   @state() private index = 0
 
   protected override look = 'page' as const
-  private touchStart?: { x: number; y: number }
+  private readonly swipe = new Swipe()
 
   protected override willUpdate() {
     const { length } = this.marks
@@ -34,10 +33,11 @@ export class QuestionPreview extends Dialog {
     const { right, response } = mark.first
     return keyed(
       this.index,
-      html`<div class="question" @touchstart=${this.beginSwipe} @touchend=${this.endSwipe}>
+      html`<div class="question" @touchstart=${(event: TouchEvent) => this.swipe.begin(event)} @touchend=${(event: TouchEvent) => this.move(this.swipe.end(event))}>
         <app-question answered .question=${mark.question} .response=${response}></app-question>
         <app-answer-panel
           .question=${mark.question}
+          .response=${response}
           ?right=${right}
           .verdict=${text(right ? 'correctAnswer' : 'incorrect')}
         ></app-answer-panel>
@@ -53,19 +53,7 @@ export class QuestionPreview extends Dialog {
 
   private move(step: number) {
     const { length } = this.marks
-    if (length > 1) this.index = (this.index + step + length) % length
-  }
-
-  private beginSwipe(event: TouchEvent) {
-    const { clientX: x, clientY: y } = event.touches[0]!
-    this.touchStart = { x, y }
-  }
-
-  private endSwipe(event: TouchEvent) {
-    const { clientX, clientY } = event.changedTouches[0]!
-    const x = clientX - (this.touchStart?.x ?? clientX)
-    const y = clientY - (this.touchStart?.y ?? clientY)
-    if (Math.abs(x) > shortestSwipe && Math.abs(x) > Math.abs(y)) this.move(x < 0 ? 1 : -1)
+    if (length > 1 && step) this.index = (this.index + step + length) % length
   }
 
   static override styles = [

@@ -24,6 +24,9 @@ export abstract class QuestionElement<
 
   private usesKeys = false
 
+  /** A text as long as a page is scrolled; it isn't made smaller to fit the screen. */
+  readonly scrolls: boolean = false
+
   /** Tells the whole response so far. It comes back as `response`, and once it is judged as `answered`. */
   protected respond(response: R) {
     this.usesKeys = this.renderRoot.querySelector(':focus-visible') !== null
@@ -39,8 +42,10 @@ export abstract class QuestionElement<
 
   protected override async getUpdateComplete() {
     const done = await super.getUpdateComplete()
-    const sides = this.renderRoot.querySelectorAll('app-side')
-    await Promise.all([...sides].map(side => side.updateComplete))
+    const parts = this.renderRoot.querySelectorAll<LitElement>(
+      'app-side, app-flip-card, app-question',
+    )
+    await Promise.all([...parts].map(part => part.updateComplete))
     return done
   }
 }

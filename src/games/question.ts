@@ -26,6 +26,10 @@ export class QuestionView extends LitElement {
 
   private shown?: QuestionElement<Question>
 
+  get scrolls() {
+    return this.shown?.scrolls ?? false
+  }
+
   /** It stands in the layout as if it were the element itself. */
   protected override createRenderRoot() {
     this.style.display = 'contents'

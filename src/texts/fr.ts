@@ -219,6 +219,18 @@ export const fr: Messages = {
   microphoneFailed:
     'Le micro ne peut pas être utilisé. Veuillez vérifier si cette application y a accès.',
   tile: 'Carte {0}',
+  gap: 'Espace vide',
+  sentence: 'Phrase',
+  record: 'Enregistrer votre voix',
+  stopRecording: 'Arrêter l’enregistrement',
+  playRecording: 'Écouter votre enregistrement',
+  microphoneFailed:
+    'Le micro ne peut pas être utilisé. Veuillez vérifier si cette application y a accès.',
+  moreQuestions: 'Plus de place pour les questions',
+  moreText: 'Plus de place pour le texte',
+  slideShow: 'Diaporama',
+  secondsPerSide: 'Secondes par face',
+  studyNewFirst: 'Montrer d’abord les nouvelles questions',
   falseLabel: 'Faux',
   trueLabel: 'Vrai',
   answer: 'Réponse',

@@ -219,6 +219,18 @@ export const vi: Messages = {
   microphoneFailed:
     'Không thể dùng micro. Vui lòng kiểm tra xem ứng dụng có được phép dùng micro không.',
   tile: 'Ô {0}',
+  gap: 'Ô trống',
+  sentence: 'Câu',
+  record: 'Ghi âm giọng của bạn',
+  stopRecording: 'Dừng ghi âm',
+  playRecording: 'Nghe lại bản ghi âm',
+  microphoneFailed:
+    'Không thể dùng micro. Vui lòng kiểm tra xem ứng dụng có được phép dùng micro không.',
+  moreQuestions: 'Thêm chỗ cho câu hỏi',
+  moreText: 'Thêm chỗ cho bài đọc',
+  slideShow: 'Trình chiếu',
+  secondsPerSide: 'Số giây cho mỗi mặt',
+  studyNewFirst: 'Xem câu hỏi mới trước',
   falseLabel: 'Sai',
   trueLabel: 'Đúng',
   answer: 'Đáp án',

@@ -17,6 +17,7 @@ import shutIcon from 'lucide-static/icons/chevron-up.svg?raw'
 import rightIcon from 'lucide-static/icons/circle-check.svg?raw'
 import videoIcon from 'lucide-static/icons/circle-play.svg?raw'
 import helpIcon from 'lucide-static/icons/circle-question-mark.svg?raw'
+import stopIcon from 'lucide-static/icons/circle-stop.svg?raw'
 import wrongIcon from 'lucide-static/icons/circle-x.svg?raw'
 import testIcon from 'lucide-static/icons/clipboard-check.svg?raw'
 import pasteIcon from 'lucide-static/icons/clipboard-paste.svg?raw'
@@ -54,6 +55,7 @@ import refreshIcon from 'lucide-static/icons/refresh-cw.svg?raw'
 import replayIcon from 'lucide-static/icons/rotate-ccw.svg?raw'
 import saveIcon from 'lucide-static/icons/save.svg?raw'
 import searchIcon from 'lucide-static/icons/search.svg?raw'
+import sendIcon from 'lucide-static/icons/send.svg?raw'
 import settingsIcon from 'lucide-static/icons/settings.svg?raw'
 import shareIcon from 'lucide-static/icons/share-2.svg?raw'
 import optionsIcon from 'lucide-static/icons/sliders-horizontal.svg?raw'
@@ -65,6 +67,7 @@ import userIcon from 'lucide-static/icons/user.svg?raw'
 import addFriendIcon from 'lucide-static/icons/user-plus.svg?raw'
 import friendsIcon from 'lucide-static/icons/users.svg?raw'
 import soundIcon from 'lucide-static/icons/volume-2.svg?raw'
+import muteIcon from 'lucide-static/icons/volume-x.svg?raw'
 import offlineIcon from 'lucide-static/icons/wifi-off.svg?raw'
 import closeIcon from 'lucide-static/icons/x.svg?raw'
 
@@ -100,7 +103,10 @@ const pictures = {
   play: playIcon,
   pause: pauseIcon,
   sound: soundIcon,
+  mute: muteIcon,
   record: recordIcon,
+  stop: stopIcon,
+  send: sendIcon,
   star: starIcon,
   comment: commentIcon,
   discussion: discussionIcon,

@@ -28,6 +28,8 @@ export class TextField extends LitElement {
   /** Says what is wrong with the text. */
   @property() error = ''
   @property({ type: Boolean }) disabled = false
+  /** The keyboard neither corrects nor completes what is typed. */
+  @property({ type: Boolean }) exact = false
 
   @state() private isShown = false
 
@@ -50,6 +52,9 @@ export class TextField extends LitElement {
         aria-describedby="error"
         autocomplete=${this.fillIn ?? 'off'}
         maxlength=${this.longest ?? nothing}
+        autocapitalize=${this.exact ? 'off' : nothing}
+        autocorrect=${this.exact ? 'off' : nothing}
+        spellcheck=${this.exact ? 'false' : nothing}
         ?disabled=${this.disabled}
         @input=${this.typed}
         @keydown=${this.pressed}

@@ -25,14 +25,48 @@ const more = [
   { frontText: 'Capital of Uruguay', backText: 'Montevideo' },
   { frontText: 'Capital of Venezuela', backText: 'Caracas' },
 ]
-const sentences = [
-  { frontText: 'They ___ to school every morning.', backText: 'walk' },
-  { frontText: 'My sister has ___ to Paris with her friends twice.', backText: 'been' },
-]
+const letter =
+  'Dear Tom, thank you for your letter. We arrived in Wales on Sunday, and it has rained ever since. ' +
+  'On Monday we climbed Snowdon all the same. At the top we saw nothing but clouds, and a very wet sheep.<br>' +
+  'Tomorrow we take the train to the coast: my sister wants to see the castle. Will you visit us in May? Anna'
+/** Other decks for the games that need them, by the number of the game. */
+const decks: Record<number, Partial<Card>[]> = {
+  4: [
+    { frontText: 'hot', backText: 'cold' },
+    { frontText: 'the day after Monday', backText: 'Tuesday' },
+  ],
+  5: [
+    { frontText: 'They ___ to school every morning.', backText: 'walk' },
+    { frontText: 'My sister has ___ to Paris with her friends twice.', backText: 'been' },
+  ],
+  15: [
+    { frontText: letter, frontHint: 'Anna writes from Wales.', hasChild: 1, id: '50' },
+    {
+      ...{ parentId: '50', orderIndex: 2, frontText: 'What did they see at the top?' },
+      ...{ backText: 'Clouds', multiChoices: ['A castle', 'The sea'] },
+      backHint: '"Nothing but clouds, and a very wet sheep."',
+    },
+    {
+      ...{ parentId: '50', orderIndex: 1, frontText: 'On which day did they arrive?' },
+      backText: 'Sunday',
+    },
+    {
+      ...{ parentId: '50', orderIndex: 3, frontText: 'How do they get to the coast?' },
+      ...{ backText: 'By train', multiChoices: ['By car', 'On foot'] },
+    },
+  ],
+  18: [{ frontText: letter, type: 13 }],
+  19: [
+    {
+      ...{ frontText: 'Write a postcard from your last holiday.', type: 14 },
+      backText: 'Dear Aunt May,<br>Greetings from Cornwall!',
+    },
+  ],
+}
 /** Such as 17 for true or false. */
 const game = Number(options.get('game'))
 const cards = (
-  options.has('empty') ? [] : game === 5 ? sentences : game ? [...capitals, ...more] : capitals
+  options.has('empty') ? [] : (decks[game] ?? [...capitals, ...(game ? more : [])])
 ).map((card, index) =>
   Card.create({ id: String(index + 1), parentId: '10', topicId: '1', database: 2, ...card }),
 )

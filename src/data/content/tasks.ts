@@ -54,6 +54,13 @@ export async function loadRatings(tasks: readonly Topic[]): Promise<Map<Id, Item
   return new Map(result.map(info => [info.id!, info]))
 }
 
+/** Answers how others rate the task now. */
+export async function rateTask(itemId: Id, stars: number): Promise<ItemInfo> {
+  const info = await call('rate', { stars, itemId, userId: userId() })
+  if (!info) throw new Error('The service has not taken the vote')
+  return info
+}
+
 /** Gives a text to the service, where it waits for approval. */
 export async function sendTask(notebook: Topic, task: Task): Promise<Topic> {
   const { type, id } = notebook

@@ -18,9 +18,9 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
   protected override render() {
     const { front, choices } = this.question
     const rightCount = choices.filter(choice => choice.right).length
-    return html`<app-side class="front" zoom .side=${front} .countdown=${this.answered ? 0 : countdown}></app-side>
+    return html`<app-side class="front" part="front" zoom .side=${front} .countdown=${this.answered ? 0 : countdown}></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
-      <div class="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
+      <div class="choices" part="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
   }
 
   /** What is told of the answer leaves less room, and the right one has to be seen. */

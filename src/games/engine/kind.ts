@@ -23,7 +23,9 @@ export interface Kind<Q extends QuestionData = QuestionData, R = unknown> {
   make(card: Card, deck: Deck): Q | undefined
   /** Nothing while the response isn't complete. */
   judge(question: Q, response: R): Verdict | undefined
-  explain(question: Q): Explanation
+  /** What a response becomes when the game ends before it is complete; without it nothing is judged then. */
+  finish?(response: R): R
+  explain(question: Q, response?: R): Explanation
   /** The element that shows the question, and tells `respond`. */
   view(): Promise<new () => QuestionElement<Q, R>>
 }
@@ -74,6 +76,8 @@ export interface Result {
 
 /** What is told after the answer. */
 export interface Explanation {
+  /** How many of several parts were right. */
+  readonly result?: string
   readonly answer: string
   readonly why: string
   /** To be marked in the explanation. */

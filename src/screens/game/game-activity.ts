@@ -19,10 +19,13 @@ import {
   nextQuestion,
   type Round,
 } from '../../games/engine/round'
+import { studyQuestion } from '../../games/flip/flip'
 import { kindOf, ownerOf, type Question } from '../../games/kinds'
 import { prepareGame, questionCount } from '../../games/prepare'
 import { loadViews } from '../../games/question'
 import { logOf, type Recorded, recordGame, recordLostGame } from '../../games/record'
+import { showNewCards } from '../../games/slides/new-cards'
+import { SlideShow } from '../../games/slides/slide-show'
 import type { Id } from '../../model/fields'
 import { reachedLevels } from '../../model/levels'
 import { type Card, type CardStatistic, Topic } from '../../model/records'
@@ -56,6 +59,7 @@ export class GameActivity extends Activity<'game'> {
     const only = topics?.length === 1 ? topics[0] : topic
     this.view.heading = only?.name || text(mode)
     this.view.settings = settings()
+    this.view.hasSlides = mode === 'study'
   }
 
   private get isStudy() {
@@ -68,6 +72,7 @@ export class GameActivity extends Activity<'game'> {
     this.when('respond', response => this.respond(response))
     this.when('next', () => this.next())
     this.when('options', () => this.changeSettings())
+    this.when('slide-show', () => this.showSlides())
     this.when('note', () => this.keep('note', writeNote))
     this.when('bookmark', () => this.keep('marks', toggleBookmark))
     this.when('ignore', () => this.ignore())
@@ -85,6 +90,7 @@ export class GameActivity extends Activity<'game'> {
       return
     }
     await loadViews(questions)
+    if (!this.isStudy && !(await showNewCards(questions))) super.onBack()
     if (this.signal.aborted) return
     sounds.play('SFX_StartGame.wav')
     this.startTime = Date.now()
@@ -214,9 +220,24 @@ export class GameActivity extends Activity<'game'> {
     else await this.endPractice()
   }
 
+  /** From the card on the screen on; the game waits. */
+  private showSlides() {
+    const { index, marks } = this.round
+    const slides = marks.map(({ question }) => studyQuestion(question.card))
+    void fill(new SlideShow(), { slides, index }).show()
+  }
+
+  /** What the learner did in a long question counts, though it isn't complete. */
+  private finishQuestion() {
+    const { answered, response } = this.view
+    const { finish } = kindOf(this.round.marks[this.round.index]!.question)
+    if (finish && !answered && response !== undefined) this.respond(finish(response))
+  }
+
   /** The result shows only what is saved. */
   private async endPractice() {
     if (this.isEnding) return
+    this.finishQuestion()
     // Tasks that nobody can judge leave nothing to save.
     if (this.round.answers.length === 0) return super.onBack()
     this.isEnding = true
@@ -301,13 +322,10 @@ export class GameActivity extends Activity<'game'> {
     await attempt(() => practice.saveSettings(after))
     const isOtherGame =
       questionCount(after) !== questionCount(before) ||
-      (this.canChangeGames && String(after.gameTypes) !== String(before.gameTypes))
-    if (isOtherGame && !this.signal.aborted) await this.restart()
-  }
-
-  /** What only one game can ask is asked by it whatever the learner likes to play. */
-  private get canChangeGames() {
-    return !this.isStudy && !(this.view.round && ownerOf(this.card))
+      (!this.isStudy && String(after.gameTypes) !== String(before.gameTypes))
+    // What only one game can ask stays, however long and of what kinds the learner likes others.
+    const isFixed = !this.isStudy && this.view.round && ownerOf(this.card)
+    if (isOtherGame && !isFixed && !this.signal.aborted) await this.restart()
   }
 
   private async restart() {

@@ -2,6 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import '../../games/game-types'
 import { questionCount, questionCounts } from '../../games/prepare'
+import { newCardsFirst } from '../../games/slides/new-cards'
 import { UserSetting } from '../../model/records'
 import { usableFont } from '../../model/repairs'
 import { usualColors } from '../../model/settings'
@@ -23,8 +24,13 @@ export class GameSettings extends Dialog {
   /** Studying is always the same game. */
   @property({ type: Boolean }) hasGames = false
   @state() private showsTheme = false
+  @state() private newFirst = false
 
   protected override look = 'sheet' as const
+
+  protected override async firstUpdated() {
+    this.newFirst = await newCardsFirst.get()
+  }
 
   protected override content() {
     return this.showsTheme ? this.theme() : this.options()
@@ -64,6 +70,18 @@ export class GameSettings extends Dialog {
       ${this.select(html`${text('voiceSpeed')}`, speeds, setting.voiceSpeed, voiceSpeed =>
         this.change({ voiceSpeed }),
       )}
+      ${
+        this.hasGames
+          ? html`<app-switch
+              ?checked=${this.newFirst}
+              @change=${() => {
+                this.newFirst = !this.newFirst
+                void newCardsFirst.set(this.newFirst)
+              }}
+              >${text('studyNewFirst')}</app-switch
+            >`
+          : nothing
+      }
       <app-switch
         ?checked=${setting.usingSound === 1}
         @change=${() => this.change({ usingSound: setting.usingSound === 1 ? 0 : 1 })}

@@ -6,6 +6,7 @@ import { View } from '../../frame/view'
 import '../../games/answer-panel'
 import { askedCount, donePercent, lastResults, type Round } from '../../games/engine/round'
 import { fitText } from '../../games/fit-text'
+import { kindOf } from '../../games/kinds'
 import '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
 import type { CardStatistic, UserSetting } from '../../model/records'
@@ -23,7 +24,7 @@ import { tell } from '../../widgets/tell'
 export class GameView extends View {
   declare readonly tells: View['tells'] &
     QuestionElement['tells'] &
-    Record<'next' | 'options' | 'note' | 'bookmark' | 'ignore' | 'report', undefined>
+    Record<'next' | 'options' | 'slide-show' | 'note' | 'bookmark' | 'ignore' | 'report', undefined>
 
   /** Without it there was nothing to ask. */
   @property({ attribute: false }) round?: Round
@@ -35,6 +36,8 @@ export class GameView extends View {
   @property({ type: Boolean }) again = false
   /** Grows with every question that is shown, so that each gets an element of its own. */
   @property({ type: Number }) turn = 0
+  /** The cards can also show themselves. */
+  @property({ type: Boolean }) hasSlides = false
   @property({ attribute: false }) settings!: UserSetting
   @property({ attribute: false }) marks: CardMarks = { bookmarked: false, ignored: false }
   @property({ attribute: false }) statistic?: CardStatistic
@@ -43,7 +46,11 @@ export class GameView extends View {
   @query('main') private box!: HTMLElement
 
   protected override actions() {
-    return html`<app-icon-button icon="options" label=${text('setting')} @click=${() => tell(this, 'options')}></app-icon-button>`
+    return html`${
+      this.hasSlides && this.round && this.state === 'ready'
+        ? html`<app-icon-button icon="play" label=${text('slideShow')} @click=${() => tell(this, 'slide-show')}></app-icon-button>`
+        : nothing
+    }<app-icon-button icon="options" label=${text('setting')} @click=${() => tell(this, 'options')}></app-icon-button>`
   }
 
   protected override content() {
@@ -54,11 +61,13 @@ export class GameView extends View {
       </app-empty>`
     }
     const { question } = round.marks[round.index]!
-    return html`${this.bar(round)}
+    // One long text needs the room, and has nothing to count.
+    const isCounted = round.marks.length > 1 || kindOf(question).repeats
+    return html`${isCounted ? this.bar(round) : nothing}
       ${this.again ? html`<p class="again">${text('wrongLastTime')}</p>` : nothing}
       ${keyed(
         this.turn,
-        html`<div class="question" tabindex="-1">
+        html`<div class="question ${isCounted ? 'counted' : ''}" tabindex="-1">
         <app-question .question=${question} .response=${this.response} ?answered=${this.answered}></app-question>
       </div>`,
       )}`
@@ -99,10 +108,15 @@ export class GameView extends View {
 
   private panel(round: Round) {
     const mark = round.marks[round.index]!
+    const isRight = mark.state > 1
+    const verdict = kindOf(mark.question).repeats
+      ? text(isRight ? 'correctOnceMore' : 'wrongSeeAgain')
+      : text(isRight ? 'questionPassed' : 'noMoreTries')
     return html`<app-answer-panel
       .question=${mark.question}
-      ?right=${mark.state > 1}
-      .verdict=${text(mark.state > 1 ? 'correctOnceMore' : 'wrongSeeAgain')}
+      .response=${this.response}
+      ?right=${isRight}
+      .verdict=${verdict}
       .points=${mark.points}
       .statistic=${this.isAlone ? this.statistic : undefined}
       .note=${this.isAlone ? this.note : ''}
@@ -225,9 +239,13 @@ export class GameView extends View {
         display: flex;
         flex: 1 0 auto;
         flex-direction: column;
-        padding-bottom: var(--space-4);
+        padding-block: var(--space-4);
         outline: none;
         animation: enter var(--fast) var(--ease);
+      }
+      .counted {
+        --question-top: 52px;
+        padding-top: 0;
       }
       footer {
         padding: 0;

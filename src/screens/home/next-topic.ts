@@ -1,5 +1,5 @@
 import { practice } from '../../data/practice'
-import { isPlayable } from '../../games/kinds'
+import { isJudged } from '../../games/kinds'
 import type { Today } from '../../games/today'
 import type { Id } from '../../model/fields'
 import { shuffled } from '../../model/random'
@@ -60,7 +60,7 @@ export async function nextTopic(root: Topic, topics: readonly Topic[]): Promise<
 
 async function loadPlayable(topic: Topic, ids: Id[]): Promise<Card[]> {
   if (!ids.length) return []
-  return (await practice.loadCardsOf(topic, shuffled(ids).slice(0, mostCards))).filter(isPlayable)
+  return (await practice.loadCardsOf(topic, shuffled(ids).slice(0, mostCards))).filter(isJudged)
 }
 
 export const pathOf = ({ folders }: Found) => folders.map(({ name }) => name).join(' › ')

@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { studyQuestion } from '../../games/flip/flip'
-import { isPlayable } from '../../games/kinds'
+import { isJudged } from '../../games/kinds'
 import { mediaAddress, withPictures } from '../../model/media'
 import type { Card } from '../../model/records'
 import { latestResults } from '../../model/review'
@@ -22,7 +22,9 @@ export class QuestionRow extends LitElement {
 
   protected override render() {
     const { front, back } = studyQuestion(this.card)
-    const answer = back.text || [front.hint, back.hint].filter(Boolean).join('<br>')
+    const isAsked = isJudged(this.card)
+    // Whoever is to write a text looks at the example after that.
+    const answer = isAsked && (back.text || [front.hint, back.hint].filter(Boolean).join('<br>'))
     const image = front.image || back.image
     return html`${image ? html`<app-picture quiet .src=${mediaAddress(image)} @gone=${hide}></app-picture>` : nothing}
       <div class="beside">
@@ -31,7 +33,7 @@ export class QuestionRow extends LitElement {
           ${answer ? html`<app-markup class="answer" .text=${withPictures(answer)}></app-markup>` : nothing}
         </button>
         <div class="line">
-        ${isPlayable(this.card) ? this.results() : nothing}
+        ${isAsked ? this.results() : nothing}
         ${front.sound ? html`<app-icon name="sound"></app-icon>` : nothing}
         ${
           this.bookmarked

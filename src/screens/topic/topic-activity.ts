@@ -24,6 +24,7 @@ import {
   countBuckets,
   mostOfBucket,
 } from '../../games/engine/buckets'
+import { isJudged, isPlayable } from '../../games/kinds'
 import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
 import { laterThan } from '../../model/merge'
@@ -73,7 +74,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     super.bindEvents()
     this.when('bucket', bucket => this.choose(bucket))
     this.when('cards-wanted', ids => this.loadCards(ids).catch(console.error))
-    this.when('question', showQuestion)
+    this.when('question', card => this.show(card))
     this.when('question-menu', card => this.openMenu(card))
     this.when('start', () => this.play('practice'))
     this.when('study', () => this.play('study'))
@@ -148,6 +149,12 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   private read() {
     const { place, topic } = this
     goTo({ name: 'theory', topic, pages: topic.contents, previous: place })
+  }
+
+  /** A text to speak or to write is there to be worked with, not to be looked at. */
+  private show(card: Card) {
+    if (!isPlayable(card) || isJudged(card)) return showQuestion(card)
+    return goTo({ name: 'game', ...this.practiceOf([card.id!]), previous: this.place })
   }
 
   private async openMenu(card: Card) {

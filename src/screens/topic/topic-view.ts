@@ -5,7 +5,7 @@ import '../../games/bucket-picker'
 import type { BucketPicker } from '../../games/bucket-picker'
 import type { Bucket, BucketCounts } from '../../games/engine/buckets'
 import { isComplete } from '../../games/engine/sides'
-import { isPlayable } from '../../games/kinds'
+import { isJudged, isPlayable } from '../../games/kinds'
 import type { Id } from '../../model/fields'
 import type { Card } from '../../model/records'
 import { text } from '../../texts'
@@ -67,7 +67,7 @@ export class TopicView extends View {
   protected override content() {
     const { bucket, counts, ids } = this
     // What no game asks stays where it is.
-    const isSorted = bucket !== 'all' || ((counts?.all ?? 0) > 1 && this.has(isPlayable))
+    const isSorted = bucket !== 'all' || ((counts?.all ?? 0) > 1 && this.has(isJudged))
     return html`${this.isLocal ? this.upload() : nothing}
       ${isSorted ? html`<app-bucket-picker .counts=${counts} .selected=${bucket}></app-bucket-picker>` : nothing}
       ${

@@ -1,0 +1,148 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls'
+import '../../widgets/icon-button'
+import '../../widgets/icons'
+import '../../widgets/markup'
+import { withPictures } from '../../model/media'
+import { isSameText } from '../engine/sides'
+import '../side'
+import type { FlipQuestion } from './flip'
+
+/** Shows one side of a card; a tap turns it over and fires `change`, one on its hint `hint`. */
+@customElement('app-flip-card')
+export class FlipCard extends LitElement {
+  @property({ attribute: false }) question!: FlipQuestion
+  @property({ type: Boolean }) turned = false
+  /** No other button turns it. */
+  @property({ type: Boolean }) alone = false
+
+  @state() private showsHint = false
+
+  protected override render() {
+    const { front, back } = this.question
+    const hint = this.hint()
+    const sign = this.turned ? 'hint' : 'help'
+    return html`<div class="card" @click=${this.turn}>
+      ${
+        this.alone
+          ? html`<app-icon-button class="sign" icon=${sign} label=${text('flip')}></app-icon-button>`
+          : html`<app-icon class="sign" name=${sign}></app-icon>`
+      }
+      <div class="sides">
+        <app-side zoom class=${this.turned ? 'hidden' : ''} ?inert=${this.turned} .side=${front}></app-side>
+        <app-side zoom class=${this.turned ? '' : 'hidden'} ?inert=${!this.turned} .side=${back}></app-side>
+      </div>
+      ${
+        hint
+          ? html`<button class="hint" aria-expanded=${this.showsHint} @click=${this.toggleHint}>
+              ${text('hint')}<app-icon name=${this.showsHint ? 'shut' : 'open'}></app-icon>
+            </button>`
+          : nothing
+      }
+      ${hint && this.showsHint ? html`<app-markup .text=${withPictures(hint)}></app-markup>` : nothing}
+    </div>`
+  }
+
+  /** Before the answer there is a hint only when another one is left for after it. */
+  private hint() {
+    const { front, back } = this.question
+    const before = isSameText(front.hint, back.text) ? '' : front.hint
+    if (this.turned) return back.hint || before
+    return back.hint && before
+  }
+
+  protected override async getUpdateComplete() {
+    const done = await super.getUpdateComplete()
+    const sides = this.renderRoot.querySelectorAll('app-side')
+    await Promise.all([...sides].map(side => side.updateComplete))
+    return done
+  }
+
+  turn() {
+    this.turned = !this.turned
+    this.showsHint = false
+    this.dispatchEvent(new Event('change'))
+  }
+
+  private async toggleHint(event: Event) {
+    event.stopPropagation()
+    this.showsHint = !this.showsHint
+    this.dispatchEvent(new Event('hint'))
+    await this.updateComplete
+    this.renderRoot.querySelector('app-markup')?.scrollIntoView({ block: 'nearest' })
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: flex;
+        flex: 1;
+        flex-direction: column;
+        min-width: 0;
+      }
+      .card {
+        display: flex;
+        flex: 1;
+        flex-direction: column;
+        align-items: center;
+        gap: var(--space-3);
+        padding: var(--space-4);
+        border-radius: var(--radius-l);
+        background: var(--card-background, var(--color-surface));
+        box-shadow: var(--shadow-1);
+        color: var(--card-color, var(--color-text));
+        cursor: pointer;
+      }
+      .sign {
+        align-self: flex-end;
+        color: var(--color-action);
+      }
+      .sides {
+        display: grid;
+        flex: 1;
+        width: 100%;
+        font-size: var(--question-size);
+        line-height: 1.35;
+        text-align: center;
+        text-wrap: pretty;
+      }
+      app-side {
+        --picture-height: min(30dvh, 16rem);
+        grid-area: 1 / 1;
+        align-content: center;
+        transition: opacity var(--fast), transform var(--fast);
+      }
+      .hidden {
+        opacity: 0;
+        transform: rotateX(20deg);
+      }
+      .hint {
+        display: inline-flex;
+        align-items: center;
+        gap: var(--space-2);
+        min-height: var(--touch);
+        padding: 0 var(--space-4);
+        color: var(--color-action);
+        font-weight: var(--weight-bold);
+      }
+      app-markup {
+        width: 100%;
+        padding: var(--space-3);
+        /* The buttons lie over the end of the page. */
+        scroll-margin-bottom: 96px;
+        border-radius: var(--radius-m);
+        background: var(--color-sunken);
+        color: var(--color-text);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-flip-card': FlipCard
+  }
+}

@@ -1,0 +1,76 @@
+import { css, html } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { preferences } from '../../device/preferences'
+import { shuffled } from '../../model/random'
+import { text } from '../../texts'
+import '../../widgets/button'
+import { Dialog } from '../../widgets/dialog'
+import '../../widgets/icon-button'
+import { fill } from '../../widgets/tell'
+import { cardsOf } from '../engine/kind'
+import { type FlipQuestion, studyQuestion } from '../flip/flip'
+import '../flip/flip-card'
+import { ownerOf, type Question } from '../kinds'
+import { SlideShow } from './slide-show'
+
+/** Cards to read before they are asked. Answers true when the learner wants to practise. */
+@customElement('app-new-cards')
+export class NewCards extends Dialog<true> {
+  @property({ attribute: false }) cards: readonly FlipQuestion[] = []
+
+  protected override look = 'page' as const
+
+  protected override actions() {
+    return html`<app-icon-button
+      icon="play"
+      label=${text('slideShow')}
+      @click=${() => fill(new SlideShow(), { slides: this.cards }).show()}
+    ></app-icon-button>`
+  }
+
+  protected override content() {
+    return html`<p>${text('newQuestionsIntro', this.cards.length)}</p>
+      <div class="cards">
+        ${this.cards.map(card => html`<app-flip-card alone .question=${card}></app-flip-card>`)}
+      </div>`
+  }
+
+  protected override footer() {
+    return html`<app-button @click=${() => this.hide(true)}>${text('practice')}</app-button>`
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      p {
+        margin-block: 0 var(--space-4);
+        color: var(--color-text-soft);
+        text-align: center;
+        text-wrap: pretty;
+      }
+      .cards {
+        --question-size: 1.25rem;
+        display: grid;
+        gap: var(--space-4);
+      }
+    `,
+  ]
+}
+
+const preference = 'newCardsFirst'
+
+/** Whether the learner wants to see new cards before they are asked. */
+export const newCardsFirst = {
+  get: async () => (await preferences.get(preference)) === 'true',
+  set: (isOn: boolean) => preferences.set(preference, String(isOn)),
+}
+
+/** Shows the new cards of a game, if there are any. Answers whether the learner goes on to the game. */
+export async function showNewCards(questions: readonly Question[]): Promise<boolean> {
+  if (!(await newCardsFirst.get())) return true
+  const unknown = questions.flatMap(cardsOf).filter(card => !card.progress && !ownerOf(card))
+  const cards = shuffled([...new Set(unknown)]).map(studyQuestion)
+  if (!cards.length) return true
+  const heading = cards[0]!.card.topicName || text('study')
+  return (await fill(new NewCards(), { heading, cards }).show()) ?? false
+}

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { sentencesOf } from './sentences'
+
+test.each([
+  ['Hello. How are you? Fine!', ['Hello.', 'How are you?', 'Fine!']],
+  ['One. Two.', ['One.', 'Two.']],
+  ['A line<br>and another.<br><br>Last', ['A line<br>', 'and another.<br><br>', 'Last']],
+  ['He said: "Wait..." Then he left', ['He said:', '"Wait..."', 'Then he left']],
+  ['At 7:15 it costs 3.50.', ['At 7:15 it costs 3.50.']],
+  [' ', []],
+])('%j', (text, sentences) => expect(sentencesOf(text)).toEqual(sentences))

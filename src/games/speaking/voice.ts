@@ -1,0 +1,106 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { ui } from '../../core/ui'
+import { player } from '../../data/media/player'
+import { recordings } from '../../data/media/recordings'
+import { recorder } from '../../device/recorder'
+import type { Id } from '../../model/fields'
+import { text } from '../../texts'
+import '../../widgets/icon-button'
+
+/** Records the learner's voice and plays it back; shows nothing where there is no microphone. */
+@customElement('app-voice')
+export class Voice extends LitElement {
+  @property({ attribute: false }) cardId!: Id
+
+  @state() private canRecord = false
+  @state() private recording?: AbortController
+  @state() private address?: string
+  @state() private isPlaying = false
+
+  protected override render() {
+    const { address, canRecord, isPlaying, recording } = this
+    return html`${
+      canRecord
+        ? html`<app-icon-button
+            class=${recording ? 'on' : ''}
+            icon=${recording ? 'stop' : 'record'}
+            label=${text(recording ? 'stopRecording' : 'record')}
+            @click=${recording ? this.stop : this.record}
+          ></app-icon-button>`
+        : nothing
+    }
+    ${
+      address && !recording
+        ? html`<app-icon-button
+            icon=${isPlaying ? 'pause' : 'replay'}
+            label=${text(isPlaying ? 'pause' : 'playRecording')}
+            @click=${this.play}
+          ></app-icon-button>`
+        : nothing
+    }`
+  }
+
+  protected override async firstUpdated() {
+    this.address = await recordings.find(this.cardId).catch(() => undefined)
+    this.canRecord = await recorder.isHere().catch(() => false)
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    this.stop()
+    if (this.isPlaying) player.stop()
+  }
+
+  private async record() {
+    const recording = new AbortController()
+    this.recording = recording
+    player.stop()
+    try {
+      await recordings.save(this.cardId, await recorder.record(recording.signal))
+      this.address = await recordings.find(this.cardId)
+    } catch (error) {
+      console.warn(error)
+      ui.toast(text('microphoneFailed'))
+    }
+    this.recording = undefined
+  }
+
+  private stop() {
+    this.recording?.abort()
+  }
+
+  private async play() {
+    if (this.isPlaying) return player.stop()
+    this.isPlaying = true
+    const ending = await player.play({ sound: this.address! })
+    this.isPlaying = false
+    if (ending === 'failed') ui.toast(text('errorOccurred'))
+  }
+
+  static override styles = css`
+    :host {
+      display: contents;
+    }
+    .on {
+      color: var(--color-wrong-text);
+      animation: pulse 1.2s infinite alternate;
+    }
+    @keyframes pulse {
+      to {
+        opacity: 0.5;
+      }
+    }
+    @media (prefers-reduced-motion: reduce) {
+      .on {
+        animation: none;
+      }
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-voice': Voice
+  }
+}

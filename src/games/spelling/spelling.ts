@@ -1,0 +1,79 @@
+import { appId } from '../../core/edition'
+import { masteryLevel } from '../../model/cards'
+import { shuffled } from '../../model/random'
+import type { Card } from '../../model/records'
+import { isShortAnswer } from '../../model/study'
+import type { Kind, QuestionData } from '../engine/kind'
+import { askedSide, explainSides, rightAnswers, type Side } from '../engine/sides'
+import { isTypedRight, plainText } from '../engine/typed'
+
+export interface SpellingQuestion extends QuestionData {
+  kind: 'spelling'
+  front: Side
+  /** What has to be written; ` / ` stands between several accepted answers. */
+  answer: string
+  /** Mixed tiles to take the letters from; without them the answer is typed. */
+  letters?: readonly string[]
+}
+
+export interface Written {
+  text: string
+  /** The learner is done. What was only typed counts once somebody asks for it. */
+  isSent?: boolean
+  /** The tile in each place, and nothing where one is missing. */
+  tiles?: readonly (number | undefined)[]
+}
+
+export const spellingType = 4
+const writingSkill = '-400'
+
+/** A longer answer is quicker to type than to put together. */
+const mostLetters = 10
+
+/** The learner writes the answer, letter by letter while the card is new. */
+export const spelling: Kind<SpellingQuestion, Written> = {
+  label: 'gameSpelling',
+  gameType: spellingType,
+  goesOn: false,
+  repeats: true,
+  owns: () => false,
+
+  make(card, { random }) {
+    const { backText, frontText, multiChoices } = card
+    const isSuited = multiChoices.length === 0 && isShortAnswer(card, appId())
+    // Every keyboard has these signs.
+    if (!isSuited || !/^[a-z0-9 ]+$/i.test(backText.trim())) return undefined
+    const question = typedQuestion(card)
+    const isLong = Math.max(frontText.length, backText.length) > mostLetters
+    if (isLong || masteryLevel(card) > 1 || /\d/.test(backText)) return question
+    return { ...question, letters: mixedLetters(question.answer, random) }
+  },
+
+  judge({ answer, card }, { isSent, text }) {
+    if (!isSent) return undefined
+    const right = isTypedRight(answer, text)
+    return { right, results: [{ card, right, skill: writingSkill }] }
+  },
+
+  explain: ({ card, front }) => explainSides(card, front, rightAnswers(card)),
+
+  view: async () => (await import('./spelling-question')).SpellingQuestionView,
+}
+
+/** Asks for any text, however long it is. */
+export const typedQuestion = (card: Card): SpellingQuestion => ({
+  kind: 'spelling',
+  card,
+  gameType: spellingType,
+  front: { ...askedSide(card), sound: card.backSound },
+  answer: rightAnswers(card)
+    .map(({ text }) => plainText(text))
+    .join(' / '),
+})
+
+/** Not in the right order already, where there is another one. */
+function mixedLetters(answer: string, random?: () => number): string[] {
+  const letters = [...answer.replaceAll(' ', '')]
+  const mixed = shuffled(letters, random)
+  return mixed.join('') === letters.join('') ? letters.reverse() : mixed
+}

@@ -1,0 +1,33 @@
+import { TopicType } from '../../model/codes'
+import type { Card } from '../../model/records'
+import type { MessageKey } from '../../texts'
+import type { Kind, QuestionData } from '../engine/kind'
+import { frontOf, isShown, type Side } from '../engine/sides'
+
+export interface TaskQuestion<K extends string = 'speaking' | 'writing'> extends QuestionData {
+  kind: K
+  front: Side
+}
+
+/** What learners do for themselves: they respond when they want to go on, and nothing is recorded. */
+export const task = <K extends string>(
+  kind: K,
+  label: MessageKey,
+  cardType: number,
+  gameType: number,
+): Omit<Kind<TaskQuestion<K>, true>, 'view'> => ({
+  label,
+  gameType,
+  goesOn: true,
+  repeats: false,
+  owns: (card: Card) => card.type === cardType && isShown(frontOf(card)),
+  make: card => ({ kind, card, gameType, front: frontOf(card) }),
+  judge: () => ({ right: true, results: [] }),
+  explain: () => ({ answer: '', why: '', words: [] }),
+})
+
+/** A text to write, as the task says. */
+export const writing: Kind<TaskQuestion<'writing'>, true> = {
+  ...task('writing', 'writingSkill', TopicType.writing, 19),
+  view: async () => (await import('./writing-question')).WritingQuestionView,
+}
