@@ -83,14 +83,13 @@ test('the way back through the tree leads to where each list was', async ({ page
   await expect(tab(page, 'Practice')).toBeVisible()
 })
 
-test('texts that no game asks about can be read', async ({ page }) => {
+test('a text to speak is chosen from a list, and leads back to it', async ({ page }) => {
   await tab(page, 'English').tap()
   await button(page, /^Speaking/).tap()
   await page.getByRole('button', { name: /^Hello, my name is Linh/ }).tap()
-  await expect(page.getByRole('dialog')).toContainText('What about you?')
-  await button(page, 'Close').tap()
-  await expect(button(page, 'Show more').first()).toBeVisible()
-  await expect(button(page, /^(Start|Study)$/)).toHaveCount(0)
+  await expect(page.getByRole('main')).toContainText('37 Words')
+  await button(page, 'Continue').tap()
+  await expect(button(page, 'Start')).toBeVisible()
 })
 
 test('the search finds topics of all tabs, and back ends it', async ({ page }) => {
