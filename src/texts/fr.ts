@@ -221,11 +221,6 @@ export const fr: Messages = {
   tile: 'Carte {0}',
   gap: 'Espace vide',
   sentence: 'Phrase',
-  record: 'Enregistrer votre voix',
-  stopRecording: 'Arrêter l’enregistrement',
-  playRecording: 'Écouter votre enregistrement',
-  microphoneFailed:
-    'Le micro ne peut pas être utilisé. Veuillez vérifier si cette application y a accès.',
   moreQuestions: 'Plus de place pour les questions',
   moreText: 'Plus de place pour le texte',
   slideShow: 'Diaporama',

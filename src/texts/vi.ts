@@ -221,11 +221,6 @@ export const vi: Messages = {
   tile: 'Ô {0}',
   gap: 'Ô trống',
   sentence: 'Câu',
-  record: 'Ghi âm giọng của bạn',
-  stopRecording: 'Dừng ghi âm',
-  playRecording: 'Nghe lại bản ghi âm',
-  microphoneFailed:
-    'Không thể dùng micro. Vui lòng kiểm tra xem ứng dụng có được phép dùng micro không.',
   moreQuestions: 'Thêm chỗ cho câu hỏi',
   moreText: 'Thêm chỗ cho bài đọc',
   slideShow: 'Trình chiếu',
