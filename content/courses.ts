@@ -57,7 +57,8 @@ export function readCourses(files: Files, sources: ReadonlySet<string>, mistakes
 /** The name under which learners have been at a lesson. */
 export const lessonKey = (lesson: Section) => factOf(lesson, 'id') || lesson.name
 
-export const dateOf = (article: Section) => Date.parse(factOf(article, 'date'))
+/** Articles come out in the morning. */
+export const dateOf = (article: Section) => Date.parse(`${factOf(article, 'date')}T08:00Z`)
 
 /** `file.html Its title` */
 export function documentOf(value: string) {

@@ -28,6 +28,7 @@ import { endSessions, guestId, keepingSession, leaveSession, sessionId } from '.
 import { loadFriends } from './friends'
 import { adoptDeviceSettings, offerGuestData } from './guest-data'
 import { learner } from './learner'
+import { keepMemberships, recallMemberships } from './memberships'
 import { passwordValue } from './password'
 
 /** Goes on as the learner who used the app last, or as a guest. Needs no network. */
@@ -42,7 +43,10 @@ export async function restoreUser(): Promise<void> {
   const stored = databases().account.store(UserInfo).load('true LIMIT 1')
   // Without the account the app still serves a guest.
   const [user] = await stored.catch((): UserInfo[] => [])
-  if (user) beginSession(UserInfo.copy(user, { loggedIn: !isGuest(user) }))
+  if (user) {
+    await recallMemberships(user).catch(console.warn)
+    beginSession(UserInfo.copy(user, { loggedIn: !isGuest(user) }))
+  }
   await greet()
   void meetService()
 }
@@ -227,6 +231,7 @@ async function meetService(): Promise<void> {
     if (user?.status === -1) return lockOut()
     if (user) {
       own.user = Object.assign(user, { loggedIn: true })
+      keepMemberships(user).catch(console.warn)
       await data.profiles.apply()
     }
   } catch (error) {

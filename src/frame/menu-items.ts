@@ -19,11 +19,12 @@ export function menuItems(): MenuItem[] {
   const add = (icon: IconName, label: string, open: MenuItem['open'] | undefined | false) => {
     if (open) items.push({ icon, label, open })
   }
-  const place = (name: 'statistics' | 'setting' | 'tutorial' | 'about') =>
+  const place = (name: 'homePage' | 'statistics' | 'setting' | 'tutorial' | 'about') =>
     hasPlace(name) && (() => goTo({ name, previous: currentPlace() }))
 
   add('login', text('login'), !isLoggedIn() && login && (() => login({ next: currentPlace() })))
   add('discussion', text('discussion'), discussion && (() => discussion(appId(), 1)))
+  add('lesson', text('classes'), place('homePage'))
   add('statistics', text('statistics'), place('statistics'))
   add('comment', text('feedback'), feedback)
   add('settings', text('setting'), place('setting'))

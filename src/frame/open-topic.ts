@@ -1,7 +1,7 @@
 import { type GameOptions, goTo, hasPlace, type Place } from '../core/places'
 import { sounds } from '../device/sounds'
 import type { Card, Topic } from '../model/records'
-import { hasPractice } from '../model/topics'
+import { hasPractice, isLesson } from '../model/topics'
 
 /** Opens what a topic is: a practice of its cards, the cards themselves, a lesson, or a list of topics. */
 export function openTopic(topic: Topic, previous: Place, parent = topic) {
@@ -9,7 +9,7 @@ export function openTopic(topic: Topic, previous: Place, parent = topic) {
     practise([topic], previous, parent)
   } else if (topic.totalCardNum > 0 && hasPlace('aboutTopic')) {
     goTo({ name: 'aboutTopic', topic, parent, previous })
-  } else if (hasPlace('lesson') && (topic.description.trim() || topic.videoScenario)) {
+  } else if (hasPlace('lesson') && isLesson(topic)) {
     goTo({ name: 'lesson', topic, previous })
   } else {
     goTo({ name: 'category', topic, previous })

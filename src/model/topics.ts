@@ -9,6 +9,12 @@ export const isOwn = ({ type }: Topic) => type === TopicType.own
 /** Whether it is, or holds, a text of a learner to speak or write about. */
 export const isTask = ({ type }: Topic) => type === TopicType.speaking || type === TopicType.writing
 
+/** Whether there is something to read in place of cards. */
+export const isLesson = (topic: Topic) =>
+  !isTask(topic) &&
+  topic.totalCardNum === 0 &&
+  Boolean(topic.description.trim() || topic.videoScenario)
+
 /** How many cards a topic shows; none would look broken, so it is 1 at least. */
 export const shownCardNum = ({ allCardNum, totalCardNum }: Topic) =>
   allCardNum > 0 ? allCardNum : Math.max(totalCardNum, 1)

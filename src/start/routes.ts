@@ -79,10 +79,30 @@ export const routes: Routes = {
   challenge: { track: 'ChallengeList', title: () => text('challenge') },
   newChallenge: { track: 'NewChallenge', title: () => text('createNewChallenge') },
   challengeGame: { track: 'Challenge', title: () => text('challenge') },
-  homePage: { track: 'home-page', title: () => text('allCourses') },
-  course: { track: 'course', title: () => text('content') },
-  lesson: { track: 'lesson', title: () => text('lesson') },
-  news: { track: 'news', title: () => text('news') },
-  listNews: { track: 'news', title: () => text('news') },
+  homePage: {
+    track: 'home-page',
+    title: () => text('classes'),
+    load: async () => (await import('../screens/classes/classes-activity')).ClassesActivity,
+  },
+  course: {
+    track: 'course',
+    title: () => text('content'),
+    load: async () => (await import('../screens/classes/course-activity')).CourseActivity,
+  },
+  lesson: {
+    track: 'lesson',
+    title: () => text('lesson'),
+    load: async () => (await import('../screens/classes/lesson-activity')).LessonActivity,
+  },
+  news: {
+    track: 'news',
+    title: () => text('news'),
+    load: async () => (await import('../screens/classes/news-activity')).NewsActivity,
+  },
+  listNews: {
+    track: 'news',
+    title: () => text('news'),
+    load: async () => (await import('../screens/classes/news-list-activity')).NewsListActivity,
+  },
   tutorial: { track: 'tutorial', title: () => text('tutorial') },
 }

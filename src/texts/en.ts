@@ -493,10 +493,17 @@ export const en = {
 
   // Courses and lessons
   allCourses: 'All courses',
+  classes: 'Classes',
   document: 'Document',
   joinCourse: 'Join course',
   lesson: 'Lesson',
   lessonCount: '{0} {lesson|lessons}',
+  nextLesson: 'Next lesson',
+  practiseNow: 'Practise what you read',
+  toPractise: '{0} {topic|topics} to practise',
+  noMembers: 'Nobody has joined yet. Be the first!',
+  noLessons: 'The lessons of this course are not here yet',
+  yourRating: 'Your rating',
   videoCount: '{0} {video|videos}',
   documentCount: '{0} {document|documents}',
   member: 'Member',

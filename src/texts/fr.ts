@@ -500,10 +500,17 @@ export const fr: Messages = {
 
   // Courses and lessons
   allCourses: 'Tous les cours',
+  classes: 'Classes',
   document: 'Document',
   joinCourse: 'Rejoindre le cours',
   lesson: 'Leçon',
   lessonCount: '{0} {leçon|leçons}',
+  nextLesson: 'Leçon suivante',
+  practiseNow: 'Entraînez-vous',
+  toPractise: '{0} {sujet|sujets} à travailler',
+  noMembers: "Personne n'est encore là. Soyez le premier !",
+  noLessons: 'Les leçons de ce cours ne sont pas encore là',
+  yourRating: 'Votre note',
   videoCount: '{0} {vidéo|vidéos}',
   documentCount: '{0} {document|documents}',
   member: 'Membre',

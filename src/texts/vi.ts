@@ -494,10 +494,17 @@ export const vi: Messages = {
 
   // Courses and lessons
   allCourses: 'Tất cả khoá học',
+  classes: 'Lớp học',
   document: 'Tài liệu',
   joinCourse: 'Tham gia khoá học',
   lesson: 'Bài học',
   lessonCount: '{0} bài học',
+  nextLesson: 'Bài tiếp theo',
+  practiseNow: 'Luyện tập điều vừa đọc',
+  toPractise: '{0} chủ đề để luyện tập',
+  noMembers: 'Chưa có ai tham gia. Hãy là người đầu tiên!',
+  noLessons: 'Khoá học này chưa có bài học',
+  yourRating: 'Đánh giá của bạn',
   videoCount: '{0} video',
   documentCount: '{0} tài liệu',
   member: 'Thành viên',

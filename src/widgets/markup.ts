@@ -103,6 +103,10 @@ export class Markup extends LitElement {
     p {
       margin: 0 0 0.75em;
     }
+    h3 {
+      margin: 1.25em 0 0.4em;
+      line-height: var(--line-tight);
+    }
     p:last-child,
     table:last-child {
       margin-bottom: 0;

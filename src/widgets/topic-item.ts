@@ -10,6 +10,7 @@ import {
   countDriveLinks,
   countVideoLinks,
   hasPractice,
+  isLesson,
   isTask,
   standingIn,
 } from '../model/topics'
@@ -49,7 +50,10 @@ export class TopicItem extends LitElement {
   protected override render() {
     const { topic } = this
     if (!topic) return nothing
-    const hasProgress = !isTask(topic) && (EditionConfig.nestsContent || topic.childrentType === 2)
+    const hasProgress =
+      !isTask(topic) &&
+      !isLesson(topic) &&
+      (EditionConfig.nestsContent || topic.childrentType === 2)
     return html`<div class="row">
         ${hasProgress ? progressOf(topic) : nothing}
         <button class="main" @click=${() => this.practise(topic)}>
@@ -96,11 +100,14 @@ export class TopicItem extends LitElement {
         <span>(${ratingNum})</span>
       </div>`
     }
-    const lessons = topic.childrentTopics.length || topic.childrentIds.length
+    const inside = topic.childrentTopics.length || topic.childrentIds.length
+    const documents = topic.documentIds.length + countDriveLinks(topic)
     const facts: [number, IconName, string][] = [
-      [lessons, 'lesson', text('lessonCount', lessons)],
+      isLesson(topic)
+        ? [inside, 'play', text('toPractise', inside)]
+        : [inside, 'lesson', text('lessonCount', inside)],
       [countVideoLinks(topic), 'video', text('videoCount', countVideoLinks(topic))],
-      [countDriveLinks(topic), 'document', text('documentCount', countDriveLinks(topic))],
+      [documents, 'document', text('documentCount', documents)],
       [topic.videoScenario ? 1 : 0, 'live', text('liveVideo')],
     ]
     return html`<div class="facts">

@@ -1,6 +1,6 @@
-import { css, html, nothing } from 'lit'
-import { customElement, property, query } from 'lit/decorators.js'
-import { View } from '../../frame/view'
+import { html, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { PagedView } from '../../frame/paged-view'
 import type { Today } from '../../games/today'
 import { TopicType } from '../../model/codes'
 import { EditionConfig } from '../../model/edition'
@@ -9,8 +9,6 @@ import { text } from '../../texts'
 import '../../widgets/icon-button'
 import type { IconName } from '../../widgets/icons'
 import '../../widgets/message'
-import '../../widgets/tabs'
-import type { Tabs } from '../../widgets/tabs'
 import { tell } from '../../widgets/tell'
 import '../category/topic-list'
 import type { Shelf, TopicList } from '../category/topic-list'
@@ -29,17 +27,15 @@ const icons: Record<number, IconName> = {
 
 /** A tab for each root of the topics. */
 @customElement('app-home')
-export class HomeView extends View {
-  declare readonly tells: View['tells'] &
+export class HomeView extends PagedView {
+  declare readonly tells: PagedView['tells'] &
     TopicList['tells'] &
     NextStep['tells'] &
-    Tabs['tells'] &
     Record<'calendar' | 'share', undefined>
 
   override heading = EditionConfig.appName
   override searchFor = text('search')
   @property({ attribute: false }) shelves: readonly Shelf[] = []
-  @property({ type: Number }) selected = 0
   /** What the search found; nothing while nobody searches. */
   @property({ attribute: false }) results?: Shelf
   /** Missing until it is counted. */
@@ -50,8 +46,6 @@ export class HomeView extends View {
   @property({ type: Boolean }) canShare = false
 
   protected override hasBack = false
-
-  @query('.page[data-shown]') private page?: HTMLElement
 
   protected override actions() {
     return html`${
@@ -76,31 +70,21 @@ export class HomeView extends View {
   }
 
   protected override content() {
-    const { shelves, selected, results } = this
+    const { shelves, results } = this
     if (results) return this.searched(results)
     if (!shelves.length) return html`<app-empty text=${text('noDataFound')}></app-empty>`
-    return html`<app-tabs
-      .tabs=${shelves.map(({ folder }) => ({ label: folder.name, icon: icons[folder.type] }))}
-      .selected=${selected}
-    >
-      ${shelves.map(
-        (shelf, position) => html`<div
-          class="page"
-          role="tabpanel"
-          aria-label=${shelf.folder.name}
-          ?data-shown=${position === selected}
-        >
-          <div class="column">
-            ${this.nextStep(shelf)}
-            <app-topic-list
-              .shelf=${shelf}
-              .hasDetail=${this.hasDetail}
-              ?admin=${this.admin}
-            ></app-topic-list>
-          </div>
-        </div>`,
-      )}
-    </app-tabs>`
+    return this.pages(
+      shelves.map(shelf => ({
+        label: shelf.folder.name,
+        icon: icons[shelf.folder.type],
+        content: html`${this.nextStep(shelf)}
+          <app-topic-list
+            .shelf=${shelf}
+            .hasDetail=${this.hasDetail}
+            ?admin=${this.admin}
+          ></app-topic-list>`,
+      })),
+    )
   }
 
   private nextStep({ next, topics }: Shelf) {
@@ -124,41 +108,6 @@ export class HomeView extends View {
       <app-topic-list class="column" .shelf=${results} .hasDetail=${this.hasDetail}></app-topic-list>
     </div>`
   }
-
-  /** Each tab scrolls by itself. */
-  override get scrollPosition() {
-    return this.page?.scrollTop ?? 0
-  }
-
-  override async scrollBackTo(position: number) {
-    await this.layout()
-    if (this.page) this.page.scrollTop = position
-  }
-
-  static override styles = [
-    View.styles,
-    css`
-      main {
-        overflow: hidden;
-        padding: 0;
-      }
-      main > * {
-        max-width: none;
-      }
-      .page {
-        height: 100%;
-        overflow: hidden auto;
-        overscroll-behavior-y: contain;
-      }
-      .column {
-        display: grid;
-        gap: var(--space-4);
-        max-width: var(--page-width);
-        margin-inline: auto;
-        padding: var(--space-4);
-      }
-    `,
-  ]
 }
 
 declare global {

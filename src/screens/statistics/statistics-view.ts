@@ -1,14 +1,12 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { View } from '../../frame/view'
+import { PagedView } from '../../frame/paged-view'
 import type { CardUserStatistic } from '../../model/records'
 import { text } from '../../texts'
 import type { IconName } from '../../widgets/icons'
 import { list } from '../../widgets/list'
 import '../../widgets/list-item'
 import '../../widgets/pie'
-import '../../widgets/tabs'
-import type { Tabs } from '../../widgets/tabs'
 import { tell } from '../../widgets/tell'
 import { type Entry, percentOf, type Summary } from './summary'
 
@@ -21,9 +19,8 @@ const skills = {
 
 /** How the learner answered so far. Each list can be practised. */
 @customElement('app-statistics')
-export class StatisticsView extends View {
-  declare readonly tells: View['tells'] &
-    Tabs['tells'] & { practise: readonly Entry[]; ignored: undefined }
+export class StatisticsView extends PagedView {
+  declare readonly tells: PagedView['tells'] & { practise: readonly Entry[]; ignored: undefined }
 
   @property({ attribute: false }) summary?: Summary
   /** Only where questions are asked by sound too. */
@@ -33,12 +30,10 @@ export class StatisticsView extends View {
 
   protected override content() {
     const { skills } = this
-    return html`<app-tabs
-      .tabs=${[{ label: text('content') }, ...(skills ? [{ label: text('skills') }] : [])]}
-    >
-      <div><div class="column">${this.answers(this.summary!)}</div></div>
-      ${skills ? html`<div><div class="column">${this.skillList(skills)}</div></div>` : nothing}
-    </app-tabs>`
+    return this.pages([
+      { label: text('content'), content: this.answers(this.summary!) },
+      ...(skills ? [{ label: text('skills'), content: this.skillList(skills) }] : []),
+    ])
   }
 
   private answers(summary: Summary) {
@@ -123,23 +118,9 @@ export class StatisticsView extends View {
   }
 
   static override styles = [
-    View.styles,
+    PagedView.styles,
     list,
     css`
-      main {
-        overflow: hidden;
-        padding: 0;
-      }
-      main > * {
-        max-width: none;
-      }
-      .column {
-        display: grid;
-        gap: var(--space-4);
-        max-width: var(--page-width);
-        margin-inline: auto;
-        padding: var(--space-4);
-      }
       .card {
         padding: var(--space-5) var(--space-4);
         border-radius: var(--radius-l);

@@ -1,0 +1,74 @@
+import { css, html } from 'lit'
+import { property, query } from 'lit/decorators.js'
+import '../widgets/tabs'
+import type { Tab, Tabs } from '../widgets/tabs'
+import { View } from './view'
+
+export interface ViewPage extends Tab {
+  content: unknown
+}
+
+/** A view with tabs below, whose pages scroll each by itself. */
+export abstract class PagedView extends View {
+  declare readonly tells: View['tells'] & Tabs['tells']
+
+  @property({ type: Number }) selected = 0
+
+  @query('.page[data-shown]') private page?: HTMLElement
+
+  protected pages(pages: readonly ViewPage[]) {
+    return html`<app-tabs
+      .tabs=${[...pages]}
+      .selected=${this.selected}
+      @tab-selected=${({ detail }: CustomEvent<number>) => {
+        this.selected = detail
+      }}
+    >
+      ${pages.map(
+        ({ label, content }, position) => html`<div
+          class="page"
+          role="tabpanel"
+          aria-label=${label}
+          ?data-shown=${position === this.selected}
+        >
+          <div class="column">${content}</div>
+        </div>`,
+      )}
+    </app-tabs>`
+  }
+
+  override get scrollPosition() {
+    return this.page?.scrollTop ?? 0
+  }
+
+  override async scrollBackTo(position: number) {
+    await this.layout()
+    if (this.page) this.page.scrollTop = position
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      main {
+        overflow: hidden;
+        padding: 0;
+      }
+      main > * {
+        max-width: none;
+      }
+      .page {
+        height: 100%;
+        overflow: hidden auto;
+        overscroll-behavior-y: contain;
+      }
+      .column {
+        display: grid;
+        grid-template-columns: minmax(0, 1fr);
+        gap: var(--space-4);
+        max-width: var(--page-width);
+        margin-inline: auto;
+        padding: var(--space-4);
+      }
+    `,
+  ]
+}

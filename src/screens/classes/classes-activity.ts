@@ -1,0 +1,85 @@
+import { goTo, type Place } from '../../core/places'
+import { accessTo, loadCourses, loadNews, refreshCourses } from '../../data/classes'
+import { loadCourseCategories } from '../../data/content/topics'
+import { Activity } from '../../frame/activity'
+import { Access, isPublished } from '../../model/classes'
+import type { Course } from '../../model/records'
+import { text } from '../../texts'
+import { fill } from '../../widgets/tell'
+import { ClassesView } from './classes-view'
+
+interface Category {
+  name: string
+  has(course: Course): boolean
+}
+
+/** The category that each visit ended on, for those who come back to it. */
+const lastCategories = new WeakMap<Place, number>()
+
+const isMine = (course: Course) => accessTo(course) === Access.full
+
+/** Shows the courses that there are, and the news about them. */
+export class ClassesActivity extends Activity<'homePage'> {
+  readonly view = new ClassesView()
+
+  private courses: readonly Course[] = []
+  private categories: readonly Category[] = []
+  private words = ''
+
+  protected override bindEvents() {
+    super.bindEvents()
+    const previous = this.place
+    this.when('course', course => goTo({ name: 'course', course, previous }))
+    this.when('article', news => goTo({ name: 'news', news, previous }))
+    this.when('all-news', () => goTo({ name: 'listNews', previous }))
+    this.when('refresh', refresh => refresh.until(this.refresh()))
+    this.when('search', words => {
+      this.words = words.trim().toLowerCase()
+      this.show()
+    })
+    this.when('category', position => {
+      lastCategories.set(this.place, position)
+      this.show()
+    })
+    this.onOtherData()
+  }
+
+  protected override async loadData() {
+    const [news, courses, categories] = await Promise.all([
+      loadNews(),
+      loadCourses(),
+      loadCourseCategories(),
+    ])
+    this.courses = courses
+    const mine = { name: text('myCourses'), has: isMine }
+    this.categories = [
+      { name: text('allCourses'), has: () => true },
+      ...(courses.some(isMine) ? [mine] : []),
+      ...categories.map(({ name, childrentIds }) => ({
+        name,
+        has: ({ id }: Course) => childrentIds.includes(id!),
+      })),
+    ]
+    fill(this.view, { news, categories: this.categories.map(({ name }) => name) })
+    this.show()
+    this.refresh().catch(console.warn)
+  }
+
+  /** Brings the numbers of members and stars. */
+  private async refresh() {
+    const courses = await refreshCourses(this.courses)
+    if (this.signal.aborted) return
+    this.courses = courses
+    this.show()
+  }
+
+  private show() {
+    const position = lastCategories.get(this.place) ?? 0
+    const category = this.categories[position] ?? this.categories[0]
+    const courses = this.courses
+      .filter(course => isPublished(course) || isMine(course))
+      .filter(course => category?.has(course) && course.name.toLowerCase().includes(this.words))
+      .sort((a, b) => a.name.localeCompare(b.name))
+    fill(this.view, { courses, category: position, joined: new Set(courses.filter(isMine)) })
+  }
+}

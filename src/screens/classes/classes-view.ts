@@ -1,0 +1,144 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { View } from '../../frame/view'
+import type { Course, News } from '../../model/records'
+import { text } from '../../texts'
+import '../../widgets/button'
+import '../../widgets/message'
+import '../../widgets/refresher'
+import type { Refresher } from '../../widgets/refresher'
+import '../../widgets/select'
+import type { Select } from '../../widgets/select'
+import { tell } from '../../widgets/tell'
+import './course-item'
+import type { CourseItem } from './course-item'
+import './cover'
+
+/** The courses of a category, below pictures of the latest news. */
+@customElement('app-classes')
+export class ClassesView extends View {
+  declare readonly tells: View['tells'] &
+    CourseItem['tells'] &
+    Refresher['tells'] & { category: number; article: News; 'all-news': undefined }
+
+  override heading = text('classes')
+  override searchFor = text('searchCourses')
+  @property({ attribute: false }) news: readonly News[] = []
+  /** The names of the categories; with one alone there is nothing to choose. */
+  @property({ attribute: false }) categories: readonly string[] = []
+  @property({ type: Number }) category = 0
+  @property({ attribute: false }) courses: readonly Course[] = []
+  @property({ attribute: false }) joined: ReadonlySet<Course> = new Set()
+
+  protected override content() {
+    const { categories, courses, news } = this
+    return html`<app-refresher>
+      <div class="column">
+        ${news.length ? this.slider(news) : nothing}
+        ${
+          categories.length > 1
+            ? html`<app-select
+                label=${text('allCourses')}
+                .options=${categories.map((name, position) => [position, name] as const)}
+                .value=${this.category}
+                @change=${(event: Event) => tell(this, 'category', (event.target as Select).value!)}
+                ><h2>${text('allCourses')}</h2></app-select
+              >`
+            : nothing
+        }
+        ${
+          courses.length
+            ? courses.map(
+                course => html`<app-course-item
+                  .course=${course}
+                  ?joined=${this.joined.has(course)}
+                ></app-course-item>`,
+              )
+            : html`<app-empty icon="lesson" text=${text('noCourses')}></app-empty>`
+        }
+      </div>
+    </app-refresher>`
+  }
+
+  private slider(news: readonly News[]) {
+    return html`<section aria-label=${text('news')}>
+      <div class="title">
+        <h2>${text('news')}</h2>
+        <app-button look="plain" @click=${() => tell(this, 'all-news')}>${text('seeAll')}</app-button>
+      </div>
+      <div class="slides">
+        ${news.map(
+          article => html`<button @click=${() => tell(this, 'article', article)}>
+            <app-cover .src=${article.avatarUrl}></app-cover>
+            <span>${article.title}</span>
+          </button>`,
+        )}
+      </div>
+    </section>`
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      .column {
+        display: grid;
+        grid-template-columns: minmax(0, 1fr);
+        gap: var(--space-3);
+      }
+      h2 {
+        margin: 0;
+        font-size: var(--text-l);
+      }
+      .title {
+        display: flex;
+        align-items: center;
+        justify-content: space-between;
+        min-height: var(--touch);
+      }
+      .title app-button {
+        margin-right: calc(-1 * var(--space-4));
+      }
+      .slides {
+        display: flex;
+        gap: var(--space-3);
+        margin: 0 calc(-1 * var(--space-4));
+        padding: 2px var(--space-4) var(--space-2);
+        overflow: auto hidden;
+        scroll-padding: 0 var(--space-4);
+        scroll-snap-type: x mandatory;
+        scrollbar-width: none;
+      }
+      .slides button {
+        display: flex;
+        flex: 0 0 88%;
+        flex-direction: column;
+        height: 33dvh;
+        min-height: 160px;
+        overflow: hidden;
+        border-radius: var(--radius-m);
+        scroll-snap-align: start;
+        box-shadow: var(--shadow-1);
+      }
+      .slides button:only-child {
+        flex-basis: 100%;
+      }
+      .slides app-cover {
+        flex: 1;
+        min-height: 0;
+        aspect-ratio: auto;
+      }
+      .slides span {
+        padding: var(--space-3) var(--space-4);
+        background: var(--color-surface);
+        font-weight: var(--weight-medium);
+        line-height: var(--line-tight);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-classes': ClassesView
+  }
+}

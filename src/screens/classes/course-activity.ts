@@ -1,0 +1,91 @@
+import { borrowAppId } from '../../core/edition'
+import { panels } from '../../core/panels'
+import { goTo, hasPlace, type Place } from '../../core/places'
+import { isLoggedIn } from '../../core/session'
+import { attempt, ui, withLoading } from '../../core/ui'
+import { accessTo, joinCourse, membersOf, rateCourse, refreshCourses } from '../../data/classes'
+import { loadCourseTopics } from '../../data/content/topics'
+import { Activity } from '../../frame/activity'
+import { openTopic } from '../../frame/open-topic'
+import { Access } from '../../model/classes'
+import type { Course, Topic } from '../../model/records'
+import { text } from '../../texts'
+import { fill } from '../../widgets/tell'
+import { CourseView } from './course-view'
+
+/** The tab that each visit ended on, for those who come back to it. */
+const lastTabs = new WeakMap<Place, number>()
+
+/** Lets the learner look around in a course, and join it. */
+export class CourseActivity extends Activity<'course'> {
+  readonly view = new CourseView()
+
+  constructor(place: Place<'course'>) {
+    super(place)
+    borrowAppId(place.course.id!, this.signal)
+    this.view.selected = lastTabs.get(place) ?? place.tab ?? 0
+    this.show(place.course)
+    this.listMembers()
+  }
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('tab-selected', position => lastTabs.set(this.place, position))
+    this.when('join', () => this.join())
+    this.when('rate', stars => this.rate(stars))
+    this.when('practice-topic', topic => openTopic(topic, this.place))
+    this.when('about-topic', topic => this.openDetail(topic))
+    this.when('person', person => panels.friendDetail?.(person))
+    this.onOtherData(() => {
+      this.listMembers()
+      return this.reload()
+    })
+  }
+
+  protected override async loadData() {
+    const { course } = this.view
+    this.show(course)
+    this.view.state = 'ready'
+    this.refresh().catch(console.warn)
+    this.view.lessons = await loadCourseTopics(course.lessonIds)
+  }
+
+  private show(course: Course) {
+    fill(this.view, { course, heading: course.name, access: accessTo(course) })
+  }
+
+  private async refresh() {
+    const [course] = await refreshCourses([this.view.course])
+    if (course && !this.signal.aborted) this.show(course)
+  }
+
+  private listMembers() {
+    this.view.members = membersOf(this.view.course, count => ui.toast(text('membersLoaded', count)))
+  }
+
+  private openDetail(topic: Topic) {
+    if (hasPlace('aboutTopic')) {
+      goTo({ name: 'aboutTopic', topic, parent: topic, previous: this.place })
+    }
+  }
+
+  private async join() {
+    if (!isLoggedIn() && !(await panels.login?.({ message: text('loginRequired') }))) return
+    const { course } = this.view
+    const access = accessTo(course)
+    if (access === Access.full) return
+    if (access === Access.waiting) return ui.toast(text('awaitingApproval'))
+    await attempt(async () => {
+      this.show(await withLoading(() => joinCourse(course)))
+      ui.toast(text(this.view.access === Access.full ? 'classJoined' : 'joinRequestSent'))
+      await this.view.members.reload()
+    })
+  }
+
+  private rate(stars: number) {
+    return attempt(async () => {
+      this.show(await rateCourse(this.view.course, stars))
+      ui.toast(text('thanksForRating'))
+    })
+  }
+}

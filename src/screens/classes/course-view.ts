@@ -1,0 +1,177 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { timeAgo } from '../../core/time-ago'
+import type { Listing } from '../../data/listing'
+import { PagedView } from '../../frame/paged-view'
+import { Access } from '../../model/classes'
+import { Course, Profile, type Topic, type UserCourse } from '../../model/records'
+import { text } from '../../texts'
+import { languages } from '../../texts/languages'
+import '../../widgets/button'
+import '../../widgets/listing'
+import '../../widgets/markup'
+import '../../widgets/message'
+import '../../widgets/person'
+import type { Person } from '../../widgets/person'
+import '../../widgets/stars'
+import type { Stars } from '../../widgets/stars'
+import { tell } from '../../widgets/tell'
+import '../../widgets/topic-item'
+import type { TopicItem } from '../../widgets/topic-item'
+import './cover'
+
+/** A course: what it is about, its lessons, and who learns with it. */
+@customElement('app-course')
+export class CourseView extends PagedView {
+  declare readonly tells: PagedView['tells'] &
+    TopicItem['tells'] &
+    Person['tells'] & { join: undefined; rate: number }
+
+  @property({ attribute: false }) course = Course.create()
+  @property({ attribute: false }) access: number = Access.none
+  /** Missing until they are loaded. */
+  @property({ attribute: false }) lessons?: readonly Topic[]
+  @property({ attribute: false }) members!: Listing<UserCourse>
+
+  protected override content() {
+    const { memberNum } = this.course
+    return this.pages([
+      { label: text('content'), icon: 'book', content: this.about() },
+      { label: text('lesson'), icon: 'lesson', content: this.lessonList() },
+      {
+        label: memberNum ? `${text('member')} (${memberNum})` : text('member'),
+        icon: 'friends',
+        content: this.memberList(),
+      },
+    ])
+  }
+
+  private about() {
+    const { access, course } = this
+    const { avatar, description, fromLang, name, ownerName, shortDescription } = course
+    const language = languages.find(({ languageId }) => languageId === fromLang)?.languageName
+    const facts = [
+      [text('createdBy'), ownerName],
+      [text('content'), shortDescription],
+      [text('languageLabel'), language],
+    ]
+    return html`<app-cover .src=${avatar}></app-cover>
+      ${access === Access.full ? this.joined() : this.joinButton()}
+      <section class="card">
+        <h2>${name}</h2>
+        <dl>
+          ${facts.map(([label, value]) => (value ? html`<dt>${label}</dt><dd>${value}</dd>` : nothing))}
+          ${this.rating()}
+        </dl>
+        <app-markup .text=${description}></app-markup>
+      </section>`
+  }
+
+  private joinButton() {
+    const isWaiting = this.access === Access.waiting
+    return html`<app-button
+      icon=${isWaiting ? 'clock' : 'add'}
+      look=${isWaiting ? 'secondary' : 'primary'}
+      @click=${() => tell(this, 'join')}
+      >${text(isWaiting ? 'awaitingApproval' : 'joinCourse')}</app-button
+    >`
+  }
+
+  private joined() {
+    return html`<p class="joined"><app-icon name="check"></app-icon>${text('joined')}</p>`
+  }
+
+  private rating() {
+    const { vote, voteNum } = this.course
+    const average = html`<dt>${text('ratingLabel')}</dt>
+      <dd class="stars">${vote.toFixed(1)} <app-stars .value=${vote}></app-stars> (${voteNum})</dd>`
+    const own = html`<dt>${text('yourRating')}</dt>
+      <dd>
+        <app-stars
+          editable
+          @change=${(event: Event) => tell(this, 'rate', (event.target as Stars).value)}
+        ></app-stars>
+      </dd>`
+    return html`${voteNum ? average : nothing}${this.access === Access.full ? own : nothing}`
+  }
+
+  private lessonList() {
+    const { lessons } = this
+    if (!lessons) return html`<app-dots></app-dots>`
+    if (!lessons.length)
+      return html`<app-empty icon="lesson" text=${text('noLessons')}></app-empty>`
+    return lessons.map(topic => html`<app-topic-item .topic=${topic}></app-topic-item>`)
+  }
+
+  private memberList() {
+    return html`<app-listing
+      card
+      .listing=${this.members}
+      .row=${({ lastAccess, status, user }: UserCourse) => {
+        const person = Profile.create({ userId: user?.id, userName: user?.name || user?.account })
+        const seen = `${text('lastAccess')}: ${timeAgo(lastAccess)}`
+        return html`<app-person
+          .person=${person}
+          text=${status === Access.waiting ? text('awaitingApproval') : seen}
+        ></app-person>`
+      }}
+    >
+      <app-empty icon="friends" text=${text('noMembers')}></app-empty>
+    </app-listing>`
+  }
+
+  static override styles = [
+    PagedView.styles,
+    css`
+      .column > app-cover {
+        border-radius: var(--radius-m);
+      }
+      .card {
+        padding: var(--space-4);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      h2 {
+        margin: 0 0 var(--space-3);
+        font-size: var(--text-xl);
+        line-height: var(--line-tight);
+      }
+      dl {
+        display: grid;
+        grid-template-columns: auto minmax(0, 1fr);
+        gap: var(--space-1) var(--space-4);
+        align-items: center;
+        margin: 0 0 var(--space-4);
+        font-size: var(--text-s);
+      }
+      dt {
+        color: var(--color-text-soft);
+      }
+      dd {
+        margin: 0;
+        overflow-wrap: anywhere;
+      }
+      .stars {
+        display: flex;
+        align-items: center;
+        gap: var(--space-1);
+      }
+      .joined {
+        display: flex;
+        align-items: center;
+        justify-content: center;
+        gap: var(--space-2);
+        margin: 0;
+        color: var(--color-action);
+        font-weight: var(--weight-medium);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-course': CourseView
+  }
+}

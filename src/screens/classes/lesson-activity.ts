@@ -1,0 +1,77 @@
+import { goTo, hasPlace, type Place } from '../../core/places'
+import { ui } from '../../core/ui'
+import { loadCourse, loadDocuments, visitLesson } from '../../data/classes'
+import { loadChildTopics, loadCourseTopics, loadTopics } from '../../data/content/topics'
+import { Activity } from '../../frame/activity'
+import { openTopic } from '../../frame/open-topic'
+import { AppConstants } from '../../model/edition'
+import type { DocumentInfo } from '../../model/records'
+import { text } from '../../texts'
+import { fill } from '../../widgets/tell'
+import { LessonView } from './lesson-view'
+
+/** Shows a lesson, notes that it was opened, and leads on to practice and to the next lesson. */
+export class LessonActivity extends Activity<'lesson'> {
+  readonly view = new LessonView()
+
+  constructor(place: Place<'lesson'>) {
+    super(place)
+    const { description, documentIds, name } = place.topic
+    fill(this.view, { heading: name, description, hasDocuments: documentIds.length > 0 })
+  }
+
+  protected override bindEvents() {
+    super.bindEvents()
+    const { place } = this
+    this.when('practice-topic', topic => openTopic(topic, place))
+    this.when('about-topic', topic => {
+      if (hasPlace('aboutTopic'))
+        goTo({ name: 'aboutTopic', topic, parent: topic, previous: place })
+    })
+    this.when('document', openDocument)
+    // Back leads to the course from there too.
+    this.when('next', topic => goTo({ name: 'lesson', topic, previous: place.previous }))
+    this.onOtherData()
+  }
+
+  protected override async loadData() {
+    const { topic } = this.place
+    this.view.state = 'ready'
+    visitLesson(topic).catch(console.error)
+    const [topics, next] = await Promise.all([
+      topic.childrentIds.length ? loadTopics(topic.childrentIds) : loadChildTopics(topic),
+      this.findNext(),
+      this.listDocuments(),
+    ])
+    fill(this.view, { topics, next })
+  }
+
+  private async findNext() {
+    const { courseId, id } = this.place.topic
+    const course = courseId && (await loadCourse(courseId))
+    if (!course) return undefined
+    const lessons = await loadCourseTopics(course.lessonIds)
+    return lessons[lessons.findIndex(lesson => lesson.id === id) + 1]
+  }
+
+  /** Without them the lesson can still be read. */
+  private async listDocuments() {
+    const { topic } = this.place
+    if (!topic.documentIds.length) return
+    this.view.documentsFailed = false
+    try {
+      this.view.documents = await loadDocuments(topic)
+    } catch (error) {
+      console.warn(error)
+      this.view.documentsFailed = true
+    }
+  }
+}
+
+/** Opens beside the app, in whatever shows such files. */
+function openDocument({ url }: DocumentInfo) {
+  const service = new URL(AppConstants.serviceBaseUrl, location.href)
+  const address = URL.canParse(url, service.href) ? new URL(url, service) : undefined
+  if (address && /^https?:$/.test(address.protocol)) window.open(address, '_blank', 'noopener')
+  else ui.toast(text('errorOccurred'))
+}

@@ -1,0 +1,156 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property, query, state } from 'lit/decorators.js'
+import { PagedView } from '../../frame/paged-view'
+import type { DocumentInfo, Topic } from '../../model/records'
+import { text } from '../../texts'
+import '../../widgets/button'
+import '../../widgets/icon-button'
+import { list } from '../../widgets/list'
+import '../../widgets/list-item'
+import '../../widgets/markup'
+import '../../widgets/message'
+import type { Failed } from '../../widgets/message'
+import { tell } from '../../widgets/tell'
+import '../../widgets/topic-item'
+import type { TopicItem } from '../../widgets/topic-item'
+
+/** A lesson to read, with what there is to print and to practise. */
+@customElement('app-lesson')
+export class LessonView extends PagedView {
+  declare readonly tells: PagedView['tells'] &
+    TopicItem['tells'] &
+    Failed['tells'] & { document: DocumentInfo; next: Topic }
+
+  /** Markup of the content. */
+  @property() description = ''
+  @property({ attribute: false }) topics: readonly Topic[] = []
+  @property({ type: Boolean }) hasDocuments = false
+  @property({ attribute: false }) documents?: readonly DocumentInfo[]
+  @property({ type: Boolean }) documentsFailed = false
+  /** The one after this in its course. */
+  @property({ attribute: false }) next?: Topic
+
+  @query('.practice') private practice?: HTMLElement
+  /** What there is to practise lies below the edge of the screen. */
+  @state() private isPracticeBelow = false
+
+  private watcher?: IntersectionObserver
+
+  protected override content() {
+    return html`${this.pages([
+      { label: text('content'), icon: 'book', content: this.reading() },
+      ...(this.hasDocuments
+        ? [{ label: text('document'), icon: 'document' as const, content: this.documentList() }]
+        : []),
+    ])}
+    ${
+      this.isPracticeBelow && this.selected === 0
+        ? html`<app-icon-button
+            class="down"
+            icon="open"
+            label=${text('practiseNow')}
+            @click=${() => this.practice?.scrollIntoView({ behavior: 'smooth' })}
+          ></app-icon-button>`
+        : nothing
+    }`
+  }
+
+  private reading() {
+    const { description, next, topics } = this
+    return html`${
+      description.trim()
+        ? html`<article><app-markup .text=${description}></app-markup></article>`
+        : nothing
+    }
+    ${
+      topics.length
+        ? html`<section class="practice">
+            <h2>${text('practiseNow')}</h2>
+            ${topics.map(topic => html`<app-topic-item .topic=${topic}></app-topic-item>`)}
+          </section>`
+        : nothing
+    }
+    ${
+      next
+        ? html`<div class="list">
+            <app-list-item
+              more
+              icon="lesson"
+              heading=${next.name}
+              text=${text('nextLesson')}
+              @click=${() => tell(this, 'next', next)}
+            ></app-list-item>
+          </div>`
+        : nothing
+    }`
+  }
+
+  private documentList() {
+    if (this.documentsFailed) return html`<app-failed ?offline=${!navigator.onLine}></app-failed>`
+    return html`<div class="list">
+      ${this.documents?.map(
+        document => html`<app-list-item
+          more
+          icon="document"
+          heading=${document.title}
+          text="${Math.ceil(document.size / 1000)} kB"
+          @click=${() => tell(this, 'document', document)}
+        ></app-list-item>`,
+      )}
+    </div>`
+  }
+
+  protected override updated() {
+    this.watcher?.disconnect()
+    if (!this.practice) return
+    this.watcher = new IntersectionObserver(([entry]) => {
+      const { isIntersecting, boundingClientRect } = entry!
+      this.isPracticeBelow = !isIntersecting && boundingClientRect.top > 0
+    })
+    this.watcher.observe(this.practice)
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    this.watcher?.disconnect()
+  }
+
+  static override styles = [
+    PagedView.styles,
+    list,
+    css`
+      main {
+        position: relative;
+      }
+      article {
+        padding: var(--space-4);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      .practice {
+        display: grid;
+        gap: var(--space-3);
+      }
+      h2 {
+        margin: var(--space-2) 0 0;
+        font-size: var(--text-l);
+      }
+      .down {
+        position: absolute;
+        right: 15px;
+        bottom: 70px;
+        border-radius: 50%;
+        background: var(--color-action);
+        box-shadow: var(--shadow-2);
+        color: #fff;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-lesson': LessonView
+  }
+}

@@ -1,0 +1,91 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import type { Listing } from '../../data/listing'
+import { View } from '../../frame/view'
+import { formatDateTime } from '../../model/day'
+import type { News } from '../../model/records'
+import { text } from '../../texts'
+import { controls, wholeRow } from '../../widgets/controls'
+import '../../widgets/icons'
+import '../../widgets/listing'
+import { tell } from '../../widgets/tell'
+import './cover'
+
+/** All articles, the latest first. */
+@customElement('app-news-list')
+export class NewsListView extends View {
+  declare readonly tells: View['tells'] & NewsItem['tells']
+
+  override heading = text('news')
+  @property({ attribute: false }) news!: Listing<News>
+
+  protected override content() {
+    return html`<app-listing
+      .listing=${this.news}
+      .row=${(article: News) => html`<app-news-item .article=${article}></app-news-item>`}
+    ></app-listing>`
+  }
+}
+
+/** The card of an article. */
+@customElement('app-news-item')
+export class NewsItem extends LitElement {
+  declare readonly tells: { article: News }
+
+  @property({ attribute: false }) article!: News
+
+  protected override render() {
+    const { article } = this
+    return html`<app-cover .src=${article.avatarUrl}></app-cover>
+      <div class="texts">
+        <small><app-icon name="calendar"></app-icon>${formatDateTime(article.createDate)}</small>
+        <button class="main" @click=${() => tell(this, 'article', article)}>${article.title}</button>
+      </div>`
+  }
+
+  static override styles = [
+    controls,
+    wholeRow,
+    css`
+      :host {
+        position: relative;
+        display: block;
+        overflow: hidden;
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      .texts {
+        display: grid;
+        gap: var(--space-1);
+        padding: var(--space-3) var(--space-4) var(--space-4);
+      }
+      small {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      app-icon {
+        width: 18px;
+        height: 18px;
+      }
+      .main {
+        display: -webkit-box;
+        overflow: hidden;
+        font-weight: var(--weight-bold);
+        line-height: 1.35;
+        -webkit-box-orient: vertical;
+        -webkit-line-clamp: 3;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-news-list': NewsListView
+    'app-news-item': NewsItem
+  }
+}

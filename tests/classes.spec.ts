@@ -1,0 +1,56 @@
+import { expect, type Page } from '@playwright/test'
+import { button, goOffline, heading, open, test } from './app'
+
+const course = 'Fractions in a week'
+
+async function openCourse(page: Page) {
+  await button(page, 'Menu').tap()
+  await button(page, 'Classes').tap()
+  await page.locator('app-course-item').getByRole('button', { name: course }).tap()
+  await expect(heading(page, course).first()).toBeVisible()
+}
+
+test('a guest reads a lesson, joins the course, and has all of it without a network', async ({
+  page,
+}) => {
+  test.slow()
+  await openCourse(page)
+  await page.getByRole('tab', { name: 'Lesson' }).tap()
+  await button(page, '2. The same amount, in other pieces').tap()
+  await button(page, /^3\. Adding and subtracting/).tap()
+  await expect(heading(page, '3. Adding and subtracting')).toBeVisible()
+  await expect(button(page, /^Adding fractions/)).toBeVisible()
+  await button(page, 'Back').tap()
+  const visited = page.locator('app-topic-item').filter({ has: page.locator('.passed') })
+  await expect(visited).toHaveCount(2)
+
+  await page.getByRole('tab', { name: 'Content' }).tap()
+  await button(page, 'Join course').tap()
+  await button(page, 'Register').tap()
+  for (const [label, value] of Object.entries({
+    Account: 'mai-anh',
+    'Display name': 'Mai Anh',
+    Email: 'mai@example.org',
+    Password: 'secret1',
+    'Confirm password': 'secret1',
+  })) {
+    await page.getByRole('textbox', { name: label, exact: true }).fill(value)
+  }
+  await button(page, 'Register').tap()
+  await expect(page.getByText('Joined', { exact: true })).toBeVisible()
+  await page.getByRole('tab', { name: 'Member (1)' }).tap()
+  await expect(page.locator('app-person')).toContainText('Mai Anh')
+
+  await goOffline(page)
+  await open(page)
+  await openCourse(page)
+  await expect(page.getByText('Joined', { exact: true })).toBeVisible()
+  await page.getByRole('tab', { name: 'Lesson' }).tap()
+  await expect(visited).toHaveCount(2)
+  await button(page, '1. What a fraction says').tap()
+  await expect(page.locator('mjx-container').first()).toBeVisible()
+  await page.getByRole('tab', { name: 'Document' }).tap()
+  const sheet = page.waitForEvent('popup')
+  await button(page, /^The fraction wall/).tap()
+  await expect((await sheet).getByRole('heading', { name: 'The fraction wall' })).toBeVisible()
+})
