@@ -1,5 +1,5 @@
 import { appId } from '../core/edition'
-import { currentUser, displayName, session, userId } from '../core/session'
+import { currentUser, displayName, isLoggedIn, session, userId } from '../core/session'
 import { accessLevel, CourseStatus, managesMembers } from '../model/classes'
 import type { Id } from '../model/fields'
 import { Course, DocumentInfo, News, type Topic, type UserCourse } from '../model/records'
@@ -97,7 +97,13 @@ const visited = 50
 /** Notes the first visit to a lesson. */
 export async function visitLesson(lesson: Topic): Promise<void> {
   const { topics } = learner()
-  if ((await topics.ofTopics([lesson.id!])).size) return
+  const isNoted = async () => (await topics.ofTopics([lesson.id!])).size > 0
+  if (await isNoted()) return
+  // Another device may have been further.
+  if (isLoggedIn() && !(await topics.isKnown())) {
+    await topics.synchronise()
+    if (await isNoted()) return
+  }
   const { courseId } = lesson
   const visit = afterVisit(lesson, { id: userId(), name: displayName() }, appId(), visited)
   await topics.save({ ...visit, courseId })

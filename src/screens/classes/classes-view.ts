@@ -1,6 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { View } from '../../frame/view'
+import { EditionConfig } from '../../model/edition'
 import type { Course, News } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/button'
@@ -21,7 +22,7 @@ export class ClassesView extends View {
     CourseItem['tells'] &
     Refresher['tells'] & { category: number; article: News; 'all-news': undefined }
 
-  override heading = text('classes')
+  override heading = EditionConfig.appName
   override searchFor = text('searchCourses')
   @property({ attribute: false }) news: readonly News[] = []
   /** The names of the categories; with one alone there is nothing to choose. */
@@ -42,7 +43,7 @@ export class ClassesView extends View {
                 .options=${categories.map((name, position) => [position, name] as const)}
                 .value=${this.category}
                 @change=${(event: Event) => tell(this, 'category', (event.target as Select).value!)}
-                ><h2>${text('allCourses')}</h2></app-select
+                ><h2>${text('classes')}</h2></app-select
               >`
             : nothing
         }

@@ -1,7 +1,7 @@
 import { borrowAppId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { goTo, hasPlace, type Place } from '../../core/places'
-import { isLoggedIn } from '../../core/session'
+import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { accessTo, joinCourse, membersOf, rateCourse, refreshCourses } from '../../data/classes'
 import { loadCourseTopics } from '../../data/content/topics'
@@ -35,7 +35,7 @@ export class CourseActivity extends Activity<'course'> {
     this.when('rate', stars => this.rate(stars))
     this.when('practice-topic', topic => openTopic(topic, this.place))
     this.when('about-topic', topic => this.openDetail(topic))
-    this.when('person', person => panels.friendDetail?.(person))
+    this.when('person', person => person.userId !== userId() && panels.friendDetail?.(person))
     this.onOtherData(() => {
       this.listMembers()
       return this.reload()
