@@ -67,6 +67,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
     const cardIds = found.map(([card]) => card!.id!)
     const theory = content.theory.get(source)
     topic.contents = theory ? [theory] : []
+    topic.description = content.archives.get(source) ?? ''
     topic.totalCardNum = cardIds.length
     const isAsked = found.some(([card, ...childCards]) => isJudged({ ...card!, childCards }))
     if (!isAsked) topic.questionPracticeNum = 0

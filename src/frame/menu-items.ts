@@ -1,8 +1,9 @@
 import { appId } from '../core/edition'
 import { panels } from '../core/panels'
 import { currentPlace, goTo, hasPlace } from '../core/places'
-import { isLoggedIn } from '../core/session'
+import { currentUser, isLoggedIn } from '../core/session'
 import { EditionConfig } from '../model/edition'
+import { isAdmin } from '../model/users'
 import { text } from '../texts'
 import type { IconName } from '../widgets/icons'
 
@@ -19,8 +20,9 @@ export function menuItems(): MenuItem[] {
   const add = (icon: IconName, label: string, open: MenuItem['open'] | undefined | false) => {
     if (open) items.push({ icon, label, open })
   }
-  const place = (name: 'homePage' | 'statistics' | 'setting' | 'tutorial' | 'about') =>
-    hasPlace(name) && (() => goTo({ name, previous: currentPlace() }))
+  const place = (
+    name: 'homePage' | 'statistics' | 'setting' | 'tutorial' | 'about' | 'topicPicker',
+  ) => hasPlace(name) && (() => goTo({ name, previous: currentPlace() }))
 
   add('login', text('login'), !isLoggedIn() && login && (() => login({ next: currentPlace() })))
   add('discussion', text('discussion'), discussion && (() => discussion(appId(), 1)))
@@ -29,6 +31,7 @@ export function menuItems(): MenuItem[] {
   add('comment', text('feedback'), feedback)
   add('settings', text('setting'), place('setting'))
   add('help', text('tutorial'), EditionConfig.nestsContent && place('tutorial'))
+  add('folder', text('topicPicker'), isAdmin(currentUser()) && place('topicPicker'))
   add('info', text('about'), place('about'))
   add('logout', text('logout'), isLoggedIn() && logOut)
   return items

@@ -30,7 +30,11 @@ export const routes: Routes = {
     title: () => text('importLabel'),
     load: async () => (await import('../screens/import/import-activity')).ImportActivity,
   },
-  topicPicker: { track: 'TopicPickerPlace', title: () => text('content') },
+  topicPicker: {
+    track: 'TopicPickerPlace',
+    title: () => text('topicPicker'),
+    load: async () => (await import('../screens/picker/picker-activity')).TopicPickerActivity,
+  },
   game: {
     track: place => (place.mode === 'study' ? 'Study' : 'Practice'),
     title: () => text('practice'),

@@ -35,6 +35,7 @@ export const en = {
 
   // Start-up, side menu and background updates
   about: 'About',
+  topicPicker: 'Topic picker',
   favorites: 'Favorites',
   loadingPersonalData: 'Loading your personal data',
   setting: 'Settings',
@@ -135,6 +136,8 @@ export const en = {
   confirmIgnoreQuestion: 'Do you want to ignore this question? You will not see it again',
   dontAskAgain: "Don't ask again",
   downloadMedia: 'Download media',
+  downloadMediaHint:
+    'Download Media allows downloading all images and audio files to local storage for offline usage',
   edit: 'Edit',
   experienceShort: 'EXP',
   help: 'Help',
@@ -525,8 +528,6 @@ export const en = {
   tutorialPracticeSelected:
     'Then tap on the Practice button at the bottom to practice the selected topics',
   tutorialStatistics: 'Statistics provides Practice History, Progress and Status of the topic.',
-  tutorialDownloadMedia:
-    'Download Media allows downloading all images and audio files to local storage for offline usage',
   tutorialTopicProgress: 'Progress of the topic',
   tutorialBoxCounts:
     'Number of questions you already answered incorrectly, correctly once, twice, three times, ...',

@@ -36,6 +36,7 @@ export const fr: Messages = {
 
   // Start-up, side menu and background updates
   about: 'À propos',
+  topicPicker: 'Choix du contenu',
   favorites: 'Favoris',
   loadingPersonalData: 'Chargement de vos données personnelles',
   setting: 'Réglages',
@@ -137,6 +138,8 @@ export const fr: Messages = {
   confirmIgnoreQuestion: 'Voulez-vous ignorer cette question ? Vous ne la verrez plus',
   dontAskAgain: 'Ne plus demander',
   downloadMedia: 'Télécharger les médias',
+  downloadMediaHint:
+    "Télécharger les médias enregistre toutes les images et tous les sons sur l'appareil pour une utilisation hors ligne",
   edit: 'Modifier',
   experienceShort: 'EXP',
   help: 'Aide',
@@ -533,8 +536,6 @@ export const fr: Messages = {
   tutorialPracticeSelected:
     "Touchez ensuite le bouton S'entraîner en bas pour travailler les sujets sélectionnés",
   tutorialStatistics: "Les statistiques montrent l'historique, les progrès et l'état du sujet.",
-  tutorialDownloadMedia:
-    "Télécharger les médias enregistre toutes les images et tous les sons sur l'appareil pour une utilisation hors ligne",
   tutorialTopicProgress: 'Progrès dans le sujet',
   tutorialBoxCounts:
     'Nombre de questions auxquelles vous avez mal répondu, ou répondu correctement une fois, deux fois, trois fois, ...',

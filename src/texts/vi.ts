@@ -36,6 +36,7 @@ export const vi: Messages = {
 
   // Start-up, side menu and background updates
   about: 'Thông tin ứng dụng',
+  topicPicker: 'Chọn nội dung',
   favorites: 'Yêu thích',
   loadingPersonalData: 'Đang tải thông tin cá nhân',
   setting: 'Cài đặt',
@@ -137,6 +138,8 @@ export const vi: Messages = {
     'Bạn có muốn bỏ câu này? Bạn sẽ không gặp lại câu này trong những lần tiếp theo',
   dontAskAgain: 'Không hỏi lại',
   downloadMedia: 'Tải dữ liệu',
+  downloadMediaHint:
+    'Tải dữ liệu sẽ lưu tất cả hình ảnh và âm thanh vào thiết bị để dùng khi không có mạng',
   edit: 'Sửa',
   experienceShort: 'EXP',
   help: 'Trợ giúp',
@@ -525,8 +528,6 @@ export const vi: Messages = {
   tutorialSelectTopics: 'Bạn có thể chọn tất cả hoặc một vài chủ đề trong danh sách',
   tutorialPracticeSelected: 'Sau đó nhấn nút Luyện tập ở bên dưới để luyện tập các chủ đề đã chọn',
   tutorialStatistics: 'Thống kê cho biết lịch sử luyện tập, tiến trình và trạng thái của chủ đề.',
-  tutorialDownloadMedia:
-    'Tải dữ liệu sẽ lưu tất cả hình ảnh và âm thanh vào thiết bị để dùng khi không có mạng',
   tutorialTopicProgress: 'Tiến trình của chủ đề',
   tutorialBoxCounts: 'Số câu hỏi bạn đã trả lời sai, trả lời đúng một lần, hai lần, ba lần, ...',
   tutorialShowSetting: 'Nhấn để mở cài đặt',

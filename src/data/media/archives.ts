@@ -7,6 +7,10 @@ import { mediaName } from './files'
 
 const done = 3
 
+/** More than any topic needs, and less than would fill a phone. */
+const longestArchive = 200 * 1024 * 1024
+const longestContent = 2 * longestArchive
+
 export interface ArchiveProgress {
   /** Which of the archives is on its way, from 1 on. */
   readonly number: number
@@ -27,19 +31,27 @@ export async function hasMedia(topic: Topic): Promise<boolean> {
   return record?.status === done
 }
 
-/** Keeps all sounds and pictures of a topic. Fails when one of its archives does; then it counts as missing. */
+/**
+ * Keeps all sounds and pictures of a topic. Fails when one of its archives does; then the topic counts
+ * as missing, and another try with the same `kept` goes on behind those that are here.
+ */
 export async function downloadMedia(
   topic: Topic,
   onProgress: (progress: ArchiveProgress) => void,
   signal?: AbortSignal,
+  kept = new Set<string>(),
 ): Promise<void> {
   const archives = archivesOf(topic)
   for (const [index, address] of archives.entries()) {
     const tell = (part: number) => onProgress({ number: index + 1, count: archives.length, part })
+    if (kept.has(address)) continue
     tell(0)
-    const archive = await download(secure(address), { onProgress: tell, signal })
+    const asked = { onProgress: tell, signal, longest: longestArchive }
+    const archive = await download(secure(address), asked)
     await unpack(address, new Uint8Array(await archive.arrayBuffer()), signal)
+    kept.add(address)
   }
+  signal?.throwIfAborted()
   const record = MediaDownloaded.create({ id: topic.id, status: done })
   await databases().learner.store(MediaDownloaded).save([record])
 }
@@ -55,9 +67,15 @@ function secure(address: string): string {
 /** Files lie in the folder of their archive, which is where cards name them. */
 async function unpack(address: string, archive: Uint8Array, signal?: AbortSignal) {
   const { unzip } = await import('fflate')
+  let length = 0
+  const filter = ({ originalSize }: { originalSize: number }) => {
+    length += originalSize
+    return length <= longestContent
+  }
   const files = await new Promise<Record<string, Uint8Array>>((resolve, reject) => {
-    unzip(archive, (error, found) => (error ? reject(error) : resolve(found)))
+    unzip(archive, { filter }, (error, found) => (error ? reject(error) : resolve(found)))
   })
+  if (length > longestContent) throw new Error(`${address} holds too much`)
   const paths = Object.keys(files).filter(path => !path.endsWith('/'))
   const stray = paths.find(leavesFolder)
   if (stray !== undefined) throw new Error(`${address} has a file outside its folder: ${stray}`)

@@ -2,12 +2,17 @@ export interface DownloadOptions {
   /** Hears how much is here, from 0 to 1, where the sender says how much there is. */
   onProgress?(part: number): void
   signal?: AbortSignal
+  /** In bytes; a larger file is no use here. */
+  longest?: number
 }
 
 const patienceMs = 30_000
 
 /** A whole file, or a failure: also when the sender falls silent, or answers with a page in its place. */
-export async function download(address: string, { onProgress, signal }: DownloadOptions = {}) {
+export async function download(
+  address: string,
+  { onProgress, signal, longest = Number.POSITIVE_INFINITY }: DownloadOptions = {},
+) {
   const silence = new AbortController()
   const failure = new Error(`${address} does not answer`)
   let timer = setTimeout(() => silence.abort(failure), patienceMs)
@@ -28,6 +33,10 @@ export async function download(address: string, { onProgress, signal }: Download
       timer = setTimeout(() => silence.abort(failure), patienceMs)
       pieces.push(piece.value)
       loaded += piece.value.length
+      if (loaded > longest) {
+        await reader.cancel()
+        throw new Error(`${address} is too large`)
+      }
       if (length) onProgress?.(Math.min(loaded / length, 1))
     }
     return new Blob(pieces, { type })

@@ -90,6 +90,20 @@ describe('archives of a topic', () => {
     expect(archivesOf(Topic.create({ description: 'A lesson' }))).toEqual([])
   })
 
+  it('are asked for once each, also when the first try ended between them', async () => {
+    const both = JSON.stringify({ audio: address, image: 'https://media.example/pictures.zip' })
+    const topic = Topic.create({ id: '8', description: both })
+    const known = new Set<string>()
+    answers.mockResolvedValueOnce(new Response(archive('1.mp3')))
+    answers.mockResolvedValueOnce(new Response('', { status: 503 }))
+    await expect(downloadMedia(topic, () => {}, undefined, known)).rejects.toThrow('503')
+    expect(await hasMedia(topic)).toBe(false)
+    answers.mockResolvedValueOnce(new Response(archive('1.png')))
+    await downloadMedia(topic, () => {}, undefined, known)
+    expect(answers).toHaveBeenCalledTimes(3)
+    expect(await hasMedia(topic)).toBe(true)
+  })
+
   it.each([
     ['a file that leaves the folder', () => new Response(archive('../../app/1.mp3'))],
     ['a file with a place of its own', () => new Response(archive('/etc/1.mp3'))],

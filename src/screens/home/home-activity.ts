@@ -1,6 +1,7 @@
+import { perEdition } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { goTo, hasPlace, type Place } from '../../core/places'
-import { isLoggedIn, perSession } from '../../core/session'
+import { isLoggedIn } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { ownRootOf } from '../../data/content/own'
 import { loadRootTopics } from '../../data/content/topics'
@@ -23,7 +24,7 @@ import { HomeView } from './home-view'
 import { type Found, findTopics, nextTopic, pathOf } from './next-topic'
 
 /** What the last visit showed; it stands there again until fresher data come. */
-const lastShelves = perSession((): { shelves: readonly Shelf[]; selected: number } => ({
+const lastShelves = perEdition((): { shelves: readonly Shelf[]; selected: number } => ({
   shelves: [],
   selected: 0,
 }))

@@ -10,7 +10,9 @@ import {
   uploadOwnTopic,
 } from '../../data/content/own-topics'
 import { learner } from '../../data/learner'
+import { archivesOf, hasMedia } from '../../data/media/archives'
 import { practice } from '../../data/practice'
+import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
 import { sounds } from '../../device/sounds'
@@ -37,6 +39,7 @@ import { fill } from '../../widgets/tell'
 import { changeStudyOptions } from '../category/study-options'
 import { TopicName } from '../category/topic-name'
 import { CardEditor } from './card-editor'
+import { MediaDownload } from './media-download'
 import { firstPage } from './question-list'
 import { showQuestion } from './show-question'
 import { TopicView } from './topic-view'
@@ -83,11 +86,14 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.when('edit', () => this.changeTopic())
     this.when('add-card', () => this.newCards.show())
     this.when('upload', () => this.upload())
+    this.when('download', () => this.download())
     this.onOtherData()
   }
 
   protected override async loadData() {
     await this.sort()
+    this.view.hasDownload =
+      mediaFiles.areHere && archivesOf(this.topic).length > 0 && !(await hasMedia(this.topic))
     const shown = [...this.view.cards.keys()]
     await this.loadCards(shown.length ? shown : firstPage(this.view.ids), true)
     if (this.view.isMine) void this.offerUpload()
@@ -144,6 +150,12 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     sounds.play('SFX_Play.mp3')
     const game = this.practiceOf(view.ids.slice(0, mostOfBucket))
     goTo({ name: 'game', previous: place, ...game, mode })
+  }
+
+  private async download() {
+    if (!network.isOnline) return ui.toast(text('offlineMode'))
+    const isDone = await fill(new MediaDownload(), { topic: this.topic }).show()
+    if (isDone) this.view.hasDownload = false
   }
 
   private read() {

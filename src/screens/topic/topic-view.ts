@@ -41,7 +41,10 @@ export class TopicView extends View {
   declare readonly tells: View['tells'] &
     BucketPicker['tells'] &
     QuestionList['tells'] &
-    Record<'start' | 'study' | 'theory' | 'options' | 'edit' | 'add-card' | 'upload', undefined>
+    Record<
+      'start' | 'study' | 'theory' | 'options' | 'edit' | 'add-card' | 'upload' | 'download',
+      undefined
+    >
 
   @property({ attribute: false }) counts?: BucketCounts
   @property() bucket: Bucket = 'all'
@@ -54,6 +57,9 @@ export class TopicView extends View {
   @property({ type: Boolean }) isMine = false
   /** It holds what only this device has. */
   @property({ type: Boolean }) isLocal = false
+
+  /** Its sounds and pictures can be kept on the device. */
+  @property({ type: Boolean }) hasDownload = false
 
   protected override actions() {
     return html`${
@@ -69,6 +75,7 @@ export class TopicView extends View {
     // What no game asks stays where it is.
     const isSorted = bucket !== 'all' || ((counts?.all ?? 0) > 1 && this.has(isJudged))
     return html`${this.isLocal ? this.upload() : nothing}
+      ${this.hasDownload ? this.download() : nothing}
       ${isSorted ? html`<app-bucket-picker .counts=${counts} .selected=${bucket}></app-bucket-picker>` : nothing}
       ${
         ids.length
@@ -97,6 +104,13 @@ export class TopicView extends View {
     return html`<section class="upload">
       <p>${text('confirmSynchronize')}</p>
       <app-button look="secondary" icon="upload" @click=${() => tell(this, 'upload')}>${text('synchronize')}</app-button>
+    </section>`
+  }
+
+  private download() {
+    return html`<section class="upload">
+      <p>${text('downloadMediaHint')}</p>
+      <app-button look="secondary" icon="download" @click=${() => tell(this, 'download')}>${text('downloadMedia')}</app-button>
     </section>`
   }
 

@@ -1,0 +1,67 @@
+import { html } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { appId, chooseAppId } from '../../core/edition'
+import { goTo } from '../../core/places'
+import { LoadOnce } from '../../data/load-once'
+import { Activity } from '../../frame/activity'
+import { View } from '../../frame/view'
+import type { Id } from '../../model/fields'
+import type { Topic } from '../../model/records'
+import { call } from '../../remote'
+import { text } from '../../texts'
+import { list } from '../../widgets/list'
+import '../../widgets/list-item'
+import '../../widgets/message'
+import { tell } from '../../widgets/tell'
+
+/** All contents that the service has. */
+const roots = new LoadOnce((parentId: Id) =>
+  call(
+    'getTopics',
+    { ownerId: '', parentId, since: -1 },
+    { retries: 1, loading: false, online: true },
+  ),
+)
+
+@customElement('app-topic-picker')
+class TopicPickerView extends View {
+  declare readonly tells: View['tells'] & { pick: Topic }
+
+  @property({ attribute: false }) topics: readonly Topic[] = []
+
+  override heading = text('topicPicker')
+
+  protected override content() {
+    if (!this.topics.length) return html`<app-empty></app-empty>`
+    return html`<div class="list">
+      ${this.topics.map(
+        topic => html`<app-list-item
+          icon="folder"
+          heading=${topic.name}
+          ?current=${topic.id === appId()}
+          @click=${() => tell(this, 'pick', topic)}
+        ></app-list-item>`,
+      )}
+    </div>`
+  }
+
+  static override styles = [View.styles, list]
+}
+
+/** Lets an administrator look at another content until the app starts again. */
+export class TopicPickerActivity extends Activity<'topicPicker'> {
+  readonly view = new TopicPickerView()
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('pick', ({ id }) => {
+      chooseAppId(id!)
+      goTo({ name: 'home' })
+    })
+  }
+
+  protected override async loadData() {
+    const topics = await roots.get('-1')
+    this.view.topics = topics.toSorted((a, b) => a.name.localeCompare(b.name))
+  }
+}
