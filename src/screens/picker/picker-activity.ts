@@ -1,4 +1,4 @@
-import { html } from 'lit'
+import { html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { appId, chooseAppId } from '../../core/edition'
 import { goTo } from '../../core/places'
@@ -38,9 +38,11 @@ class TopicPickerView extends View {
         topic => html`<app-list-item
           icon="folder"
           heading=${topic.name}
-          ?current=${topic.id === appId()}
           @click=${() => tell(this, 'pick', topic)}
-        ></app-list-item>`,
+          >${
+            topic.id === appId() ? html`<app-icon slot="end" name="check"></app-icon>` : nothing
+          }</app-list-item
+        >`,
       )}
     </div>`
   }
