@@ -8,11 +8,11 @@ export const recorder = {
     return all.some(({ kind }) => kind === 'audioinput')
   },
 
-  /** Records until the signal ends. Fails when the learner or the device doesn't let it. */
+  /** Records until the signal ends, which may be before it begins. Fails when the learner or the device doesn't let it. */
   async record(until: AbortSignal): Promise<Blob> {
     const stream = await devices().getUserMedia({ audio: true })
     try {
-      return await recordStream(stream, until)
+      return until.aborted ? new Blob() : await recordStream(stream, until)
     } finally {
       for (const track of stream.getTracks()) track.stop()
     }
@@ -28,7 +28,6 @@ function recordStream(stream: MediaStream, until: AbortSignal) {
     recording.onerror = () => reject(new Error('The recording broke off'))
     recording.start()
     const stop = () => recording.state === 'inactive' || recording.stop()
-    if (until.aborted) stop()
-    else until.addEventListener('abort', stop, { once: true })
+    until.addEventListener('abort', stop, { once: true })
   })
 }

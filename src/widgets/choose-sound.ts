@@ -48,7 +48,7 @@ export class Recording extends Dialog<Blob> {
     }, 1000)
     try {
       const sound = await recorder.record(enough.signal)
-      if (!signal.aborted) this.hide(sound)
+      if (!signal.aborted) this.hide(sound.size ? sound : undefined)
     } catch (error) {
       console.warn('Not recorded:', error)
       if (signal.aborted) return

@@ -1,5 +1,6 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { settings } from '../../core/settings'
 import { preferences } from '../../device/preferences'
 import { shuffled } from '../../model/random'
 import { text } from '../../texts'
@@ -7,6 +8,7 @@ import '../../widgets/button'
 import { Dialog } from '../../widgets/dialog'
 import '../../widgets/icon-button'
 import { fill } from '../../widgets/tell'
+import { useCardLook } from '../card-look'
 import { cardsOf } from '../engine/kind'
 import { type FlipQuestion, studyQuestion } from '../flip/flip'
 import '../flip/flip-card'
@@ -19,6 +21,10 @@ export class NewCards extends Dialog<true> {
   @property({ attribute: false }) cards: readonly FlipQuestion[] = []
 
   protected override look = 'page' as const
+
+  protected override willUpdate() {
+    useCardLook(this, settings())
+  }
 
   protected override actions() {
     return html`<app-icon-button
@@ -49,7 +55,7 @@ export class NewCards extends Dialog<true> {
         text-wrap: pretty;
       }
       .cards {
-        --question-size: 1.25rem;
+        --question-size: calc(0.9 * var(--card-size));
         display: grid;
         gap: var(--space-4);
       }

@@ -14,6 +14,7 @@ import '../../widgets/icon-button'
 import '../../widgets/icons'
 import '../../widgets/select'
 import type { Select } from '../../widgets/select'
+import { useCardLook } from '../card-look'
 import type { Side } from '../engine/sides'
 import type { FlipQuestion } from '../flip/flip'
 import '../flip/flip-card'
@@ -48,6 +49,7 @@ export class SlideShow extends Dialog {
       clearInterval(timer)
       player.stop()
     })
+    useCardLook(this, this.setting)
     void this.begin()
     return closed
   }
@@ -154,7 +156,7 @@ export class SlideShow extends Dialog {
         display: flex;
       }
       .stage {
-        --question-size: 1.5rem;
+        --question-size: var(--card-size);
         display: flex;
         flex: 1;
         min-width: 0;
@@ -176,6 +178,15 @@ export class SlideShow extends Dialog {
       }
       app-select {
         justify-self: start;
+      }
+      /* Large text on a small phone. */
+      @media (max-width: 14rem) {
+        .page footer {
+          grid-template-columns: 1fr auto;
+        }
+        app-select {
+          grid-column: 1 / -1;
+        }
       }
       footer app-icon-button {
         justify-self: end;

@@ -41,9 +41,14 @@ export class Voice extends LitElement {
     }`
   }
 
-  protected override async firstUpdated() {
-    this.address = await recordings.find(this.cardId).catch(() => undefined)
-    this.canRecord = await recorder.isHere().catch(() => false)
+  protected override firstUpdated() {
+    const find = async () => {
+      this.address = await recordings.find(this.cardId)
+    }
+    const look = async () => {
+      this.canRecord = await recorder.isHere()
+    }
+    for (const load of [find, look]) load().catch(console.warn)
   }
 
   override disconnectedCallback() {
@@ -57,7 +62,9 @@ export class Voice extends LitElement {
     this.recording = recording
     player.stop()
     try {
-      await recordings.save(this.cardId, await recorder.record(recording.signal))
+      const heard = await recorder.record(recording.signal)
+      // Who left before the microphone was allowed keeps the earlier recording.
+      if (heard.size) await recordings.save(this.cardId, heard)
       this.address = await recordings.find(this.cardId)
     } catch (error) {
       console.warn(error)

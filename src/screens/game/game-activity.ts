@@ -146,7 +146,8 @@ export class GameActivity extends Activity<'game'> {
     view.again = !this.isStudy && state === 1
     const { label } = kindOf(question)
     view.heading = question.card.topicName || view.heading
-    view.subheading = label && text(label)
+    const game = label && text(label)
+    view.subheading = game === view.heading ? '' : game
     view.statistic = this.statistics.get(this.card.id!)
     void this.loadWhatIsKept()
   }

@@ -4,6 +4,7 @@ import { keyed } from 'lit/directives/keyed.js'
 import type { CardMarks } from '../../data/practice'
 import { View } from '../../frame/view'
 import '../../games/answer-panel'
+import { useCardLook } from '../../games/card-look'
 import { askedCount, donePercent, lastResults, type Round } from '../../games/engine/round'
 import { fitText } from '../../games/fit-text'
 import { kindOf } from '../../games/kinds'
@@ -11,7 +12,6 @@ import '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
 import type { CardStatistic, UserSetting } from '../../model/records'
 import { usableFont } from '../../model/repairs'
-import { readableOn, usualColors } from '../../model/settings'
 import { text } from '../../texts'
 import '../../widgets/button'
 import '../../widgets/icon-button'
@@ -139,14 +139,7 @@ export class GameView extends View {
   }
 
   protected override willUpdate(changed: PropertyValues<this>) {
-    if (!changed.has('settings')) return
-    const { cardColor, cardBackground } = this.settings
-    const own = (color: string, usual: string) => (color.toLowerCase() === usual ? '' : color)
-    const background = own(cardBackground, usualColors.cardBackground)
-    // Who only changes the background wants to read on it all the same.
-    const color = own(cardColor, usualColors.cardColor) || (background && readableOn(background))
-    this.style.setProperty('--card-color', color)
-    this.style.setProperty('--card-background', background)
+    if (changed.has('settings')) useCardLook(this, this.settings)
   }
 
   protected override updated(changed: PropertyValues<this>) {

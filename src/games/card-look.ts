@@ -1,0 +1,15 @@
+import type { UserSetting } from '../model/records'
+import { usableFont } from '../model/repairs'
+import { readableOn, usualColors } from '../model/settings'
+
+/** Gives the cards in an element the learner's colours, and the size of their text as `--card-size`. */
+export function useCardLook({ style }: HTMLElement, setting: UserSetting) {
+  const { cardBackground, cardColor, gameFont } = setting
+  const own = (color: string, usual: string) => (color.toLowerCase() === usual ? '' : color)
+  const background = own(cardBackground, usualColors.cardBackground)
+  // Who only changes the background wants to read on it all the same.
+  const color = own(cardColor, usualColors.cardColor) || (background && readableOn(background))
+  style.setProperty('--card-color', color)
+  style.setProperty('--card-background', background)
+  style.setProperty('--card-size', `${usableFont(gameFont) * 0.7}rem`)
+}
