@@ -6,8 +6,11 @@ import type { Plugin } from 'vite'
 /** The ready-made databases are kept elsewhere; licences are read on the network. */
 const keptElsewhere = /^\/(content\/|service-worker\.js$|licences\.md$)|\/LICENSE$/
 
-/** What no screen needs at once: formulas, pages to print, the signs of languages, the pictures of the tutorial. */
-const later = /^\/(mathjax|documents|images\/(language|tutorials))\//
+/**
+ * What no screen needs at once: formulas, pages to print, the signs of languages, emoticons, the pictures
+ * of the tutorial.
+ */
+const later = /^\/(mathjax|documents|images\/(emoticons|language|tutorials))\//
 
 /** Large letters that formulas hardly ever ask for. */
 const whenUsed = /^\/mathjax\/font\/svg\/dynamic\/(latin|monospace|sans-serif)/

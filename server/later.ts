@@ -25,20 +25,6 @@ export const later = {
     'getMyBeChallengeCoupleInfos',
     'getMyChallengeCompletes',
   ]),
-  ...notOffered('Discussions are not available yet', [
-    'getDiscussions',
-    'getDiscussionsAround',
-    'getPosts',
-    'getPostsOfUser',
-    'getDiscussion',
-    'getDiscussionsNumber',
-    'insert',
-    'like',
-    'deleteDisscussion',
-    'getConversation',
-    'getConversationById',
-    'getConversations',
-  ]),
   // Whether a social network knows somebody, only the network can say; the app's word isn't enough.
   ...notOffered('Signing in with a social network is not available', [
     'loginWith3RD',

@@ -1,7 +1,9 @@
 import type { Id } from '../src/model/fields'
 import { CursorResults, MessageInfo } from '../src/model/records'
+import { Attempts } from './attempts'
 import type { Caller } from './caller'
 import { type Desk, once, reads, writes } from './methods'
+import { leave } from './notices'
 import { Refused } from './refused'
 import { among } from './rows'
 
@@ -10,9 +12,13 @@ const challengeKind = 1
 const pageSize = 10
 /** Far more than the app writes, and too little to fill somebody's device. */
 const longest = 10_000
+/** In a quarter of an hour, of one account. */
+const mostSent = 300
 
 /** What learners are told about each other. */
-export function messages({ live, store, rows }: Desk) {
+export function messages(desk: Desk) {
+  const { live, store, rows } = desk
+  const attempts = new Attempts(store)
   live.offer('user', { isOpenTo: (userId, { account }) => userId === account?.id })
 
   async function send(caller: Caller, message: MessageInfo) {
@@ -24,13 +30,9 @@ export function messages({ live, store, rows }: Desk) {
     if (content.length + objectId.length > longest) {
       throw new Refused('impossible', 'This message is too long')
     }
-    // The device's time only tells a repeated message from a new one with the same text.
-    const sql = `INSERT INTO Message(
-        id, appId, senderId, receiverId, objectId, content, kind, sendTime, sentAt
-      ) VALUES(?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`
-    const values = [await store.newId(), appId, sender, receiverId, objectId, content, kind]
-    await store.run(sql, ...values, await store.nextMark(receiverId ?? ''), sendTime)
-    live.tell(`user/${receiverId}`, { kind })
+    await attempts.count(`notices of ${sender}`, mostSent)
+    const notice = { appId, senderId: sender, receiverId: receiverId!, objectId, content, kind }
+    await leave(desk, { ...notice, sentAt: sendTime })
   }
 
   rows.offer(MessageInfo, async (caller, records) => {

@@ -543,7 +543,7 @@ test('bad requests are refused in the form that the app reads', async () => {
       {},
       undefined,
     ],
-    [writeRequest('/', 'getConversations', { userId: 'x' }), {}, 501],
+    [writeRequest('/', 'getCardsByUserName', { setId: '1', source: 1, ownerName: 'x' }), {}, 501],
   ]
   for (const [body, headers, expected] of requests) {
     const response = await device.post(body, headers as object)

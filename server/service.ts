@@ -14,6 +14,7 @@ import { Caller, type Letterhead } from './caller'
 import { cardSets } from './card-sets'
 import { classes } from './classes'
 import { Content } from './content'
+import { discussions } from './discussions'
 import { feedback } from './feedback'
 import { friends } from './friends'
 import { later } from './later'
@@ -59,6 +60,7 @@ export class Service {
     this.methods = {
       ...accounts(desk),
       ...activities(desk),
+      ...discussions(desk),
       ...classes(desk),
       ...cardSets(desk),
       ...feedback(desk),

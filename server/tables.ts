@@ -143,6 +143,34 @@ const ownTables = `
     time INTEGER NOT NULL,
     PRIMARY KEY(userId, name)
   ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS Discussion(
+    id TEXT PRIMARY KEY,
+    appId TEXT,
+    parentId TEXT NOT NULL,
+    userId TEXT NOT NULL,
+    type INTEGER NOT NULL,
+    content TEXT NOT NULL,
+    image TEXT NOT NULL,
+    createdTime INTEGER NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS DiscussionParent ON Discussion(parentId, createdTime);
+  CREATE TABLE IF NOT EXISTS Liking(
+    discussionId TEXT NOT NULL,
+    userId TEXT NOT NULL,
+    time INTEGER NOT NULL,
+    PRIMARY KEY(discussionId, userId)
+  ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS Conversation(
+    id TEXT PRIMARY KEY,
+    pair TEXT NOT NULL UNIQUE,
+    activeTime INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS Member(
+    conversationId TEXT NOT NULL,
+    userId TEXT NOT NULL,
+    PRIMARY KEY(conversationId, userId)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS MemberOf ON Member(userId);
   CREATE TABLE IF NOT EXISTS Feedback(
     id TEXT PRIMARY KEY,
     userId TEXT,

@@ -11,6 +11,8 @@ export interface AppEvents {
   /** The learner has other data than before: another device had news, or a guest's became an account's. */
   OnLoadTopicEvent: undefined
   OnLoginEvent: undefined
+  /** There are more or fewer comments on a card, or on another item. */
+  UpdateDiscussionNumberEvent: Id
   OnUpdateTopicsEvent: { parentId: Id; topics: Topic[] }
   /** The device has a push token, in `parked.pushToken`. */
   PushTokenEvent: undefined

@@ -5,7 +5,6 @@ import type { ArgumentsOf } from '../model/methods'
 import {
   ChallengeGame,
   CursorResults,
-  Discussion,
   MessageInfo,
   Profile,
   UserInfo,
@@ -15,7 +14,6 @@ import { ask, call } from '../remote'
 import { openMemoryDatabases } from '../storage/memory'
 import { announceChallenge, announceRejection } from './challenge-notices'
 import { useDatabases } from './databases'
-import { countNewPost, discussionCount, discussionOf } from './discussions'
 import { addFriend, friends, loadFriends } from './friends'
 import { inbox } from './messages'
 import { personOf } from './people'
@@ -113,25 +111,4 @@ test('rows that are drawn together ask for their people together', async () => {
   const found = await Promise.all(['bob', 'nobody', 'bob'].map(personOf))
   expect(found.map(person => person?.userName)).toEqual(['Bob', undefined, 'Bob'])
   expect(asked.mock.calls).toMatchObject([['getFriendProfiles', { friendIds: ['bob', 'nobody'] }]])
-})
-
-test('a discussion comes in pages, back to its first entry', async () => {
-  const entries = Array.from({ length: 12 }, (_, index) =>
-    Discussion.create({ id: String(index), createdTime: 100 - index }),
-  )
-  const discussion = discussionOf('7')
-  answer(entries.slice(0, 10))
-  await discussion.loadMore()
-  answer(entries.slice(10))
-  await discussion.loadMore()
-  expect(asked).toHaveBeenLastCalledWith('getDiscussions', { time: -91, limit: 10, parentId: '7' })
-  expect([discussion.items.length, discussion.hasMore]).toEqual([12, false])
-})
-
-test('posts are counted once the service could be asked', async () => {
-  asked.mockRejectedValueOnce(new Error('no answer'))
-  expect(await discussionCount('7')).toBe(0)
-  answer(4)
-  expect(await discussionCount('7')).toBe(4)
-  expect([await countNewPost('7'), await discussionCount('7')]).toEqual([5, 5])
 })

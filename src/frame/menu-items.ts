@@ -15,7 +15,7 @@ export interface MenuItem {
 
 /** The entries for whoever uses the app now, in their language, without those that lead nowhere. */
 export function menuItems(): MenuItem[] {
-  const { login, discussion, feedback, logOut } = panels
+  const { chats, discussion, feedback, login, logOut } = panels
   const items: MenuItem[] = []
   const add = (icon: IconName, label: string, open: MenuItem['open'] | undefined | false) => {
     if (open) items.push({ icon, label, open })
@@ -27,6 +27,8 @@ export function menuItems(): MenuItem[] {
   add('login', text('login'), !isLoggedIn() && login && (() => login({ next: currentPlace() })))
   add('discussion', text('discussion'), discussion && (() => discussion(appId(), 1)))
   add('lesson', text('classes'), place('homePage'))
+  add('chat', text('chat'), chats)
+  add('post', text('post'), hasPlace('post') && (() => goTo({ name: 'post' })))
   add('statistics', text('statistics'), place('statistics'))
   add('comment', text('feedback'), feedback)
   add('settings', text('setting'), place('setting'))

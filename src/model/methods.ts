@@ -120,7 +120,7 @@ const sinceById = map(id, maybeTime)
 
 const challengePage = { userId, before: time(), limit: constant(int(), 10), appId: plainId() }
 const postPage = {
-  time: constant(time(), 0),
+  time: time(),
   constant: constant(int(), 0),
   limit: constant(int(), 10),
   appId,

@@ -9,9 +9,17 @@ import { fill } from '../widgets/tell'
 /** Nothing when the part can't be fetched, which the learner is told. */
 const fetched = <T>(load: () => Promise<T>) => withLoading(load).catch(tellMissingPart)
 
+const talks = () => fetched(() => import('../screens/talk/open'))
+
 /** Gives the panels that any screen may open to those that can't reach them. */
 export function installPanels() {
   Object.assign(panels, {
+    discussion: async (...about) => (await talks())?.openDiscussion(...about),
+    replies: async (...comment) => (await talks())?.openReplies(...comment),
+    chat: async person => (await talks())?.openChat(person),
+    conversation: async id => (await talks())?.openConversation(id),
+    chats: async () => (await fetched(() => import('../screens/talk/chats-panel')))?.openChats(),
+
     async login({ next, message }) {
       const part = await fetched(() => import('../screens/login/login-panel'))
       if (!part) return false

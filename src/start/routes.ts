@@ -78,8 +78,16 @@ export const routes: Routes = {
     track: place => (place.previous ? 'AddFriends' : ''),
     title: () => text('addFriends'),
   },
-  post: { track: 'Profile', title: () => text('post') },
-  postItem: { track: 'Profile', title: () => text('post') },
+  post: {
+    track: 'Profile',
+    title: () => text('post'),
+    load: async () => (await import('../screens/talk/posts-activity')).PostsActivity,
+  },
+  postItem: {
+    track: 'Profile',
+    title: () => text('post'),
+    load: async () => (await import('../screens/talk/post-activity')).PostActivity,
+  },
   challenge: { track: 'ChallengeList', title: () => text('challenge') },
   newChallenge: { track: 'NewChallenge', title: () => text('createNewChallenge') },
   challengeGame: { track: 'Challenge', title: () => text('challenge') },

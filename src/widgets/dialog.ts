@@ -14,6 +14,8 @@ import './icon-button'
  */
 export abstract class Dialog<Result = void> extends LitElement {
   @property() heading = ''
+  /** A smaller line under it, on a page. */
+  @property() subheading = ''
 
   /** A box in the middle, a sheet from below, or a whole page with a header and a way back. */
   protected look: 'box' | 'sheet' | 'page' = 'box'
@@ -76,7 +78,7 @@ export abstract class Dialog<Result = void> extends LitElement {
   }
 
   private pageHeader() {
-    return html`<app-header back .heading=${this.heading} @back=${this.goBack}>
+    return html`<app-header back .heading=${this.heading} .subheading=${this.subheading} @back=${this.goBack}>
       ${this.actions()}
     </app-header>`
   }

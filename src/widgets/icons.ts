@@ -42,8 +42,10 @@ import loginIcon from 'lucide-static/icons/log-in.svg?raw'
 import logoutIcon from 'lucide-static/icons/log-out.svg?raw'
 import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import commentIcon from 'lucide-static/icons/message-circle.svg?raw'
+import chatIcon from 'lucide-static/icons/message-circle-more.svg?raw'
 import discussionIcon from 'lucide-static/icons/messages-square.svg?raw'
 import recordIcon from 'lucide-static/icons/mic.svg?raw'
+import postIcon from 'lucide-static/icons/newspaper.svg?raw'
 import noteIcon from 'lucide-static/icons/notebook-pen.svg?raw'
 import themeIcon from 'lucide-static/icons/palette.svg?raw'
 import pauseIcon from 'lucide-static/icons/pause.svg?raw'
@@ -59,6 +61,7 @@ import sendIcon from 'lucide-static/icons/send.svg?raw'
 import settingsIcon from 'lucide-static/icons/settings.svg?raw'
 import shareIcon from 'lucide-static/icons/share-2.svg?raw'
 import optionsIcon from 'lucide-static/icons/sliders-horizontal.svg?raw'
+import smileIcon from 'lucide-static/icons/smile.svg?raw'
 import starIcon from 'lucide-static/icons/star.svg?raw'
 import challengeIcon from 'lucide-static/icons/swords.svg?raw'
 import deleteIcon from 'lucide-static/icons/trash-2.svg?raw'
@@ -108,8 +111,11 @@ const pictures = {
   stop: stopIcon,
   send: sendIcon,
   star: starIcon,
+  chat: chatIcon,
   comment: commentIcon,
   discussion: discussionIcon,
+  post: postIcon,
+  smile: smileIcon,
   share: shareIcon,
   download: downloadIcon,
   upload: uploadIcon,

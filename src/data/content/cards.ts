@@ -32,6 +32,15 @@ export async function loadCards(database: number, ids: readonly Id[]): Promise<C
   return wanted.flatMap(id => byId.get(id) ?? [])
 }
 
+/** A card of which only the id is known. The service is asked for one that isn't here. */
+export async function findCard(id: Id): Promise<Card | undefined> {
+  for (const database of [SourceCode.own, SourceCode.vocabulary, SourceCode.content]) {
+    const [card] = await loadCards(database, [id])
+    if (card) return card
+  }
+  return undefined
+}
+
 /** Answers whether there are any more cards now. */
 async function fetchCards(ids: readonly Id[]): Promise<boolean> {
   if (!network.isOnline) return false

@@ -1,0 +1,91 @@
+import type { Id } from '../src/model/fields'
+import type { Discussion } from '../src/model/records'
+import { messagesOf } from '../src/texts'
+import { en } from '../src/texts/en'
+import { fr } from '../src/texts/fr'
+import { vi } from '../src/texts/vi'
+import type { Account } from './caller'
+import type { Desk } from './methods'
+import { among } from './rows'
+
+const texts = { en, fr, vi }
+const english = 16
+const mostTold = 100
+
+const commentKind = 2
+const replyKind = 3
+
+interface Notice {
+  readonly appId: Id | undefined
+  readonly senderId: string
+  readonly receiverId: string
+  readonly objectId?: string
+  readonly content: string
+  readonly kind: number
+  /** The sender's time, which only tells a repeated notice from a new one with the same text. */
+  readonly sentAt: number
+}
+
+/** Puts a notice into somebody's list. */
+export async function leave({ live, store }: Desk, notice: Notice) {
+  const { receiverId, kind } = notice
+  const row = { objectId: '', ...notice, sendTime: await store.nextMark(receiverId) }
+  const names = Object.keys(row)
+  const sql = `INSERT INTO Message(id,${names}) VALUES(?${',?'.repeat(names.length)})
+    ON CONFLICT DO NOTHING`
+  await store.run(sql, await store.newId(), ...Object.values(row))
+  live.tell(`user/${receiverId}`, { kind })
+}
+
+/** Tells those who wrote there before, each in their own language. */
+export async function tellFollowers(
+  desk: Desk,
+  author: Account,
+  written: Discussion,
+  /** What this replies to. */
+  comment: { parentId: Id; userId: string } | undefined,
+) {
+  const { appId, createdTime, id, parentId, type } = written
+  const isOfApp = (comment?.parentId ?? parentId) === appId
+  const isPost = type === 3
+  // All learners write in the discussion of the app, so only replies concern somebody there.
+  if (isPost || (isOfApp && !comment) || (await isConversation(desk, parentId!))) return
+  const message = !comment
+    ? 'commentedOnFollowedQuestion'
+    : isOfApp
+      ? 'repliedToYourComment'
+      : 'repliedOnFollowedQuestion'
+  const kind = comment ? replyKind : commentKind
+  const name = author.name || author.account
+  for (const { userId, language } of await followersOf(desk, parentId!, comment?.userId)) {
+    if (userId === author.id) continue
+    const content = {
+      target: author.id,
+      type: String(kind),
+      message: `${name} ${texts[messagesOf(language ?? english)][message]}`,
+      app_id: Number(appId),
+      COMMENT_CARD_ID: Number(comment?.parentId ?? parentId),
+      COMMENT_ID: Number(comment ? parentId : id),
+      ...(comment ? { REPLY_ID: Number(id) } : { COMMENT_DATE: createdTime }),
+    }
+    const notice = { appId, senderId: author.id, receiverId: userId, kind, sentAt: createdTime! }
+    await leave(desk, { ...notice, content: JSON.stringify(content) })
+  }
+}
+
+/** In the same order each time, so that two who write at once don't wait for each other. */
+async function followersOf({ store }: Desk, parentId: Id, author = '') {
+  const sql = `SELECT userId FROM Discussion WHERE parentId = ? GROUP BY userId
+    ORDER BY max(createdTime) DESC LIMIT ${mostTold}`
+  const found = await store.all<{ userId: string }>(sql, parentId)
+  const ids = new Set([author, ...found.map(({ userId }) => userId)])
+  const [isOne, values] = among('Account.id', [...ids])
+  return store.all<{ userId: string; language: number | null }>(
+    `SELECT Account.id AS userId, nativeLangId AS language FROM Account
+      LEFT JOIN UserSetting ON UserSetting.userId = Account.id WHERE ${isOne} ORDER BY Account.id`,
+    values,
+  )
+}
+
+const isConversation = async ({ store }: Desk, id: Id) =>
+  (await store.first('SELECT 1 FROM Conversation WHERE id = ?', id)) !== undefined

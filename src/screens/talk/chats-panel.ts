@@ -1,0 +1,114 @@
+import { html, nothing } from 'lit'
+import { customElement, state } from 'lit/decorators.js'
+import { panels } from '../../core/panels'
+import { currentPlace, goTo, hasPlace } from '../../core/places'
+import { isLoggedIn } from '../../core/session'
+import { timeAgoLong } from '../../core/time-ago'
+import { type Chat, chats, followChats, othersIn, titleOf } from '../../data/chats'
+import { friends } from '../../data/friends'
+import type { Profile } from '../../model/records'
+import { text } from '../../texts'
+import '../../widgets/button'
+import { Dialog } from '../../widgets/dialog'
+import '../../widgets/icon-button'
+import '../../widgets/list-item'
+import '../../widgets/listing'
+import '../../widgets/person'
+import '../../widgets/portrait'
+import '../../widgets/segments'
+import type { Segments } from '../../widgets/segments'
+import { openChat, showChat } from './open'
+
+type Tab = 'friends' | 'chats'
+
+/** Whom the learner can talk to, and what was said last. */
+@customElement('app-chats-panel')
+export class ChatsPanel extends Dialog {
+  override heading = text('chat')
+  @state() private tab: Tab = 'friends'
+
+  protected override look = 'page' as const
+
+  override show() {
+    const closed = super.show()
+    followChats(this.signal)
+    void friends().catchUp()
+    return closed
+  }
+
+  protected override actions() {
+    if (!hasPlace('addFriends')) return nothing
+    return html`<app-icon-button
+      icon="addFriend"
+      label=${text('addFriends').trim()}
+      @click=${this.addFriends}
+    ></app-icon-button>`
+  }
+
+  protected override content() {
+    return html`<app-segments
+        style="margin-bottom: var(--space-4)"
+        label=${this.heading}
+        .options=${[['friends', text('friends')], ['chats', text('conversations')]]}
+        .value=${this.tab}
+        @change=${(event: Event) => {
+          this.tab = (event.target as Segments<Tab>).value!
+        }}
+      ></app-segments>
+      ${this.tab === 'friends' ? this.people() : this.conversations()}`
+  }
+
+  private people() {
+    return html`<app-listing
+      card
+      .listing=${friends()}
+      .row=${(person: Profile) => html`<app-person .person=${person}></app-person>`}
+      @person=${({ detail: person }: CustomEvent<Profile>) => openChat(person)}
+    >
+      <app-empty icon="friends" text=${text('noFriendsYet')}>
+        ${
+          hasPlace('addFriends')
+            ? html`<app-button icon="addFriend" @click=${this.addFriends}
+                >${text('addFriends').trim()}</app-button
+              >`
+            : nothing
+        }
+      </app-empty>
+    </app-listing>`
+  }
+
+  private conversations() {
+    return html`<app-listing card .listing=${chats()} .row=${chatRow}>
+      <app-empty icon="chat" text=${text('noChatsYet')}></app-empty>
+    </app-listing>`
+  }
+
+  private addFriends() {
+    this.hide()
+    goTo({ name: 'addFriends', previous: currentPlace() })
+  }
+}
+
+/** Only learners with an account talk to each other. */
+export async function openChats() {
+  if (!isLoggedIn() && !(await panels.login?.({ message: text('loginRequired') }))) return
+  void new ChatsPanel().show()
+}
+
+function chatRow(chat: Chat) {
+  const name = titleOf(chat)
+  return html`<app-list-item
+    heading=${name}
+    text=${chat.latest?.content ?? ''}
+    @click=${() => showChat(chat)}
+  >
+    <app-portrait slot="start" user-id=${othersIn(chat)[0]?.id ?? ''} name=${name}></app-portrait>
+    <small slot="end">${timeAgoLong(chat.activeTime)}</small>
+  </app-list-item>`
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-chats-panel': ChatsPanel
+  }
+}

@@ -1,0 +1,197 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { currentUser, userId } from '../../core/session'
+import { timeAgoLong } from '../../core/time-ago'
+import type { Entry } from '../../data/talk'
+import { isAdmin } from '../../model/users'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls'
+import '../../widgets/dots'
+import { written } from '../../widgets/emoticons'
+import '../../widgets/icons'
+import '../../widgets/portrait'
+import { tell } from '../../widgets/tell'
+
+/** As the learner reads it. */
+export const authorOf = ({ userId: id, userName }: Entry) =>
+  id === userId() ? text('me') : userName || text('anonymous')
+
+/** A comment, a reply or a post, with what can be done with it. */
+@customElement('app-comment')
+export class Comment extends LitElement {
+  declare readonly tells: {
+    author: Entry
+    like: Entry
+    'open-replies': Entry
+    'send-again': Entry
+    'delete-entry': Entry
+  }
+
+  @property({ attribute: false }) entry!: Entry
+  /** What its answers are called; without that it has none. */
+  @property() answers?: string
+  /** Stands inside another comment. */
+  @property({ type: Boolean, reflect: true }) small = false
+  /** Only to be read. */
+  @property({ type: Boolean }) still = false
+
+  protected override render() {
+    const { entry, still } = this
+    const { content, replies, userId: author, userName } = entry
+    const told = () => tell(this, 'author', entry)
+    return html`<button class="author" tabindex="-1" aria-hidden="true" @click=${told}>
+        <app-portrait user-id=${author} name=${userName}></app-portrait>
+      </button>
+      <div class="body">
+        <div class="text">
+          <button class="name" @click=${told}>${authorOf(entry)}</button>
+          <p>${written(content)}</p>
+        </div>
+        ${still ? nothing : html`<div class="line">${entry.state ? this.progress() : this.actions()}</div>`}
+        ${replies.map(reply => html`<app-comment small .entry=${reply}></app-comment>`)}
+        ${this.more()}
+      </div>`
+  }
+
+  /** Replies that show only where they all do. */
+  private more() {
+    const { childIds, replies } = this.entry
+    const count = childIds.length - replies.length
+    if (this.small || !replies.length || count <= 0) return nothing
+    return html`<div class="line">
+      <button @click=${() => tell(this, 'open-replies', this.entry)}>
+        ${text('showMore')} ${count} ${text('reply').toLowerCase()}...
+      </button>
+    </div>`
+  }
+
+  private progress() {
+    const { entry } = this
+    if (entry.state === 'sending') {
+      return html`<span role="status">${text('sending')}</span><app-dots></app-dots>`
+    }
+    return html`<span class="failed" role="alert"
+        ><app-icon name="warning"></app-icon>${text('notSent')}</span
+      >
+      <button @click=${() => tell(this, 'send-again', entry)}>${text('tryAgain')}</button>
+      ${this.deletion()}`
+  }
+
+  private actions() {
+    const { answers, entry } = this
+    const { childIds, createdTime, likeIds } = entry
+    const isLiked = likeIds.includes(userId())
+    const mayDelete = entry.userId === userId() || isAdmin(currentUser())
+    return html`<time>${timeAgoLong(createdTime ?? 0)}</time>
+      <button aria-pressed=${isLiked} @click=${() => tell(this, 'like', entry)}>
+        ${text(isLiked ? 'unlike' : 'like')}${likeIds.length ? ` (${likeIds.length})` : nothing}
+      </button>
+      ${
+        answers
+          ? html`<button @click=${() => tell(this, 'open-replies', entry)}>
+              ${answers}${childIds.length && !entry.replies.length ? ` (${childIds.length})` : nothing}
+            </button>`
+          : nothing
+      }
+      ${mayDelete && !this.small ? this.deletion() : nothing}`
+  }
+
+  private deletion() {
+    return html`<button @click=${() => tell(this, 'delete-entry', this.entry)}>
+      ${text('delete')}
+    </button>`
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: flex;
+        align-items: flex-start;
+        gap: var(--space-2);
+      }
+      app-portrait {
+        font-size: 0.875rem;
+      }
+      :host([small]) app-portrait {
+        font-size: 0.65rem;
+      }
+      .author {
+        flex: none;
+        padding-top: 2px;
+      }
+      .body {
+        flex: 1;
+        min-width: 0;
+      }
+      .text {
+        width: fit-content;
+        max-width: 100%;
+        padding: var(--space-2) var(--space-3);
+        border-radius: 4px var(--radius-m) var(--radius-m);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      :host([small]) .text {
+        background: var(--color-sunken);
+        box-shadow: none;
+        font-size: var(--text-s);
+      }
+      .name {
+        position: relative;
+        color: var(--color-action);
+        font-size: var(--text-s);
+        font-weight: var(--weight-bold);
+        overflow-wrap: anywhere;
+      }
+      /* The finger gets more room than the name. */
+      .name::after {
+        content: '';
+        position: absolute;
+        inset: -12px -12px -10px;
+      }
+      p {
+        margin: 0;
+        overflow-wrap: anywhere;
+        white-space: pre-wrap;
+      }
+      .line {
+        display: flex;
+        flex-wrap: wrap;
+        align-items: center;
+        margin-left: var(--space-3);
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      .line button {
+        min-width: var(--touch);
+        height: var(--touch);
+        padding: 0 var(--space-2);
+        color: var(--color-action);
+        font-weight: var(--weight-medium);
+      }
+      .line app-dots {
+        height: var(--touch);
+      }
+      time,
+      .line span {
+        margin-right: var(--space-1);
+      }
+      .failed {
+        display: inline-flex;
+        align-items: center;
+        gap: var(--space-1);
+        color: var(--color-wrong-text);
+      }
+      [aria-pressed='true'] {
+        font-weight: var(--weight-bold);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-comment': Comment
+  }
+}

@@ -1,0 +1,151 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { keyboard } from '../../device/keyboard'
+import { text } from '../../texts'
+import { emoticons } from '../../texts/emoticons'
+import { pictureAddress } from '../../texts/pictures'
+import { controls } from '../../widgets/controls'
+import '../../widgets/icon-button'
+import { tell } from '../../widgets/tell'
+import '../../widgets/text-field'
+
+/** Where learners write to each other. `input` fires at each change of `value`. */
+@customElement('app-composer')
+export class Composer extends LitElement {
+  declare readonly tells: { send: string }
+
+  @property() value = ''
+  @property() placeholder = text('writeComment')
+
+  @state() private hasEmoticons = false
+
+  protected override render() {
+    return html`<div class="bar">
+        <app-icon-button
+          icon=${this.hasEmoticons ? 'open' : 'smile'}
+          label=${text(this.hasEmoticons ? 'hide' : 'emoticons')}
+          @click=${this.toggle}
+        ></app-icon-button>
+        <app-text-field
+          rows="1"
+          .value=${this.value}
+          placeholder=${this.placeholder}
+          @input=${this.typed}
+          @keydown=${this.pressed}
+          @focusin=${this.hideEmoticons}
+        ></app-text-field>
+        <app-icon-button
+          class="send"
+          icon="send"
+          label=${text('send')}
+          @click=${this.send}
+        ></app-icon-button>
+      </div>
+      ${this.hasEmoticons ? this.choice() : nothing}`
+  }
+
+  private choice() {
+    return html`<div class="choice" role="group" aria-label=${text('emoticons')}>
+      ${emoticons.map(
+        ({ code, picture }) => html`<button
+          title=${code}
+          aria-label=${code}
+          @click=${() => this.change([this.value, code].filter(Boolean).join(' '))}
+        >
+          <img src=${pictureAddress(picture)} alt="" loading="lazy" />
+        </button>`,
+      )}
+    </div>`
+  }
+
+  private toggle() {
+    this.hasEmoticons = !this.hasEmoticons
+    keyboard.hide()
+  }
+
+  private hideEmoticons() {
+    this.hasEmoticons = false
+  }
+
+  private typed(event: Event) {
+    this.value = (event.target as HTMLInputElement).value
+  }
+
+  private change(value: string) {
+    this.value = value
+    this.dispatchEvent(new Event('input'))
+  }
+
+  /** Enter sends; with the shift key it begins a new line. */
+  private pressed(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
+    event.preventDefault()
+    this.send()
+  }
+
+  private send() {
+    tell(this, 'send', this.value)
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: block;
+        padding: var(--space-2) var(--space-2) calc(var(--space-2) + var(--safe-bottom));
+        border-top: 1px solid var(--color-line);
+        background: var(--color-surface);
+      }
+      .bar,
+      .choice {
+        max-width: var(--page-width);
+        margin-inline: auto;
+      }
+      .bar {
+        display: flex;
+        align-items: flex-end;
+        gap: var(--space-1);
+      }
+      .bar app-icon-button {
+        margin-bottom: 3px;
+        color: var(--color-text-soft);
+      }
+      .bar .send {
+        color: var(--color-action);
+      }
+      app-text-field {
+        flex: 1;
+        min-width: 0;
+        max-height: 30dvh;
+        overflow: auto;
+      }
+      .choice {
+        display: grid;
+        grid-template-columns: repeat(auto-fill, minmax(var(--touch), 1fr));
+        max-height: 30dvh;
+        margin-top: var(--space-2);
+        overflow: hidden auto;
+        overscroll-behavior: contain;
+      }
+      .choice button {
+        display: grid;
+        place-items: center;
+        height: var(--touch);
+        border-radius: var(--radius-s);
+      }
+      .choice button:active {
+        background: var(--color-sunken);
+      }
+      img {
+        width: 26px;
+        height: 26px;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-composer': Composer
+  }
+}

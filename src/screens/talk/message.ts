@@ -1,0 +1,137 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { userId } from '../../core/session'
+import { formatDayAndMonth } from '../../core/time-ago'
+import type { Entry } from '../../data/talk'
+import { Day, formatClock } from '../../model/day'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls'
+import { written } from '../../widgets/emoticons'
+import '../../widgets/icons'
+import '../../widgets/portrait'
+import { tell } from '../../widgets/tell'
+
+/** What somebody says in a conversation, below what was said before. */
+@customElement('app-message')
+export class Message extends LitElement {
+  declare readonly tells: { author: Entry; 'send-again': Entry; 'delete-entry': Entry }
+
+  @property({ attribute: false }) entry!: Entry
+  @property({ attribute: false }) above?: Entry
+
+  protected override render() {
+    const { above, entry } = this
+    const time = entry.createdTime ?? 0
+    const isNewDay = !above || !Day.isSame(above.createdTime ?? 0, time)
+    const isOwn = entry.userId === userId()
+    const goesOn = !isNewDay && above?.userId === entry.userId
+    return html`${isNewDay ? html`<p class="day">${formatDayAndMonth(time)}</p>` : nothing}
+      <div class="row ${isOwn ? 'own' : ''} ${goesOn ? '' : 'first'}">
+        ${isOwn ? nothing : this.author(goesOn)}
+        <div class="text">${written(entry.content)}<small>${this.standing(isOwn)}</small></div>
+      </div>
+      ${entry.state === 'failed' ? this.failure() : nothing}`
+  }
+
+  /** Once for all that somebody says in a row. */
+  private author(goesOn: boolean) {
+    const { entry } = this
+    if (goesOn) return html`<span class="author"></span>`
+    return html`<button
+      class="author"
+      aria-label=${entry.userName}
+      @click=${() => tell(this, 'author', entry)}
+    >
+      <app-portrait user-id=${entry.userId} name=${entry.userName}></app-portrait>
+    </button>`
+  }
+
+  private standing(isOwn: boolean) {
+    const { createdTime, state } = this.entry
+    if (state === 'sending') return html`<span role="status">${text('sending')}</span>`
+    return html`${formatClock(createdTime ?? 0)}${isOwn && !state ? html`<app-icon name="check"></app-icon>` : nothing}`
+  }
+
+  private failure() {
+    const { entry } = this
+    return html`<div class="failure" role="alert">
+      <app-icon name="warning"></app-icon>${text('notSent')}
+      <button @click=${() => tell(this, 'send-again', entry)}>${text('tryAgain')}</button>
+      <button @click=${() => tell(this, 'delete-entry', entry)}>${text('delete')}</button>
+    </div>`
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: block;
+      }
+      .day {
+        margin: var(--space-4) 0 0;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        text-align: center;
+      }
+      .row {
+        display: flex;
+        align-items: flex-start;
+        gap: var(--space-2);
+        padding-right: 15%;
+      }
+      .first {
+        margin-top: var(--space-3);
+      }
+      .own {
+        justify-content: flex-end;
+        padding: 0 0 0 15%;
+      }
+      .author {
+        flex: none;
+        width: 40px;
+      }
+      .text {
+        min-width: 0;
+        padding: var(--space-2) var(--space-3);
+        border-radius: var(--radius-m);
+        background: #e6e8ee;
+        overflow-wrap: anywhere;
+        white-space: pre-wrap;
+      }
+      .own .text {
+        background: #2f6ae0;
+        color: #fff;
+      }
+      small {
+        display: inline-flex;
+        align-items: center;
+        gap: 2px;
+        float: right;
+        margin: 0.5em 0 -0.1em var(--space-3);
+        font-size: var(--text-xs);
+        font-variant-numeric: tabular-nums;
+      }
+      .failure {
+        display: flex;
+        align-items: center;
+        justify-content: flex-end;
+        gap: var(--space-1);
+        color: var(--color-wrong-text);
+        font-size: var(--text-s);
+      }
+      .failure button {
+        min-width: var(--touch);
+        height: var(--touch);
+        padding: 0 var(--space-2);
+        color: var(--color-action);
+        font-weight: var(--weight-medium);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-message': Message
+  }
+}

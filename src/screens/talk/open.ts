@@ -1,0 +1,84 @@
+import { html } from 'lit'
+import { attempt, ui, withLoading } from '../../core/ui'
+import {
+  announceMessage,
+  conversationOf,
+  conversationWith,
+  othersIn,
+  titleOf,
+} from '../../data/chats'
+import { findCard } from '../../data/content/cards'
+import { watchPresence } from '../../data/presence'
+import { talkAbout } from '../../data/talk'
+import type { Id } from '../../model/fields'
+import type { Conversation, Discussion, Profile } from '../../model/records'
+import { ask } from '../../remote'
+import { text } from '../../texts'
+import { fill } from '../../widgets/tell'
+import './comment'
+import './subject'
+import { TalkPanel } from './talk-panel'
+
+/** A card's thread. The others have the type 1. */
+const ofCard = 2
+
+/** What learners say about something, perhaps where this comment stands. */
+export function openDiscussion(parentId: Id, type: number, commentId?: Id) {
+  const talk = talkAbout({ parentId, type })
+  const panel = fill(new TalkPanel(), { heading: text('discussion'), talk })
+  if (type === ofCard) void showCard(panel, parentId)
+  if (commentId) void find(panel, commentId)
+  void panel.show()
+}
+
+async function showCard(panel: TalkPanel, cardId: Id) {
+  const card = await findCard(cardId).catch(console.warn)
+  if (card) panel.about = html`<app-talk-subject .card=${card}></app-talk-subject>`
+}
+
+async function find({ talk }: TalkPanel, commentId: Id) {
+  const isThere = await talk.find(commentId)
+  if (!isThere && !talk.entries.failed) ui.toast(text('commentRemoved'))
+}
+
+/** The replies to a comment, which may be known already. */
+export async function openReplies(commentId: Id, known?: Discussion) {
+  const found = async () => (await ask('getDiscussion', { id: commentId })).result
+  await attempt(async () => {
+    const comment = known ?? (await withLoading(found))
+    if (!comment) return ui.toast(text('commentRemoved'))
+    const entry = { ...comment, replies: [] }
+    const about = html`<app-comment class="about" still .entry=${entry}></app-comment>`
+    const talk = talkAbout({ parentId: commentId, type: 0 })
+    const panel = new TalkPanel()
+    void fill(panel, { heading: text('reply'), talk, kind: 'replies', about }).show()
+  })
+}
+
+export const openChat = (person: Profile) => openFound(() => conversationWith(person))
+export const openConversation = (id: Id) => openFound(() => conversationOf(id))
+
+async function openFound(find: () => Promise<Conversation | undefined>) {
+  await attempt(async () => {
+    const conversation = await find()
+    if (!conversation) throw new Error('There is no such conversation')
+    showChat(conversation)
+  })
+}
+
+export function showChat(conversation: Conversation) {
+  const talk = talkAbout({ parentId: conversation.id!, type: 0 })
+  const panel = fill(new TalkPanel(), { heading: titleOf(conversation), talk, kind: 'chat' })
+  void panel.show()
+  const { signal } = panel
+  const [other, ...more] = othersIn(conversation)
+  if (other && !more.length) {
+    const tellPresence = (presence?: { isOnline: boolean }) => {
+      panel.subheading = presence?.isOnline ? text('online') : ''
+    }
+    watchPresence(other.id, tellPresence, signal)
+  }
+  // Once each time that the conversation is opened.
+  const announce = () => announceMessage(conversation).catch(console.warn)
+  panel.addEventListener('written', announce, { once: true, signal })
+}

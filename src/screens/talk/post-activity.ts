@@ -1,0 +1,15 @@
+import { postType, talkAbout } from '../../data/talk'
+import { Activity } from '../../frame/activity'
+import { text } from '../../texts'
+import { fill } from '../../widgets/tell'
+import { PostView } from './post-view'
+
+export class PostActivity extends Activity<'postItem'> {
+  readonly view = new PostView()
+
+  protected override async loadData() {
+    const { post } = this.place
+    const talk = talkAbout({ parentId: post.id!, type: postType })
+    fill(this.view, { heading: text('post'), post: { ...post, replies: [] }, talk })
+  }
+}

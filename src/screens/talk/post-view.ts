@@ -1,0 +1,28 @@
+import { html } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import type { Entry, Talk } from '../../data/talk'
+import { View } from '../../frame/view'
+import './comment'
+import './talk'
+import { talkScreen } from './talk-screen'
+
+/** A post with what others say about it. */
+@customElement('app-post')
+export class PostView extends View {
+  @property({ attribute: false }) post!: Entry
+  @property({ attribute: false }) talk!: Talk
+
+  protected override content() {
+    return html`<app-talk look="replies" .talk=${this.talk}>
+      <app-comment class="about" still .entry=${this.post}></app-comment>
+    </app-talk>`
+  }
+
+  static override styles = talkScreen
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-post': PostView
+  }
+}

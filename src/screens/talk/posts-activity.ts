@@ -1,0 +1,29 @@
+import { appId } from '../../core/edition'
+import { panels } from '../../core/panels'
+import { isLoggedIn, userId } from '../../core/session'
+import { postType, talkAbout } from '../../data/talk'
+import { Activity } from '../../frame/activity'
+import { text } from '../../texts'
+import { fill } from '../../widgets/tell'
+import { PostsView } from './posts-view'
+
+export class PostsActivity extends Activity<'post'> {
+  readonly view = new PostsView()
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('whose-posts', whose => this.choose(whose))
+    this.onOtherData()
+  }
+
+  protected override async loadData() {
+    this.view.heading = text('post')
+    this.choose(this.view.whose)
+    if (!isLoggedIn()) void panels.login?.({ next: this.place, message: text('loginRequired') })
+  }
+
+  private choose(whose: 'all' | 'own') {
+    const postsOf = whose === 'all' ? 'all' : userId()
+    fill(this.view, { whose, talk: talkAbout({ parentId: appId(), type: postType, postsOf }) })
+  }
+}

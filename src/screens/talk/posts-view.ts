@@ -1,0 +1,39 @@
+import { html } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import type { Talk } from '../../data/talk'
+import { View } from '../../frame/view'
+import { text } from '../../texts'
+import '../../widgets/segments'
+import type { Segments } from '../../widgets/segments'
+import { tell } from '../../widgets/tell'
+import './talk'
+import { talkScreen } from './talk-screen'
+
+/** What learners of this edition write to everybody. */
+@customElement('app-posts')
+export class PostsView extends View {
+  declare readonly tells: View['tells'] & { 'whose-posts': 'all' | 'own' }
+
+  @property({ attribute: false }) talk!: Talk
+  @property() whose: 'all' | 'own' = 'all'
+
+  protected override content() {
+    return html`<app-talk look="posts" .talk=${this.talk}>
+      <app-segments
+        style="box-sizing: border-box; width: 100%; max-width: calc(var(--page-width) + 2 * var(--space-4)); margin-inline: auto; padding: var(--space-4) var(--space-4) 0"
+        label=${this.heading}
+        .options=${[['all', text('allPosts')], ['own', text('ownPosts')]]}
+        .value=${this.whose}
+        @change=${(event: Event) => tell(this, 'whose-posts', (event.target as Segments<'all' | 'own'>).value!)}
+      ></app-segments>
+    </app-talk>`
+  }
+
+  static override styles = talkScreen
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-posts': PostsView
+  }
+}

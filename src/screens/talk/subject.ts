@@ -1,0 +1,63 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { studyQuestion } from '../../games/flip/flip'
+import { mediaAddress, withPictures } from '../../model/media'
+import type { Card } from '../../model/records'
+import { text } from '../../texts'
+import '../../widgets/expander'
+import '../../widgets/markup'
+import '../../widgets/picture'
+
+/** The question that learners talk about. It can be put aside. */
+@customElement('app-talk-subject')
+export class TalkSubject extends LitElement {
+  @property({ attribute: false }) card!: Card
+
+  protected override render() {
+    const { front, back } = studyQuestion(this.card)
+    return html`<app-expander open heading=${text('question')}>
+      <div class="card">
+        ${[front, back].map(
+          ({ image, text: words }, position) => html`
+            ${words ? html`<app-markup class=${position ? 'answer' : ''} .text=${withPictures(words)}></app-markup>` : nothing}
+            ${image ? html`<app-picture .src=${mediaAddress(image)}></app-picture>` : nothing}
+          `,
+        )}
+      </div>
+    </app-expander>`
+  }
+
+  static override styles = css`
+    :host {
+      flex: none;
+      border-bottom: 1px solid var(--color-line);
+      background: var(--color-surface);
+    }
+    app-expander {
+      max-width: var(--page-width);
+      margin-inline: auto;
+    }
+    .card {
+      display: grid;
+      gap: var(--space-2);
+      max-height: 32dvh;
+      padding: 0 var(--space-4) var(--space-4);
+      overflow: auto;
+      overscroll-behavior: contain;
+      font-size: var(--text-l);
+    }
+    .answer {
+      color: var(--color-right-text);
+      font-size: var(--text-m);
+    }
+    app-picture {
+      --picture-height: 20dvh;
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-talk-subject': TalkSubject
+  }
+}

@@ -1,0 +1,46 @@
+import { css, html } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import type { Talk } from '../../data/talk'
+import '../../frame/bell'
+import { Dialog } from '../../widgets/dialog'
+import './talk'
+import type { TalkView } from './talk'
+
+/** A talk over any screen. `about` shows above it. */
+@customElement('app-talk-panel')
+export class TalkPanel extends Dialog {
+  declare readonly tells: TalkView['tells']
+
+  @property({ attribute: false }) talk!: Talk
+  @property() kind: TalkView['look'] = 'comments'
+  @property({ attribute: false }) about?: unknown
+
+  protected override look = 'page' as const
+
+  protected override actions() {
+    return html`<app-bell></app-bell>`
+  }
+
+  protected override content() {
+    return html`<app-talk .talk=${this.talk} look=${this.kind}>${this.about}</app-talk>`
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      .page .content {
+        padding: 0;
+        overflow: hidden;
+      }
+      .page .content > app-talk {
+        max-width: none;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-talk-panel': TalkPanel
+  }
+}

@@ -1,0 +1,187 @@
+import { css, html, LitElement, type PropertyValues } from 'lit'
+import { customElement, property, query } from 'lit/decorators.js'
+import { panels } from '../../core/panels'
+import { currentPlace, goTo } from '../../core/places'
+import { isLoggedIn, userId } from '../../core/session'
+import { attempt, ui } from '../../core/ui'
+import { personOf } from '../../data/people'
+import type { Entry, Talk } from '../../data/talk'
+import { network } from '../../device/network'
+import { text } from '../../texts'
+import type { IconName } from '../../widgets/icons'
+import '../../widgets/listing'
+import type { ListingView } from '../../widgets/listing'
+import '../../widgets/message'
+import { tell } from '../../widgets/tell'
+import './comment'
+import './composer'
+import type { Composer } from './composer'
+import './message'
+
+type Look = 'comments' | 'replies' | 'chat' | 'posts'
+
+/** What shows where nobody has written yet. */
+const invitations = {
+  comments: { icon: 'discussion', key: 'noCommentsYet' },
+  replies: { icon: 'discussion', key: 'noRepliesYet' },
+  chat: { icon: 'chat', key: 'noMessagesYet' },
+  posts: { icon: 'post', key: 'noPostsYet' },
+} as const satisfies Record<Look, { icon: IconName; key: string }>
+
+/**
+ * All that learners write about something, with the place to write more. It fills the height that it is
+ * given; what it is about may stand inside. Tells `written` when the service has something new of the learner.
+ */
+@customElement('app-talk')
+export class TalkView extends LitElement {
+  declare readonly tells: { written: undefined }
+
+  @property({ attribute: false }) talk!: Talk
+  @property() look: Look = 'comments'
+
+  @query('app-listing') private list?: ListingView
+  private life = new AbortController()
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    if (changed.has('talk')) this.follow()
+  }
+
+  override connectedCallback() {
+    super.connectedCallback()
+    if (this.hasUpdated) this.follow()
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    this.life.abort()
+  }
+
+  private follow() {
+    this.life.abort()
+    this.life = new AbortController()
+    this.talk.follow(this.life.signal)
+  }
+
+  protected override render() {
+    const { look, talk } = this
+    const { icon, key } = invitations[look]
+    return html`<slot></slot>
+      <div
+        class="entries"
+        @author=${this.openAuthor}
+        @like=${this.like}
+        @open-replies=${this.openReplies}
+        @send-again=${this.sendAgain}
+        @delete-entry=${this.delete}
+      >
+        <app-listing
+          ?newest-last=${look !== 'posts'}
+          data-look=${look}
+          .listing=${talk.entries}
+          .row=${this.row}
+        >
+          <app-empty icon=${icon} text=${text(key)}></app-empty>
+        </app-listing>
+      </div>
+      <app-composer
+        .value=${talk.draft}
+        placeholder=${text(look === 'chat' ? 'writeMessage' : look === 'posts' ? 'writePost' : 'writeComment')}
+        @input=${this.type}
+        @send=${this.send}
+      ></app-composer>`
+  }
+
+  private readonly row = (entry: Entry, above?: Entry) => {
+    const { look } = this
+    if (look === 'chat') return html`<app-message .entry=${entry} .above=${above}></app-message>`
+    const answers = { comments: text('reply'), posts: text('comment'), replies: undefined }[look]
+    return html`<app-comment .entry=${entry} .answers=${answers}></app-comment>`
+  }
+
+  private type(event: Event) {
+    this.talk.draft = (event.target as Composer).value
+  }
+
+  /** What was typed stays until it is on its way. */
+  private async send({ detail: content, target }: CustomEvent<string>) {
+    const { talk } = this
+    if (!isLoggedIn()) {
+      await panels.login?.({ message: text('loginRequired') })
+      return
+    }
+    if (!content) return ui.toast(text('emptyCommentWarning'))
+    if (!network.isOnline) return ui.toast(text('offlineMode'))
+    const sent = talk.write(content)
+    talk.draft = (target as Composer).value = ''
+    this.list?.showNewest()
+    if (await sent) tell(this, 'written')
+    else ui.toast(text('errorOccurred'))
+  }
+
+  private async sendAgain({ detail: entry }: CustomEvent<Entry>) {
+    if (await this.talk.send(entry)) tell(this, 'written')
+    else ui.toast(text(network.isOnline ? 'errorOccurred' : 'offlineMode'))
+  }
+
+  private like({ detail: entry }: CustomEvent<Entry>) {
+    return attempt(() => this.talk.like(entry))
+  }
+
+  private async delete({ detail: entry }: CustomEvent<Entry>) {
+    const question = { text: text('confirmDelete'), buttons: [text('delete'), text('cancel')] }
+    if (!entry.state && (await ui.ask(question)) !== 0) return
+    const isDone = await attempt(() => this.talk.remove(entry))
+    if (isDone && !entry.state) ui.toast(text('successfullyDone'))
+  }
+
+  private openReplies({ detail: entry }: CustomEvent<Entry>) {
+    if (this.look === 'posts') goTo({ name: 'postItem', post: entry, previous: currentPlace() })
+    else panels.replies?.(entry.id!, entry)
+  }
+
+  private async openAuthor({ detail: { userId: id } }: CustomEvent<Entry>) {
+    if (id === userId()) return
+    const person = await personOf(id).catch(() => undefined)
+    if (person) panels.friendDetail?.(person)
+  }
+
+  static override styles = css`
+    :host {
+      display: flex;
+      flex-direction: column;
+      height: 100%;
+      min-height: 0;
+    }
+    .entries {
+      flex: 1;
+      min-height: 0;
+      padding: var(--space-4);
+      overflow: hidden auto;
+      overscroll-behavior: contain;
+    }
+    app-listing {
+      max-width: var(--page-width);
+      margin-inline: auto;
+    }
+    [data-look='chat'] {
+      --row-gap: 3px;
+    }
+    app-composer {
+      flex: none;
+    }
+    /* What the talk is about. */
+    ::slotted(.about) {
+      flex: none;
+      max-height: 32dvh;
+      padding: var(--space-4);
+      overflow: auto;
+      border-bottom: 1px solid var(--color-line);
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-talk': TalkView
+  }
+}
