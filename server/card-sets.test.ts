@@ -7,6 +7,7 @@ import { SetSource } from '../src/model/codes'
 import { Card, CardData, Topic } from '../src/model/records'
 import { refusals } from '../src/model/refusals'
 import { databasePlans } from '../src/storage/databases'
+import { openStore } from './open-store'
 import { outsideServices } from './outside-sets'
 import { startServer } from './server'
 import { emptyDatabase } from './testing/database'
@@ -55,6 +56,12 @@ async function newLearner() {
   const device = new Device(server.address)
   await device.signUp(`importer_${++learners}`)
   return device
+}
+
+async function makeAdmin(id: string) {
+  const store = openStore(data.database)
+  await store.run("UPDATE Account SET permissions = '[1]' WHERE id = ?", id)
+  await store.close()
 }
 
 const find = (device: Device, search: string, source: number = SetSource.here, byAccount = false) =>
@@ -117,4 +124,36 @@ test('takes in sets of another service as plain text, private ones only for who 
   await expect(find(eve, 'mia', SetSource.courseHero)).rejects.toMatchObject({
     code: refusals.notOffered,
   })
+})
+
+test('everybody finds what a learner shares once it is approved, as it was then', async () => {
+  const [author, admin, reader] = [await newLearner(), await newLearner(), await newLearner()]
+  await makeAdmin(admin.userId)
+  const topic = Topic.create({ name: 'Clouds', parentId: '-100', type: 4, appId })
+  const own = (await author.call('addNewTopicServer', { topic }))!
+  const add = (frontText: string) =>
+    author.call('addNewCardServer', { card: Card.create({ parentId: own.id, frontText }) })
+  await add('cirrus')
+  const share = async () => {
+    const records = [{ ...own, status: 3, lastUpdate: Date.now() + 1 }]
+    await author.call('updateObjects', { records })
+    const folders = { folderId: '-100', openedId: '-100', appId, before: -1 }
+    const [waiting] = await admin.call('getTopicsWaitingStatus', folders)
+    expect(await author.call('approveTopic', { userId: author.userId, topic: waiting! })).toBe(-1)
+    return admin.call('approveTopic', { userId: admin.userId, topic: waiting! })
+  }
+  expect(await find(reader, 'clouds')).toEqual([])
+  expect(await share()).toBe(1)
+
+  const cardsFound = async () => {
+    const sets = await find(reader, 'cloud vek')
+    expect(sets).toHaveLength(1)
+    const args = { setId: sets[0]!.importedId!, source: SetSource.here, ownerName: '' }
+    return (await reader.call('getCardsByUserName', args)).map(({ frontText }) => frontText)
+  }
+  await add('stratus')
+  expect(await cardsFound()).toEqual(['cirrus'])
+  expect(await share()).toBe(1)
+  expect(await cardsFound()).toEqual(['cirrus', 'stratus'])
+  expect(await ownTopics(author)).toMatchObject([{ id: own.id, status: 1 }])
 })

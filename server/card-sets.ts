@@ -1,8 +1,9 @@
 import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:crypto'
-import { SetSource, TopicStatus, TopicType } from '../src/model/codes'
-import { AppConstants, EditionConfig } from '../src/model/edition'
-import { AuthorizationInfo, Card, CardData, Topic } from '../src/model/records'
+import { SetSource } from '../src/model/codes'
+import { EditionConfig } from '../src/model/edition'
+import { AuthorizationInfo, Card, Topic } from '../src/model/records'
 import type { Caller } from './caller'
+import { copySet } from './copy-set'
 import { type Desk, reads, slow } from './methods'
 import { Refused } from './refused'
 import { among } from './rows'
@@ -76,37 +77,15 @@ export function cardSets({ content, outside, store, tables, words }: Desk) {
     return row && unlock(row.token, letterhead.session)
   }
 
-  /** Answers the id of the learner's own copy. */
-  async function copy(caller: Caller, set: Topic, mark: number) {
-    const { id: userId, name, account } = caller.signedIn()
-    const id = await store.newId()
-    const parentId = AppConstants.myDataRootId
-    const copies: Card[] = []
-    for (const card of set.cards) {
-      const orderIndex = copies.length + 1
-      const own = { id: await store.newId(), parentId: id, userId, orderIndex }
-      copies.push(Card.copy(card, { ...own, lastUpdate: undefined }))
-    }
-    const topic = Topic.create({
-      ...{ id, parentId, userId, userName: name || account, type: TopicType.own },
-      ...{ name: set.name, description: set.description, appId: set.appId },
-      ...{ totalCardNum: copies.length, status: TopicStatus.published, lastUpdate: undefined },
-    })
-    await topics.save([topic], mark)
-    await cards.save(copies, mark)
-    const cardIds = copies.map(card => card.id!)
-    await cardLists.save([CardData.create({ id, parentId, cardIds })], mark)
-    return id
-  }
-
   /** Learners who import a set again get the copy that they have. */
   async function importOnce(caller: Caller, source: number, set: Topic) {
-    const userId = caller.signedIn().id
+    const { id: userId, name, account } = caller.signedIn()
+    const owner = { userId, userName: name || account }
     const mark = await store.nextMark(userId)
     const sql = `SELECT topicId FROM ImportedSet JOIN Topic ON Topic.id = topicId
       WHERE ImportedSet.userId = ? AND source = ? AND setId = ? AND status <> -1`
     const before = await store.first<{ topicId: string }>(sql, userId, source, set.importedId)
-    const topicId = before?.topicId ?? (await copy(caller, set, mark))
+    const topicId = before?.topicId ?? (await copySet({ store, tables }, set, owner, mark))
     if (!before) {
       const row = { userId, source, setId: set.importedId, topicId }
       await store.put('ImportedSet', row, 'userId', 'source', 'setId')

@@ -10,6 +10,8 @@ import { among } from './rows'
 /** One kind of message tells of a challenge. */
 const challengeKind = 1
 const pageSize = 10
+/** The oldest of them: the device asks for those after them with its next page. */
+const mostNewer = 100
 /** Far more than the app writes, and too little to fill somebody's device. */
 const longest = 10_000
 /** In a quarter of an hour, of one account. */
@@ -58,7 +60,7 @@ export function messages(desk: Desk) {
       async getMessageByUser(caller, { userId, cursor, newest, appId }) {
         const own = await caller.own(userId)
         const newer = cursor
-          ? await find(own, appId, 'sendTime > ? ORDER BY sendTime DESC', newest)
+          ? await find(own, appId, `sendTime > ? ORDER BY sendTime LIMIT ${mostNewer}`, newest)
           : []
         const before = cursor ? Number(cursor) : Number.MAX_SAFE_INTEGER
         const page = `sendTime < ? ORDER BY sendTime DESC LIMIT ${pageSize}`
@@ -66,7 +68,7 @@ export function messages(desk: Desk) {
         const last = older.at(-1)
         return CursorResults.create({
           cursor: last ? String(last.sendTime) : cursor,
-          results: [...newer, ...older],
+          results: [...newer.reverse(), ...older],
         })
       },
     }),

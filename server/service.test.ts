@@ -366,6 +366,13 @@ test('messages come page by page, newer ones with them, and none twice', async (
   const { id } = second!.results[0] as MessageInfo
   await receiver.call('setMessageStatus', { ids: [id!], status: 2 })
   expect((await page(undefined, -1))?.results[0]).toMatchObject({ id, status: 2 })
+
+  const many = Array.from({ length: 120 }, (_, index) => message(index + 14))
+  await sender.call('updateObjects', { records: many })
+  const known = (second!.results[0] as MessageInfo).sendTime
+  const third = (await page(second?.cursor, known))!.results as MessageInfo[]
+  const fourth = await page(second?.cursor, third[0]!.sendTime)
+  expect([third.length, fourth?.results.length]).toEqual([100, 20])
 })
 
 test('everybody gets the content that is newer than theirs', async () => {

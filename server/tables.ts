@@ -21,7 +21,8 @@ import { Words } from './words'
 
 /**
  * The tables whose names aren't those of records. `Device` says where push messages would find its user,
- * as long as the session is theirs. `ImportedSet` says which topic of a learner is a copy of which card set.
+ * as long as the session is theirs. `ImportedSet` says which topic of a learner is a copy of which card set;
+ * the copies that everybody finds belong to nobody.
  */
 const ownTables = `
   CREATE TABLE IF NOT EXISTS Account(

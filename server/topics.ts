@@ -1,7 +1,9 @@
-import { TopicStatus } from '../src/model/codes'
+import { SetSource, TopicStatus } from '../src/model/codes'
 import type { Id } from '../src/model/fields'
 import { Card, CardData, Topic } from '../src/model/records'
+import { isOwn } from '../src/model/topics'
 import type { Caller } from './caller'
+import { copySet } from './copy-set'
 import { type Desk, once, reads, writes } from './methods'
 import { Refused } from './refused'
 import { among, type Condition, mapOf, type Rows } from './rows'
@@ -16,7 +18,7 @@ const isPublishedCard = `EXISTS (
 )`
 
 /** The edition's content, and what learners add to it. */
-export function topics({ store, tables, rows, content }: Desk) {
+export function topics({ store, tables, rows, content, words }: Desk) {
   const { cardLists, cards, topics } = tables
 
   /** What the caller may see of a condition's rows, from the content and from learners. */
@@ -148,6 +150,25 @@ export function topics({ store, tables, rows, content }: Desk) {
     return (await cards.select('id = ?', id))[0]!
   }
 
+  /** Everybody finds a copy, so that the learner can go on changing the topic. */
+  async function share(topic: Topic) {
+    const { id: setId, name, description, userName } = topic
+    const shared = { userId: '', source: SetSource.here, setId }
+    const mark = await store.nextMark('')
+    const sql = 'SELECT topicId FROM ImportedSet WHERE userId = ? AND source = ? AND setId = ?'
+    const before = await store.first<{ topicId: Id }>(sql, ...Object.values(shared))
+    if (before) {
+      await store.run('DELETE FROM Published WHERE topicId = ?', before.topicId)
+      await words.save('set', before.topicId, '')
+    }
+    const own = await cards.select('parentId = ? AND status = 1 ORDER BY orderIndex', setId)
+    const set = { ...topic, cards: own }
+    const topicId = await copySet({ store, tables }, set, { userId: '', userName }, mark)
+    await store.put('ImportedSet', { ...shared, topicId }, 'userId', 'source', 'setId')
+    await store.run('INSERT INTO Published VALUES(?)', topicId)
+    await words.save('set', topicId, [name, userName, description].join(' '))
+  }
+
   return {
     ...reads({
       getTopics: async (caller, { ownerId, parentId, since }) =>
@@ -193,6 +214,12 @@ export function topics({ store, tables, rows, content }: Desk) {
         await beginChange(caller, topic.id)
         const [before] = await topics.select(`id = ? AND status = ${waiting}`, topic.id)
         if (!before?.id) return 0
+        if (isOwn(before)) {
+          await share(before)
+          const approved = { status: TopicStatus.published, lastUpdate: undefined }
+          await save.topics(caller, [{ ...before, ...approved }])
+          return 1
+        }
         const { parentId } = topic
         const approved = { parentId, status: TopicStatus.published, importedId: '-1' }
         await save.topics(caller, [{ ...before, ...approved, lastUpdate: undefined }])

@@ -14,6 +14,7 @@ import {
 import { ui } from '../core/ui'
 import { network } from '../device/network'
 import { platform } from '../device/platform'
+import { updateApp } from '../device/store'
 import { isEmail, isPassword, isUserName } from '../model/checks'
 import { AppConstants } from '../model/edition'
 import { laterThan } from '../model/merge'
@@ -33,7 +34,12 @@ import { passwordValue } from './password'
 
 /** Goes on as the learner who used the app last, or as a guest. Needs no network. */
 export async function restoreUser(): Promise<void> {
-  connect({ session: await sessionId(), isOnline: () => network.isOnline, settle: endSessions })
+  connect({
+    session: await sessionId(),
+    isOnline: () => network.isOnline,
+    settle: endSessions,
+    update: updateApp,
+  })
   beginAsGuest(await guestId())
   const forever = new AbortController().signal
   endLate()

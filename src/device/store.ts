@@ -12,6 +12,29 @@ export function storeUrl() {
   return platform() === 'ios' && iosStoreId ? storePageUrl(iosStoreId, 0) : ''
 }
 
+/** Gets the newest version: a phone has it from its store, a browser from the service. */
+export async function updateApp() {
+  if (isPhoneApp()) {
+    if (storeUrl()) open(storeUrl(), '_blank')
+    return
+  }
+  await keepNewest().catch(console.warn)
+  location.reload()
+}
+
+/** Waits until the files of a newer version are here, if there is one. */
+async function keepNewest() {
+  const registration = await navigator.serviceWorker?.getRegistration()
+  await registration?.update()
+  const next = registration?.installing
+  if (!next) return
+  await new Promise<void>(resolve => {
+    next.addEventListener('statechange', () => {
+      if (/^(activated|redundant)$/.test(next.state)) resolve()
+    })
+  })
+}
+
 /** Leads to the store, and remembers that the learner was asked. */
 export async function rateApp() {
   open(storeUrl(), '_blank')

@@ -8,6 +8,8 @@ export const connection = {
   /** The long random text by which the service knows this device. */
   session: '',
   isOnline: () => true,
+  /** Gets a version of the app that the service understands. */
+  update: async () => {},
   /** What the service has to hear before anything else. */
   settle: async () => {},
   fetch: (address: string, request: RequestInit) => fetch(address, request),

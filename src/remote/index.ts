@@ -110,11 +110,14 @@ async function askForUpdate() {
   if (asksForUpdate) return
   asksForUpdate = true
   try {
-    await ui.ask({
+    const answer = await ui.ask({
       title: text('noticeTitle'),
       text: text('updateRequired'),
       buttons: [text('updateApp'), text('exit')],
     })
+    if (answer !== 0) return
+    const hideLoading = ui.loading()
+    await connection.update().finally(hideLoading)
   } finally {
     asksForUpdate = false
   }

@@ -23,6 +23,7 @@ const broken = () => new Response('Bad gateway', { status: 502 })
 const unreachable = () => Promise.reject(new TypeError('fetch failed'))
 
 let requests: { headers: Record<string, string>; body: string }[]
+let answer: number | undefined
 let said: string[]
 let isOnline: boolean
 
@@ -42,12 +43,13 @@ function answerWith(...steps: Step[]) {
 beforeEach(() => {
   requests = []
   said = []
+  answer = undefined
   isOnline = true
   speakThrough({
     toast: text => said.push(text),
     ask: async ({ title }) => {
       said.push(`${title}?`)
-      return undefined
+      return answer
     },
     loading: () => {
       said.push('loading')
@@ -125,14 +127,18 @@ test('arguments that can not travel are told and nothing is sent', async () => {
   expect(said.join()).toMatch(/^A serialization error(?!.*secret)/)
 })
 
-test('calls that find another version at the same time ask for the update once', async () => {
+test('calls that find another version at the same time ask for the update once, and get it', async () => {
+  const update = vi.fn(async () => {})
+  connect({ update })
+  answer = 0
   const refusal = ok(writeRefusal('Other version'))
   answerWith(refusal, refusal)
   await Promise.allSettled([
     call('getScoreData', { userId: 'me', appId: '1' }),
     call('getScoreData', { userId: 'me', appId: '2' }),
   ])
-  expect(said).toEqual(['Notice?'])
+  expect(said).toEqual(['Notice?', 'loading', 'done'])
+  expect(update).toHaveBeenCalledOnce()
 })
 
 test('marks travel in both directions, and a request can keep its id', async () => {

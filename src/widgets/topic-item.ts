@@ -11,6 +11,7 @@ import {
   countVideoLinks,
   hasPractice,
   isLesson,
+  isOwn,
   isTask,
   standingIn,
 } from '../model/topics'
@@ -151,7 +152,7 @@ export class TopicItem extends LitElement {
   }
 
   private tellIfReleased(name: 'practice-topic' | 'about-topic', topic: Topic) {
-    if (topic.status === TopicStatus.waiting) toast(text('contentInProgressLater'))
+    if (topic.status === TopicStatus.waiting && !isOwn(topic)) toast(text('contentInProgressLater'))
     else if (topic.startTime > Date.now()) {
       toast(text('lessonReleasedOn', formatDate(topic.startTime)))
     } else tell(this, name, topic)

@@ -1,8 +1,12 @@
 import { appId } from '../../core/edition'
+import { currentUser, userId } from '../../core/session'
+import { network } from '../../device/network'
 import { unpackCard } from '../../model/card-texts'
-import { SetSource, SourceCode } from '../../model/codes'
-import { EditionConfig } from '../../model/edition'
+import { SetSource, SourceCode, TopicStatus } from '../../model/codes'
+import { AppConstants, EditionConfig } from '../../model/edition'
+import { laterThan } from '../../model/merge'
 import { type Card, Topic } from '../../model/records'
+import { isAdmin } from '../../model/users'
 import { ask, call } from '../../remote'
 import { learner } from '../learner'
 
@@ -63,3 +67,26 @@ export async function importCardSet(set: Topic, source: number, search: string):
   await ownTopics.accept([stored])
   return { ...stored, database: SourceCode.own }
 }
+
+/** Offers a topic of the learner to all others, who find it once an administrator has looked at it. */
+export function shareOwnTopic(topic: Topic): Promise<void> {
+  const lastUpdate = laterThan(topic.lastUpdate)
+  return learner().ownTopics.save(Topic.copy(topic, { status: TopicStatus.waiting, lastUpdate }))
+}
+
+/** What waits for an administrator, as sets. */
+export async function loadWaitingSets(): Promise<Topic[]> {
+  if (!isAdmin(currentUser()) || !network.isOnline) return []
+  const root = AppConstants.myDataRootId
+  const args = { folderId: root, openedId: root, appId: appId(), before: -1 }
+  return (await ask('getTopicsWaitingStatus', args)).result
+}
+
+export const loadWaitingCards = async ({ id }: Topic): Promise<Card[]> =>
+  (await call('getCards', { parentId: id, since: -1, limit: -1 }, { loading: true })).map(
+    unpackCard,
+  )
+
+/** Answers whether everybody finds it now. */
+export const approveSet = async (topic: Topic): Promise<boolean> =>
+  (await call('approveTopic', { userId: userId(), topic: Topic.copy(topic, { cards: [] }) })) > 0

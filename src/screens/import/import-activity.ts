@@ -4,10 +4,13 @@ import { goTo } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import {
+  approveSet,
   findCardSets,
   importCardSet,
   loadOutsideSources,
   loadSetCards,
+  loadWaitingCards,
+  loadWaitingSets,
   type OutsideSource,
 } from '../../data/content/card-sets'
 import { network } from '../../device/network'
@@ -38,6 +41,7 @@ export class ImportActivity extends Activity<'import'> {
     this.when('look-for', () => this.search())
     this.when('preview', set => this.preview(set))
     this.when('import', () => this.import())
+    this.when('check', set => this.check(set))
     this.when('account-help', showAccountHelp)
   }
 
@@ -45,6 +49,7 @@ export class ImportActivity extends Activity<'import'> {
     this.view.heading = text('importLabel')
     this.view.canSignIn = !isPhoneApp()
     this.view.outside = await loadOutsideSources()
+    this.view.waitingSets = await loadWaitingSets()
   }
 
   override onBack() {
@@ -122,6 +127,19 @@ export class ImportActivity extends Activity<'import'> {
       if (!isWanted || this.view.running) return
       this.view.chosen = new Set([...this.view.chosen, set.importedId!])
       await this.import()
+    })
+  }
+
+  /** An administrator decides whether all learners find a set. */
+  private async check(set: Topic) {
+    await attempt(async () => {
+      set.cards = await loadWaitingCards(set)
+      if (this.signal.aborted) return
+      const action = text('accept')
+      if (!(await fill(new SetPreview(), { heading: set.name, set, action, icon: 'check' }).show()))
+        return
+      ui.toast(text((await approveSet(set)) ? 'successfullyDone' : 'topicConflict'))
+      this.view.waitingSets = await loadWaitingSets()
     })
   }
 

@@ -31,6 +31,7 @@ export class ImportView extends View {
   declare readonly tells: View['tells'] & {
     'look-for': undefined
     preview: Topic
+    check: Topic
     import: undefined
     'account-help': undefined
   }
@@ -41,6 +42,8 @@ export class ImportView extends View {
     source: SetSource.here,
     byAccount: false,
   }
+  /** Sets of learners that an administrator hasn't looked at yet. */
+  @property({ attribute: false }) waitingSets: readonly Topic[] = []
   @property({ type: Boolean }) includePrivate = false
   /** Not where another service's page can't lead back to the app. */
   @property({ type: Boolean }) canSignIn = false
@@ -79,7 +82,23 @@ export class ImportView extends View {
         @click=${() => tell(this, 'look-for')}
         >${text(byAccount ? 'importLabel' : 'search')}</app-button
       >
-    </div>`
+    </div>
+    ${this.waitingSets.length ? this.toCheck() : nothing}`
+  }
+
+  private toCheck() {
+    return html`<h2>${text('waitingSets')}</h2>
+      <div class="list">
+        ${this.waitingSets.map(
+          set => html`<app-list-item
+            more
+            icon="cards"
+            heading=${set.name}
+            text=${set.userName}
+            @click=${() => tell(this, 'check', set)}
+          ></app-list-item>`,
+        )}
+      </div>`
   }
 
   private sources() {
@@ -200,6 +219,10 @@ export class ImportView extends View {
       p {
         margin: 0;
         color: var(--color-text-soft);
+      }
+      h2 {
+        margin: var(--space-5) auto var(--space-3);
+        font-size: var(--text-m);
       }
       .all {
         display: block;

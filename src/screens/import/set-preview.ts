@@ -6,6 +6,7 @@ import { mediaAddress, withPictures } from '../../model/media'
 import type { Card, Topic } from '../../model/records'
 import '../../widgets/button'
 import { Dialog } from '../../widgets/dialog'
+import type { IconName } from '../../widgets/icons'
 import '../../widgets/listing'
 import '../../widgets/markup'
 import '../../widgets/picture'
@@ -17,6 +18,7 @@ const pageSize = 50
 export class SetPreview extends Dialog<true> {
   @property({ attribute: false }) set!: Topic
   @property() action = ''
+  @property() icon: IconName = 'download'
 
   protected override look = 'page' as const
 
@@ -39,7 +41,7 @@ export class SetPreview extends Dialog<true> {
   }
 
   protected override footer() {
-    return html`<app-button icon="download" @click=${() => this.hide(true)}>${this.action}</app-button>`
+    return html`<app-button icon=${this.icon} @click=${() => this.hide(true)}>${this.action}</app-button>`
   }
 
   static override styles = [

@@ -2,7 +2,7 @@ import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { goTo, hasPlace, type Place } from '../../core/places'
 import { personOf } from '../../data/people'
-import { storeUrl } from '../../device/store'
+import { updateApp } from '../../device/store'
 import { parseJson } from '../../model/json'
 import type { MessageInfo } from '../../model/records'
 import { text } from '../../texts'
@@ -20,17 +20,11 @@ const kinds = { comment: 2, reply: 3, chat: 4, friend: 5 }
 /** Nothing when the message can't be read. */
 export function readNotice(message: MessageInfo, place: Place): Notice | undefined {
   if (message.noticeClass === versionNotice) {
-    return { text: text('newVersionAvailable'), open: update }
+    return { text: text('newVersionAvailable'), open: updateApp }
   }
   const content = parseJson(message.content ?? '') as Record<string, unknown> | null | undefined
   if (typeof content?.type !== 'string' || typeof content.message !== 'string') return undefined
   return { text: content.message, open: wayTo(message, content, place) }
-}
-
-/** A browser has the new version once the page is loaded again. */
-function update() {
-  if (storeUrl()) open(storeUrl(), '_blank')
-  else location.reload()
 }
 
 function wayTo(

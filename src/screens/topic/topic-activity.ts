@@ -2,6 +2,7 @@ import { panels } from '../../core/panels'
 import { type GameOptions, goTo, hasPlace, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
+import { shareOwnTopic } from '../../data/content/card-sets'
 import {
   addOwnCard,
   cardsToUpload,
@@ -27,6 +28,7 @@ import {
   mostOfBucket,
 } from '../../games/engine/buckets'
 import { isJudged, isPlayable } from '../../games/kinds'
+import { TopicStatus } from '../../model/codes'
 import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
 import { laterThan } from '../../model/merge'
@@ -262,15 +264,24 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   }
 
   private async changeTopic() {
-    const chosen = await chooseOption({
-      title: this.topic.name,
-      options: [
-        { icon: 'edit', label: text('topicName') },
-        { icon: 'delete', label: text('delete'), danger: true },
-      ],
+    const { counts, isLocal } = this.view
+    const options: (Option & { open: () => unknown })[] = [
+      { icon: 'edit', label: text('topicName'), open: () => this.rename() },
+      { icon: 'delete', label: text('delete'), danger: true, open: () => this.deleteTopic() },
+    ]
+    if (isLoggedIn() && !isLocal && counts?.all && this.topic.status !== TopicStatus.waiting) {
+      options.splice(1, 0, { icon: 'share', label: text('shareWithAll'), open: () => this.share() })
+    }
+    const chosen = await chooseOption({ title: this.topic.name, options })
+    if (chosen !== undefined) await options[chosen]?.open()
+  }
+
+  private async share() {
+    await attempt(async () => {
+      await shareOwnTopic(this.topic)
+      this.topic.status = TopicStatus.waiting
+      ui.toast(text('sharedWithAll'))
     })
-    if (chosen === 0) await this.rename()
-    if (chosen === 1) await this.deleteTopic()
   }
 
   private async deleteTopic() {

@@ -1,0 +1,31 @@
+import { TopicStatus, TopicType } from '../src/model/codes'
+import { AppConstants } from '../src/model/edition'
+import { Card, CardData, Topic } from '../src/model/records'
+import type { Desk } from './methods'
+
+/** Makes a set with its cards a topic of somebody, and answers its id. */
+export async function copySet(
+  { store, tables }: Pick<Desk, 'store' | 'tables'>,
+  set: Topic,
+  owner: Pick<Topic, 'userId' | 'userName'>,
+  mark: number,
+) {
+  const id = await store.newId()
+  const { userId } = owner
+  const parentId = AppConstants.myDataRootId
+  const copies: Card[] = []
+  for (const card of set.cards) {
+    const own = { id: await store.newId(), parentId: id, userId, orderIndex: copies.length + 1 }
+    copies.push(Card.copy(card, { ...own, lastUpdate: undefined }))
+  }
+  const topic = Topic.create({
+    ...{ id, parentId, ...owner, type: TopicType.own, status: TopicStatus.published },
+    ...{ name: set.name, description: set.description, appId: set.appId },
+    ...{ totalCardNum: copies.length, lastUpdate: undefined },
+  })
+  await tables.topics.save([topic], mark)
+  await tables.cards.save(copies, mark)
+  const cardIds = copies.map(card => card.id!)
+  await tables.cardLists.save([CardData.create({ id, parentId, cardIds })], mark)
+  return id
+}
