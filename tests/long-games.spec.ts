@@ -3,11 +3,13 @@ import { button, heading, leaveGame } from './app'
 
 const address = '/tests/pages/game.html'
 
-const histories = (page: Page) =>
-  page.evaluate(async () => {
-    const { kept } = window as unknown as { kept(): Promise<{ histories: string[] }> }
-    return (await kept()).histories
-  })
+/** Results by card, and the number of answers that are only noted. */
+const kept = (page: Page) =>
+  page.evaluate(() =>
+    (window as unknown as { kept(): Promise<{ histories: string[]; noted?: number }> }).kept(),
+  )
+
+const histories = async (page: Page) => (await kept(page)).histories
 
 test('words are put together from tiles, or typed', async ({ page }) => {
   await page.goto(`${address}?game=4`)
@@ -46,6 +48,7 @@ test('a passage is judged as a whole, with what was only typed', async ({ page }
 test('leaving a passage keeps what was answered', async ({ page }) => {
   await page.goto(`${address}?game=15`)
   await button(page, 'Clouds').tap()
+  await expect.poll(async () => (await kept(page)).noted).toBe(4)
   await leaveGame(page)
   expect(await histories(page)).toEqual(['0', '0', '0', '1'])
 })

@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { panels } from '../../core/panels'
-import { currentUser, isLoggedIn } from '../../core/session'
+import { currentUser, isLoggedIn, perSession } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { loadRatings, rateTask } from '../../data/content/tasks'
 import { loadTopics } from '../../data/content/topics'
@@ -23,7 +23,7 @@ import { plainText } from '../engine/typed'
 const ofTask = 1
 
 /** Until the app is closed, nobody votes twice. */
-const rated = new Set<Id>()
+const rated = perSession(() => new Set<Id>())
 
 /** A text to speak or write, with who wrote it and what others think of it. Tells when it is done. */
 @customElement('app-task')
@@ -94,7 +94,7 @@ export class Task extends LitElement {
 
   private async vote() {
     const id = this.topic!.id!
-    if (rated.has(id)) return ui.toast(text('alreadyRated'))
+    if (rated().has(id)) return ui.toast(text('alreadyRated'))
     if (!isLoggedIn() && !(await panels.login?.({ message: text('loginRequired') }))) return
     let stars = 0
     const answer = await showAlert({
@@ -107,7 +107,7 @@ export class Task extends LitElement {
     if (answer !== 0 || stars === 0) return
     await attempt(async () => {
       this.rating = await rateTask(id, stars)
-      if (!isAdmin(currentUser())) rated.add(id)
+      if (!isAdmin(currentUser())) rated().add(id)
       ui.toast(text('thanksForRating'))
     })
   }

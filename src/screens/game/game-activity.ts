@@ -183,15 +183,29 @@ export class GameActivity extends Activity<'game'> {
     if (view.answered || (goesOn && this.isTooSoon())) return
     view.response = response
     const verdict = judge(question, response)
-    if (!verdict) return
+    if (!verdict) return this.keepUnfinished(response)
     const now = Date.now()
     if (goesOn) this.lastJudged = now
     const known = this.round.answers.length
     view.round = answerQuestion(this.round, verdict, response, now)
-    if (!this.isStudy) practice.keepAnswers(this.log(), known).catch(console.warn)
+    if (!this.isStudy) this.keepAnswers(this.round, known)
     if (goesOn) return this.next()
     view.answered = true
     sounds.play(verdict.right ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
+  }
+
+  /** A long question counts as far as it came, also when the app ends in it. */
+  private keepUnfinished(response: unknown) {
+    const { question } = this.round.marks[this.round.index]!
+    const { finish, judge } = kindOf(question)
+    const verdict = finish && judge(question, finish(response))
+    if (!verdict) return
+    const round = answerQuestion(this.round, verdict, response, Date.now())
+    this.keepAnswers(round, this.round.answers.length)
+  }
+
+  private keepAnswers({ answers }: Round, known: number) {
+    practice.keepAnswers(logOf(this.gameId, this.place, answers), known).catch(console.warn)
   }
 
   private isTooSoon() {
