@@ -14,17 +14,6 @@ const notOffered = <K extends MethodName>(message: string, names: readonly K[]) 
 
 /** What the service says no to, since it can't do it. */
 export const later = {
-  ...notOffered('Challenges are not available yet', [
-    'findRandomOpponent',
-    'updateChallenge',
-    'getChallengeGame',
-    'getChallengeCoupleInfo',
-    'updateChallengeInfo',
-    'deleteChallengeInfo',
-    'getMyChallengeCoupleInfos',
-    'getMyBeChallengeCoupleInfos',
-    'getMyChallengeCompletes',
-  ]),
   // Whether a social network knows somebody, only the network can say; the app's word isn't enough.
   ...notOffered('Signing in with a social network is not available', [
     'loginWith3RD',

@@ -12,6 +12,7 @@ import { accounts } from './accounts'
 import { activities } from './activities'
 import { Caller, type Letterhead } from './caller'
 import { cardSets } from './card-sets'
+import { challenges } from './challenges'
 import { classes } from './classes'
 import { Content } from './content'
 import { discussions } from './discussions'
@@ -63,6 +64,7 @@ export class Service {
       ...discussions(desk),
       ...classes(desk),
       ...cardSets(desk),
+      ...challenges(desk),
       ...feedback(desk),
       ...friends(desk),
       ...messages(desk),

@@ -172,6 +172,29 @@ const ownTables = `
     PRIMARY KEY(conversationId, userId)
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS MemberOf ON Member(userId);
+  CREATE TABLE IF NOT EXISTS Challenge(
+    id TEXT PRIMARY KEY,
+    appId TEXT,
+    createUserId TEXT NOT NULL,
+    dataJson TEXT NOT NULL,
+    name TEXT NOT NULL,
+    numberQuestion INTEGER NOT NULL,
+    timePerQuestion INTEGER NOT NULL,
+    createdTime INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS ChallengePair(
+    id TEXT PRIMARY KEY,
+    gameId TEXT NOT NULL,
+    appId TEXT,
+    hostId TEXT NOT NULL,
+    competitorId TEXT NOT NULL,
+    answers TEXT NOT NULL,
+    state INTEGER NOT NULL DEFAULT 0,
+    endsAt INTEGER NOT NULL,
+    lastUpdate INTEGER NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS ChallengeSent ON ChallengePair(hostId, lastUpdate);
+  CREATE INDEX IF NOT EXISTS ChallengeReceived ON ChallengePair(competitorId, lastUpdate);
   CREATE TABLE IF NOT EXISTS Feedback(
     id TEXT PRIMARY KEY,
     userId TEXT,

@@ -1,14 +1,6 @@
+import type { Duel } from '../model/duel'
 import type { Id } from '../model/fields'
-import type {
-  Card,
-  ChallengeCoupleInfo,
-  ChallengeGame,
-  Course,
-  Discussion,
-  News,
-  Topic,
-  UserInfo,
-} from '../model/records'
+import type { Card, Course, Discussion, News, Profile, Topic, UserInfo } from '../model/records'
 
 /** Every screen that can be opened, with what it needs to open. */
 export interface Places {
@@ -32,13 +24,9 @@ export interface Places {
   post: object
   postItem: { post: Discussion }
   challenge: { tab?: 0 | 1 | 2 }
-  newChallenge: object
-  challengeGame: {
-    game?: ChallengeGame
-    /** Set when the learner answers somebody else's challenge. */
-    couple?: ChallengeCoupleInfo
-    cardIds?: CardIds
-  }
+  /** With opponents who are chosen already. */
+  newChallenge: { opponents?: readonly Profile[] }
+  challengeGame: { duel: Duel }
   homePage: object
   course: { course: Course; tab?: number }
   lesson: { topic: Topic }

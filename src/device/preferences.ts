@@ -15,6 +15,7 @@ export type PreferenceKey =
   | 'deviceId'
   | 'newCardsFirst'
   | `syn_profile_${string}`
+  | `${string}_auto_create_challenge`
 
 /** Small texts that outlive the run. What can't be read is empty, what can't be written is lost. */
 export const preferences = {

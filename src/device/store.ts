@@ -42,7 +42,7 @@ export async function rateApp() {
 }
 
 /** Friends get a page that opens anywhere: this one, or that of the store for the phone app. */
-function publicUrl() {
+export function publicUrl() {
   if (!isPhoneApp()) return location.origin
   const isIos = platform() === 'ios' && iosStoreId !== ''
   return isIos ? storePageUrl(iosStoreId, 0) : storePageUrl(androidPackage, 1)

@@ -21,7 +21,14 @@ export function menuItems(): MenuItem[] {
     if (open) items.push({ icon, label, open })
   }
   const place = (
-    name: 'homePage' | 'statistics' | 'setting' | 'tutorial' | 'about' | 'topicPicker',
+    name:
+      | 'challenge'
+      | 'homePage'
+      | 'statistics'
+      | 'setting'
+      | 'tutorial'
+      | 'about'
+      | 'topicPicker',
   ) => hasPlace(name) && (() => goTo({ name, previous: currentPlace() }))
 
   add('login', text('login'), !isLoggedIn() && login && (() => login({ next: currentPlace() })))
@@ -29,6 +36,7 @@ export function menuItems(): MenuItem[] {
   add('lesson', text('classes'), place('homePage'))
   add('chat', text('chat'), chats)
   add('post', text('post'), hasPlace('post') && (() => goTo({ name: 'post' })))
+  add('challenge', text('challenge'), place('challenge'))
   add('statistics', text('statistics'), place('statistics'))
   add('comment', text('feedback'), feedback)
   add('settings', text('setting'), place('setting'))

@@ -1,5 +1,5 @@
 import { appId } from '../core/edition'
-import type { GameOptions } from '../core/places'
+import type { CardIds, GameOptions } from '../core/places'
 import { practice } from '../data/practice'
 import { boxNumOf } from '../model/cards'
 import { TopicType } from '../model/codes'
@@ -11,10 +11,13 @@ import { borrowsAnswers } from './choice/choice'
 import { orderForGame } from './engine/select'
 import { isComplete } from './engine/sides'
 import { studyQuestion } from './flip/flip'
-import { isPlayable, ownerOf, type Question } from './kinds'
+import { isPlayable, kindOfType, ownerOf, type Question } from './kinds'
 
 /** So many times more cards than questions are looked through, so that the boxes have a choice. */
 const choiceOfCards = 3
+
+const matchingType = 6
+const memoryType = 16
 
 /** Learners choose one of these. */
 export const questionCounts = [5, 10, 15, 20, 25]
@@ -61,6 +64,24 @@ function firstTask(cards: readonly Card[]): Card | undefined {
 export async function prepareCard(card: Card): Promise<Question | undefined> {
   const [question] = await ask([card], 1, { gameTypes: [], percent: 0, isMixed: true })
   return question
+}
+
+/** The cards as one question of a game; a memory game asks them as pairs do. */
+export async function prepareShared(
+  cardIds: CardIds,
+  gameType: number,
+): Promise<Question | undefined> {
+  const cards = await practice.loadCards({ mode: 'practice', source: 'SELECTED_CARDS', cardIds }, 0)
+  const type = gameType === memoryType ? matchingType : gameType
+  const kind = kindOfType(type)
+  const lenders = await practice.loadLenders(cards.filter(borrowsAnswers))
+  const [card, ...waiting] = cards
+  if (!card || !kind) return undefined
+  const deck = {
+    ...{ cards, waiting, percent: 0, isMixed: true },
+    lenders: ({ parentId }: Card) => lenders.get(parentId!) ?? [],
+  }
+  return (kind.make(card, deck) as Question | undefined) ?? prepareCard(card)
 }
 
 async function ask(cards: readonly Card[], count: number, asking: Omit<Asking, 'lenders'>) {

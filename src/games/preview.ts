@@ -1,5 +1,5 @@
 import { css, html } from 'lit'
-import { customElement, property, state } from 'lit/decorators.js'
+import { customElement, property } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
 import { currentUser } from '../core/session'
 import { isAdmin } from '../model/users'
@@ -15,7 +15,8 @@ import { Swipe } from './swipe'
 @customElement('app-question-preview')
 export class QuestionPreview extends Dialog {
   @property({ attribute: false }) marks: readonly Mark[] = []
-  @state() private index = 0
+  /** The one that shows. */
+  @property({ type: Number }) index = 0
 
   protected override look = 'page' as const
   private readonly swipe = new Swipe()

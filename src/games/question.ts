@@ -38,7 +38,11 @@ export class QuestionView extends LitElement {
 
   protected override render() {
     const { question, response, answered } = this
-    if (this.shown?.question !== question) this.shown = new (views.get(question.kind)!)()
+    const { card, kind } = this.shown?.question ?? {}
+    // The same question may come with more to show, while it is being answered.
+    if (!this.shown || card !== question.card || kind !== question.kind) {
+      this.shown = new (views.get(question.kind)!)()
+    }
     return Object.assign(this.shown, { question, response, answered })
   }
 

@@ -42,6 +42,7 @@ async function start() {
     await openFirstScreen()
     await complete
     keepForOffline()
+    void import('./challenges').then(part => part.followChallenges(forever)).catch(console.warn)
     await loadWords().catch(console.warn)
   } catch (error) {
     console.error(error)

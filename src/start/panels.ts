@@ -40,6 +40,16 @@ export function installPanels() {
     report: async cardId =>
       (await fetched(() => import('../screens/feedback/report')))?.reportQuestion(cardId),
 
+    async challengeResult(coupleId) {
+      const part = await fetched(() => import('../screens/challenge/result-panel'))
+      if (part) await attempt(() => withLoading(() => part.openCouple(coupleId)))
+    },
+
+    async sharedQuestion(cardIds, gameType) {
+      const part = await fetched(() => import('../screens/challenge/shared-question'))
+      if (part) await attempt(() => part.showShared(cardIds, gameType))
+    },
+
     async logOut() {
       if (!(await attempt(logOut))) return
       ui.toast(text('loggedOut'))

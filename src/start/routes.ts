@@ -88,9 +88,22 @@ export const routes: Routes = {
     title: () => text('post'),
     load: async () => (await import('../screens/talk/post-activity')).PostActivity,
   },
-  challenge: { track: 'ChallengeList', title: () => text('challenge') },
-  newChallenge: { track: 'NewChallenge', title: () => text('createNewChallenge') },
-  challengeGame: { track: 'Challenge', title: () => text('challenge') },
+  challenge: {
+    track: 'ChallengeList',
+    title: () => text('challenge'),
+    load: async () => (await import('../screens/challenge/challenge-activity')).ChallengeActivity,
+  },
+  newChallenge: {
+    track: 'NewChallenge',
+    title: () => text('createNewChallenge'),
+    load: async () =>
+      (await import('../screens/challenge/new-challenge-activity')).NewChallengeActivity,
+  },
+  challengeGame: {
+    track: 'Challenge',
+    title: () => text('challenge'),
+    load: async () => (await import('../screens/challenge/duel-activity')).DuelActivity,
+  },
   homePage: {
     track: 'home-page',
     title: () => text('classes'),

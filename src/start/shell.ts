@@ -39,6 +39,8 @@ export function listenToShell() {
     parked.link = link
     openParked()
   }
+  // In a browser the link is the page's own address.
+  if (readSharedQuestion(globalThis.location?.href ?? '')) parked.link = location.href
   void notifications.onTap(data => window.onLocalNotification({ data }))
   void app.onLink(link => window.handleOpenURL(link))
 }

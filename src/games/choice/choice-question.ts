@@ -45,6 +45,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         >${mark && html`<app-icon name=${mark}></app-icon><span class="said">${text(mark === 'right' ? 'correct' : 'incorrect')}</span>`}</span
       >
       <app-side .side=${choice} .picture=${`${text('picture')} ${index + 1}`}></app-side>
+      ${choice.by ? html`<small>${choice.by}</small>` : nothing}
     </button>`
   }
 
@@ -96,6 +97,16 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       app-side {
         --picture-height: min(72px, 9dvh);
         flex: 1;
+      }
+      small {
+        flex: 0 1 auto;
+        max-width: 40%;
+        padding: 2px var(--space-2);
+        border-radius: var(--radius-m);
+        background: var(--color-dark);
+        color: var(--color-on-dark);
+        font-size: var(--text-xs);
+        overflow-wrap: anywhere;
       }
       .sign {
         display: grid;

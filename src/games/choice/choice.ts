@@ -16,6 +16,8 @@ import {
 
 export interface Choice extends Side {
   right: boolean
+  /** Who else chose it, where that is to be seen. */
+  by?: string
 }
 
 export interface ChoiceQuestion extends QuestionData {

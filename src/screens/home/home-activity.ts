@@ -46,6 +46,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     fill(this.view, {
       hasDetail: hasPlace('aboutTopic'),
       hasCalendar: hasPlace('calendar'),
+      hasChallenges: hasPlace('newChallenge'),
       canShare: sharing.isHere,
       ...this.last,
     })
@@ -67,6 +68,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.when('review-due', () => attempt(() => this.review()))
     this.when('search', words => this.search(words))
     this.when('calendar', () => goTo({ name: 'calendar', previous: this.place }))
+    this.when('challenge', () => goTo({ name: 'newChallenge', previous: this.place }))
     this.when('share', () => this.share())
     this.onOtherData()
   }

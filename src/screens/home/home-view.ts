@@ -31,7 +31,7 @@ export class HomeView extends PagedView {
   declare readonly tells: PagedView['tells'] &
     TopicList['tells'] &
     NextStep['tells'] &
-    Record<'calendar' | 'share', undefined>
+    Record<'calendar' | 'challenge' | 'share', undefined>
 
   override heading = EditionConfig.appName
   override searchFor = text('search')
@@ -43,6 +43,7 @@ export class HomeView extends PagedView {
   @property({ type: Boolean }) admin = false
   @property({ attribute: false }) hasDetail = true
   @property({ type: Boolean }) hasCalendar = false
+  @property({ type: Boolean }) hasChallenges = false
   @property({ type: Boolean }) canShare = false
 
   protected override hasBack = false
@@ -55,6 +56,15 @@ export class HomeView extends PagedView {
             label=${text('reviewCalendar')}
             .count=${this.today?.due ?? 0}
             @click=${() => tell(this, 'calendar')}
+          ></app-icon-button>`
+        : nothing
+    }
+    ${
+      this.hasChallenges
+        ? html`<app-icon-button
+            icon="challenge"
+            label=${text('challenge')}
+            @click=${() => tell(this, 'challenge')}
           ></app-icon-button>`
         : nothing
     }

@@ -1,0 +1,190 @@
+import {
+  answersOf,
+  type DuelAnswers,
+  finishCouple,
+  PlayerState,
+  readGame,
+  writeAnswers,
+  writeGame,
+} from '../src/model/challenges'
+import type { Id } from '../src/model/fields'
+import type { ArgumentsOf } from '../src/model/methods'
+import { ChallengeCoupleInfo, ChallengeGame } from '../src/model/records'
+import type { Caller } from './caller'
+import { type Desk, once, reads, writes } from './methods'
+import { Refused } from './refused'
+
+/** A challenge waits so long for its answer. */
+const durationMs = 48 * 3_600_000
+const pageSize = 10
+const none: DuelAnswers = new Map()
+const mostOpponents = 50
+const mostQuestions = 30
+/** Far more than the questions that an app sends. */
+const longest = 200_000
+/** So many learners are looked at for those who know about as much. */
+const candidates = 100
+const proposed = 20
+
+/** One opponent of a challenge: `answers` are those of both, `state` is that of who was challenged. */
+interface Pair {
+  id: string
+  gameId: Id
+  appId: Id
+  hostId: string
+  competitorId: string
+  answers: string
+  state: number
+  endsAt: number
+  lastUpdate: number
+}
+
+/** Challenges between learners. Each player's answers are taken from that player alone, and once. */
+export function challenges({ store, people }: Desk) {
+  const isAsked = 'state = 0 AND endsAt > ?'
+
+  /** The pairings as the caller sees them, with the other player's profile. */
+  async function couplesOf(pairs: readonly Pair[], caller: Caller, appId: Id | undefined) {
+    const own = caller.account?.id
+    const ids = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
+    const profiles = ids.length ? await people.profilesOf(ids, appId) : []
+    const byId = new Map(profiles.map(profile => [profile.userId, profile]))
+    return pairs.map(pair => {
+      const { answers: hostsAnswers, competitorId, gameId, hostId, id, lastUpdate } = pair
+      const couple = ChallengeCoupleInfo.create({
+        ...{ id, gameId, hostId, competitorId, hostsAnswers, lastUpdate },
+        hostName: byId.get(hostId)?.userName,
+        competitorName: byId.get(competitorId)?.userName,
+        opponentProfile: byId.get(own === hostId ? competitorId : hostId),
+      })
+      const isLate = pair.state === PlayerState.playing && pair.endsAt <= Date.now()
+      const state = isLate ? PlayerState.outOfTime : pair.state
+      return finishCouple(couple, state, answersOf(couple, competitorId))
+    })
+  }
+
+  const findGame = (id?: Id) =>
+    store.first<Partial<ChallengeGame>>('SELECT * FROM Challenge WHERE id = ?', id)
+  const findPair = (id = '') => store.first<Pair>('SELECT * FROM ChallengePair WHERE id = ?', id)
+
+  /** The latest of the learner's pairings that fit a condition, from a time back. */
+  const pageWhere =
+    (condition: string, valuesFor: (own: string) => readonly (string | number)[]) =>
+    async (caller: Caller, { userId, before, appId }: ArgumentsOf<'getMyChallengeCompletes'>) => {
+      const own = caller.signedIn(userId).id
+      const sql = `SELECT * FROM ChallengePair WHERE appId = ? AND lastUpdate < ? AND ${condition}
+        ORDER BY lastUpdate DESC LIMIT ${pageSize}`
+      const latest = before > 0 ? before : Number.MAX_SAFE_INTEGER
+      const pairs = await store.all<Pair>(sql, appId, latest, ...valuesFor(own), Date.now())
+      return couplesOf(pairs, caller, appId)
+    }
+
+  return {
+    ...reads({
+      async findRandomOpponent(caller, { userId, experience, appId }) {
+        const ids = await people.someIds(candidates, caller.signedIn(userId).id)
+        const distance = (other: { experience: number }) => Math.abs(other.experience - experience)
+        const found = await people.profilesOf(ids, appId)
+        return found.sort((a, b) => distance(a) - distance(b)).slice(0, proposed)
+      },
+
+      /** Only its players see the questions. */
+      async getChallengeGame(caller, { id }) {
+        const own = caller.signedIn().id
+        const game = await findGame(id)
+        const pairs = await store.all<Pair>('SELECT * FROM ChallengePair WHERE gameId = ?', id)
+        const players = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
+        if (!game || !players.includes(own)) return undefined
+        const profiles = await people.profilesOf(players, game.appId)
+        return ChallengeGame.create({
+          ...game,
+          playerNames: new Map(profiles.map(({ userId, userName }) => [userId, userName])),
+        })
+      },
+
+      async getChallengeCoupleInfo(caller, { id }) {
+        const own = caller.signedIn().id
+        const pair = await findPair(id)
+        if (!pair || ![pair.hostId, pair.competitorId].includes(own)) return undefined
+        return (await couplesOf([pair], caller, pair.appId))[0]
+      },
+
+      getMyBeChallengeCoupleInfos: pageWhere(`competitorId = ? AND ${isAsked}`, own => [own]),
+      getMyChallengeCoupleInfos: pageWhere(`hostId = ? AND ${isAsked}`, own => [own]),
+      getMyChallengeCompletes: pageWhere(
+        `(hostId = ? OR competitorId = ?) AND NOT (${isAsked})`,
+        own => [own, own],
+      ),
+    }),
+
+    ...once({
+      /** Takes a new challenge, which its maker has played. */
+      async updateChallenge(caller, { userId, game }) {
+        const own = caller.signedIn(userId).id
+        const data = game.dataJson.length > longest ? undefined : readGame(game.dataJson)
+        const opponents = [...game.playerNames.keys()].filter(id => id !== own)
+        const count = data?.quizzes.length ?? 0
+        if (!data || !count || count > mostQuestions) {
+          throw new Refused('impossible', 'These are no questions for a challenge')
+        }
+        if (!opponents.length || opponents.length > mostOpponents) {
+          throw new Refused('impossible', 'A challenge needs some opponents')
+        }
+        for (const id of opponents) await people.mustExist(id)
+        const id = await store.newId()
+        const { appId, name, timePerQuestion } = game
+        await store.put('Challenge', {
+          ...{ id, appId, name, timePerQuestion, createUserId: own, numberQuestion: count },
+          ...{ dataJson: writeGame(data), createdTime: Date.now() },
+        })
+        const pairs: Pair[] = []
+        for (const competitorId of opponents) {
+          const pair = {
+            ...{ id: [id, own, competitorId].join('_'), gameId: id, appId: appId! },
+            ...{ hostId: own, competitorId },
+            answers: writeAnswers(new Map([[own, data.answers]])),
+            ...{ state: PlayerState.playing, endsAt: Date.now() + durationMs },
+            // Pages begin behind a time, so no two pairings have the same.
+            lastUpdate: await store.nextMark('challenges'),
+          }
+          await store.put('ChallengePair', pair)
+          pairs.push(pair)
+        }
+        return couplesOf(pairs, caller, appId)
+      },
+    }),
+
+    ...writes({
+      /** Who was challenged has begun, has played, or has given up. What ended before stays as it is. */
+      async updateChallengeInfo(caller, { couple }) {
+        const own = caller.signedIn().id
+        const lastUpdate = await store.nextMark('challenges')
+        const pair = await findPair(couple.id)
+        if (!pair) throw new Refused('impossible', 'There is no such challenge')
+        if (pair.competitorId !== own) {
+          throw new Refused('notAllowed', 'Only who was challenged answers')
+        }
+        const state = couple.playerStates.get(own) ?? PlayerState.playing
+        if (pair.state !== PlayerState.playing || state === PlayerState.playing) return
+        const { dataJson } = (await findGame(pair.gameId))!
+        const { quizzes = [], answers: host = none } = readGame(dataJson ?? '') ?? {}
+        const asked = new Set(quizzes.map(({ id }) => String(id)))
+        const given = [...answersOf(couple, own)].filter(([card]) => asked.has(card))
+        const isPlayed = state === PlayerState.done
+        const players = new Map<string, DuelAnswers>([
+          [pair.hostId, host],
+          [own, new Map(isPlayed ? given : [])],
+        ])
+        const sql = 'UPDATE ChallengePair SET answers = ?, state = ?, lastUpdate = ? WHERE id = ?'
+        const ended = isPlayed ? PlayerState.done : PlayerState.surrendered
+        await store.run(sql, writeAnswers(players), ended, lastUpdate, pair.id)
+      },
+
+      /** Who was challenged doesn't want to play. */
+      async deleteChallengeInfo(caller, { id }) {
+        const sql = 'DELETE FROM ChallengePair WHERE id = ? AND competitorId = ? AND state = 0'
+        await store.run(sql, id, caller.signedIn().id)
+      },
+    }),
+  }
+}

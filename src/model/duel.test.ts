@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import {
+  answerQuiz,
+  couplesOf,
+  type Duel,
+  isPlayed,
+  proceed,
+  scoresOf,
+  seenRival,
+  shownQuiz,
+} from './duel'
+
+const begin = 1_000_000
+const at = (seconds: number) => begin + seconds * 1000
+
+const duel = (more: Partial<Duel> = {}): Duel => ({
+  ...{ id: 'd', userId: 'bob', appId: '1', timePerQuestion: 20, rivals: {}, turns: [] },
+  players: [
+    ['ann', 'Ann'],
+    ['bob', 'Bob'],
+  ],
+  quizzes: [7, 8, 9].map(id => ({
+    ...{ id, parentId: 0, topicId: 0, topicName: '', questionText: '', hint: '', level: 0 },
+    ...{ questionImage: '', questionSound: '', answers: [], correctIndex: 0 },
+  })),
+  since: begin,
+  ...more,
+})
+
+const received = (rivals: Duel['rivals']) =>
+  duel({ received: { coupleId: 'c', gameId: '5' }, rivals })
+
+test('the time goes on while the app is closed', () => {
+  const answered = answerQuiz(duel(), true, 0, at(4))
+  // One second of pause, and twenty for the question that nobody saw.
+  const later = proceed(answered, at(26))
+  expect(later.turns).toEqual([{ right: true, index: 0, time: 4000 }, null])
+  expect(shownQuiz(later, at(26))).toEqual({ index: 2, isOpen: true })
+  expect(isPlayed(proceed(later, at(60)))).toBe(true)
+  expect(proceed(duel({ timePerQuestion: -1 }), at(1e6)).turns).toEqual([])
+})
+
+test('a clock that was set back gives no more than the whole time', () => {
+  expect(proceed(duel(), at(-3600)).since).toBe(at(-3600))
+})
+
+test('whoever is right first gets the point', () => {
+  const rival = (right: boolean, seconds: number) => ({ right, time: seconds * 1000, index: 1 })
+  const start = received({ 7: rival(true, 4), 8: rival(false, 2), 9: rival(true, 4) })
+  const first = proceed(start, at(5))
+  expect([first.turns, scoresOf(first)]).toEqual([[null], { rival: 1, own: 0 }])
+  // The question after it begins two seconds after the rival's answer.
+  const second = answerQuiz(first, true, 0, at(9))
+  expect(seenRival(second, 1, at(9))).toMatchObject({ right: false })
+  const third = answerQuiz(second, false, 0, at(12))
+  expect(seenRival(third, 2, at(12))).toMatchObject({ right: true })
+  expect(scoresOf(third)).toEqual({ rival: 2, own: 1 })
+  const [couple] = couplesOf(third)
+  expect([couple?.status, couple?.scores.get('ann'), couple?.scores.get('bob')]).toEqual([1, 2, 1])
+  expect(couplesOf({ ...third, surrendered: true })[0]?.scores.get('bob')).toBe(0)
+})

@@ -1,0 +1,65 @@
+import { goTo, type Place } from '../../core/places'
+import { attempt, ui, withLoading } from '../../core/ui'
+import {
+  beginReceived,
+  drawCards,
+  keptDuels,
+  loadGame,
+  newDuel,
+  receivedDuel,
+} from '../../data/challenges'
+import { sounds } from '../../device/sounds'
+import { drawQuizzes, readQuiz } from '../../games/duel'
+import { type Duel, isPlayed, proceed } from '../../model/duel'
+import type { ChallengeCoupleInfo, Profile } from '../../model/records'
+import { text } from '../../texts'
+
+/** More cards than questions, since not every card suits a challenge. */
+const choiceOfCards = 3
+
+export interface DuelOptions {
+  readonly questions: number
+  readonly seconds: number
+}
+
+export const usualOptions: DuelOptions = { questions: 10, seconds: 20 }
+
+/** Begins a new challenge, unless there is nobody to play against or nothing to ask. */
+export async function challenge(
+  opponents: readonly Profile[],
+  { questions, seconds }: DuelOptions = usualOptions,
+): Promise<void> {
+  if (!opponents.length) return ui.toast(text('selectOnePlayer'))
+  sounds.play('SFX_Play.mp3')
+  await attempt(() =>
+    withLoading(async () => {
+      const quizzes = await drawQuizzes(await drawCards(questions * choiceOfCards), questions)
+      if (quizzes.length) play(newDuel(opponents, quizzes, seconds))
+      else ui.toast(text('challengeDataUnsuitable'))
+    }),
+  )
+}
+
+/** Begins the learner's part in somebody else's challenge. */
+export async function accept(couple: ChallengeCoupleInfo): Promise<void> {
+  await attempt(() =>
+    withLoading(async () => {
+      const running = (await keptDuels()).find(duel => duel.received?.coupleId === couple.id)
+      if (running) return play(running)
+      const game = await loadGame(couple.gameId!)
+      const duel = game && receivedDuel(couple, game)
+      const quizzes = duel?.quizzes.filter(quiz => readQuiz(quiz)) ?? []
+      if (!duel || !quizzes.length) return ui.toast(text('noDataFound'))
+      beginReceived(duel)
+      play({ ...duel, quizzes })
+    }),
+  )
+}
+
+const lobby: Place = { name: 'challenge' }
+
+export const play = (duel: Duel) => goTo({ name: 'challengeGame', duel, previous: lobby })
+
+/** The challenge that still runs, although the app was closed or the learner went elsewhere. */
+export const findRunning = async () =>
+  (await keptDuels()).find(duel => !isPlayed(proceed(duel, Date.now())))

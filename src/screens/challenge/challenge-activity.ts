@@ -1,0 +1,45 @@
+import { panels } from '../../core/panels'
+import { goTo } from '../../core/places'
+import { isLoggedIn, userId } from '../../core/session'
+import { attempt, withLoading } from '../../core/ui'
+import { challenges, refreshChallenges, sendPlayed } from '../../data/challenges'
+import { Activity } from '../../frame/activity'
+import { listen } from '../../remote/live'
+import { text } from '../../texts'
+import { findRunning, play } from './begin'
+import { ChallengeView } from './challenge-view'
+import { openResult } from './result-panel'
+
+/** The tab that the learner was on, for those who come back to this place. */
+const tabs = new WeakMap<object, number>()
+
+export class ChallengeActivity extends Activity<'challenge'> {
+  readonly view = new ChallengeView()
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('open-challenge', couple => attempt(() => withLoading(() => openResult(couple))))
+    this.when('show-list', tab => {
+      tabs.set(this.place, tab)
+      this.view.tab = tab
+    })
+    this.when('new-challenge', () => goTo({ name: 'newChallenge', previous: this.place }))
+    this.when('go-on', () => this.view.running && play(this.view.running))
+    this.onOtherData()
+    if (isLoggedIn()) listen(`user/${userId()}`, () => refreshChallenges(), this.signal)
+  }
+
+  protected override async loadData() {
+    const { place, view } = this
+    view.heading = text('challenge')
+    view.tab = tabs.get(place) ?? place.tab ?? 0
+    if (!isLoggedIn()) {
+      view.lists = []
+      void panels.login?.({ next: place, message: text('loginRequired') })
+      return
+    }
+    view.lists = challenges()
+    view.running = await findRunning()
+    void sendPlayed()
+  }
+}

@@ -1,0 +1,117 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { userId } from '../../core/session'
+import { timeAgoLong } from '../../core/time-ago'
+import type { Listing } from '../../data/listing'
+import { View } from '../../frame/view'
+import { rivalOf } from '../../model/challenges'
+import type { Duel } from '../../model/duel'
+import { type ChallengeCoupleInfo, Profile } from '../../model/records'
+import { text } from '../../texts'
+import '../../widgets/button'
+import '../../widgets/list-item'
+import '../../widgets/listing'
+import '../../widgets/message'
+import '../../widgets/person'
+import '../../widgets/segments'
+import type { Segments } from '../../widgets/segments'
+import { tell } from '../../widgets/tell'
+import './ended-row'
+
+/** The learner's challenges: those to answer, those that others have to answer, and the ended ones. */
+@customElement('app-challenges')
+export class ChallengeView extends View {
+  declare readonly tells: View['tells'] & {
+    'open-challenge': ChallengeCoupleInfo
+    'show-list': number
+    'new-challenge': undefined
+    'go-on': undefined
+  }
+
+  /** None while nobody is logged in. */
+  @property({ attribute: false }) lists: readonly Listing<ChallengeCoupleInfo>[] = []
+  @property({ type: Number }) tab = 0
+  /** A challenge that the learner is still in. */
+  @property({ attribute: false }) running?: Duel
+
+  protected override content() {
+    const list = this.lists[this.tab]
+    if (!list) return html`<app-empty icon="challenge" text=${text('loginRequired')}></app-empty>`
+    const names = [text('yourTurn'), text('theirTurn'), text('completeState')]
+    return html`${
+      this.running
+        ? html`<app-list-item
+            class="running"
+            icon="clock"
+            more
+            heading=${text('runningChallenge')}
+            text=${text('continueButton')}
+            @click=${() => tell(this, 'go-on')}
+          ></app-list-item>`
+        : nothing
+    }
+      <app-segments
+        label=${text('challenge')}
+        .options=${names.map((name, tab) => [tab, capital(name)])}
+        .value=${this.tab}
+        @change=${(event: Event) => tell(this, 'show-list', (event.target as Segments<number>).value!)}
+      ></app-segments>
+      <app-listing card .listing=${list} .row=${this.tab === 2 ? this.ended : this.open}>
+        <app-empty icon="challenge" text=${text('noChallenges')}></app-empty>
+      </app-listing>`
+  }
+
+  protected override footer() {
+    if (!this.lists.length) return nothing
+    return html`<app-button icon="add" @click=${() => tell(this, 'new-challenge')}>${text('createNewChallenge')}</app-button>`
+  }
+
+  private readonly open = (couple: ChallengeCoupleInfo) => {
+    const { id, name } = rivalOf(couple, userId())
+    const { lastUpdate, opponentProfile } = couple
+    const person = Profile.create({ level: 1, ...opponentProfile, userId: id, userName: name })
+    const since = `${text('level')} ${person.level} · ${timeAgoLong(lastUpdate ?? 0)}`
+    return html`<app-person
+      .person=${person}
+      text=${since}
+      @click=${() => tell(this, 'open-challenge', couple)}
+    ></app-person>`
+  }
+
+  private readonly ended = (couple: ChallengeCoupleInfo) => {
+    // Somebody whose account is gone.
+    if (!rivalOf(couple, userId()).id) return nothing
+    return html`<app-ended-challenge
+      .couple=${couple}
+      @click=${() => tell(this, 'open-challenge', couple)}
+    ></app-ended-challenge>`
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      footer app-button {
+        display: block;
+        max-width: var(--page-width);
+        margin-inline: auto;
+      }
+      .running {
+        margin-bottom: var(--space-4);
+        overflow: hidden;
+        border-radius: var(--radius-m);
+        box-shadow: var(--shadow-1);
+      }
+      app-segments {
+        margin-bottom: var(--space-4);
+      }
+    `,
+  ]
+}
+
+const capital = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-challenges': ChallengeView
+  }
+}

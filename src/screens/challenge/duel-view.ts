@@ -1,0 +1,230 @@
+import { css, html, nothing, type PropertyValues } from 'lit'
+import { customElement, property, query } from 'lit/decorators.js'
+import { keyed } from 'lit/directives/keyed.js'
+import { settings } from '../../core/settings'
+import { View } from '../../frame/view'
+import { pointsFor } from '../../games/engine/points'
+import { fitText } from '../../games/fit-text'
+import type { Question } from '../../games/kinds'
+import '../../games/question'
+import type { QuestionElement } from '../../games/question-element'
+import type { DuelAnswer } from '../../model/challenges'
+import { usableFont } from '../../model/repairs'
+import { text } from '../../texts'
+import '../../widgets/icons'
+import type { Player } from './versus'
+import './versus'
+
+/** How a question ended. */
+export interface Ending {
+  readonly answer?: DuelAnswer
+  /** Who was right before the learner. */
+  readonly quicker?: string
+}
+
+/** One question of a challenge after another, against the clock and the other player. */
+@customElement('app-duel')
+export class DuelView extends View {
+  declare readonly tells: View['tells'] & QuestionElement['tells']
+
+  @property({ attribute: false }) question?: Question
+  @property({ attribute: false }) response?: unknown
+  @property({ type: Number }) index = 0
+  @property({ type: Number }) count = 0
+  /** Set once the question on the screen has ended. */
+  @property({ attribute: false }) ending?: Ending
+  @property({ attribute: false }) rival: Player = { people: [] }
+  @property({ attribute: false }) own: Player = { people: [] }
+  /** Without points of the rival, who plays later. */
+  @property({ attribute: false }) scores: { rival?: number; own: number } = { own: 0 }
+  /** Seconds that are left, and their share; missing where nothing limits them. */
+  @property({ type: Number }) seconds?: number
+  @property({ type: Number }) share = 1
+
+  @query('main') private box!: HTMLElement
+
+  protected override content() {
+    const { ending, index, question, response } = this
+    if (!question) return nothing
+    return html`<div class="board">
+        <app-versus .left=${this.rival} .right=${this.own}>${this.clock()}</app-versus>
+        <div class="bars">${this.bar(this.scores.rival)}${this.bar(this.scores.own)}</div>
+      </div>
+      ${keyed(
+        index,
+        html`<div class="question" tabindex="-1">
+          <app-question .question=${question} .response=${response} ?answered=${ending !== undefined}></app-question>
+        </div>`,
+      )}`
+  }
+
+  private clock() {
+    const { seconds } = this
+    if (seconds === undefined) return html`<app-icon name="challenge"></app-icon>`
+    const clock = `${pad(Math.floor(seconds / 60))}:${pad(seconds % 60)}`
+    return html`<span
+      class="clock ${seconds <= 5 ? 'late' : ''}"
+      role="timer"
+      aria-label=${text('time')}
+      style=${`--share: ${this.share}`}
+      ><span>${clock}</span></span
+    >`
+  }
+
+  private bar(points?: number) {
+    const width = points === undefined ? 0 : (points * 100) / this.count
+    return html`<span class=${points === undefined ? 'later' : ''}
+      ><i style=${`width: ${width}%`}></i><b>${points ?? '–'}</b></span
+    >`
+  }
+
+  protected override footer() {
+    const { ending, question } = this
+    if (!ending || !question) return nothing
+    const { answer, quicker } = ending
+    const isRight = answer?.right === true
+    const points = pointsFor(question.gameType, isRight, Math.floor((answer?.time ?? 0) / 1000))
+    const said = isRight
+      ? text('correct')
+      : quicker
+        ? text('quickerRival', quicker)
+        : text(answer ? 'incorrect' : 'timeUp')
+    return html`<p class=${isRight ? 'right' : 'wrong'} role="status">
+      <app-icon name=${isRight ? 'right' : answer ? 'wrong' : 'clock'}></app-icon>
+      <strong>${said}</strong>
+      ${isRight ? html`<span>${text('speedPoints')} +${points}</span>` : nothing}
+    </p>`
+  }
+
+  protected override updated(changed: PropertyValues<this>) {
+    if (!changed.has('index') && !changed.has('state')) return
+    const question = this.renderRoot.querySelector<HTMLElement>('.question')
+    question?.focus({ preventScroll: true })
+    this.box.scrollTop = 0
+    const shown = this.renderRoot.querySelector('app-question')
+    if (shown) void fitText(this.box, shown, usableFont(settings().gameFont))
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      main {
+        display: flex;
+        flex-direction: column;
+        padding: 0 var(--space-4);
+      }
+      main > * {
+        width: 100%;
+      }
+      .board {
+        --color-surface: var(--color-dark);
+        --versus-soft: var(--color-on-dark-soft);
+        position: sticky;
+        top: 0;
+        z-index: 1;
+        flex: none;
+        margin-top: var(--space-3);
+        padding: var(--space-3);
+        border-radius: var(--radius-l);
+        background: var(--color-dark);
+        color: var(--color-on-dark);
+      }
+      .clock {
+        display: grid;
+        place-items: center;
+        width: 68px;
+        height: 68px;
+        border-radius: 50%;
+        background: conic-gradient(
+          var(--color-theme) calc(var(--share) * 360deg),
+          var(--color-dark-raised) 0
+        );
+      }
+      .clock.late {
+        background: conic-gradient(
+          var(--color-wrong) calc(var(--share) * 360deg),
+          var(--color-dark-raised) 0
+        );
+      }
+      .clock span {
+        display: grid;
+        place-items: center;
+        width: 58px;
+        height: 58px;
+        border-radius: 50%;
+        background: var(--color-dark);
+        font-size: var(--text-m);
+        font-weight: var(--weight-bold);
+        font-variant-numeric: tabular-nums;
+      }
+      .bars {
+        display: grid;
+        grid-template-columns: 1fr 1fr;
+        gap: var(--space-3);
+        margin-top: var(--space-2);
+      }
+      .bars span {
+        position: relative;
+        display: grid;
+        height: 20px;
+        overflow: hidden;
+        border-radius: var(--radius-full);
+        background: var(--color-dark-raised);
+      }
+      .bars i {
+        grid-area: 1 / 1;
+        background: #eabf69;
+        transition: width var(--calm) var(--ease);
+      }
+      .bars span:last-child i {
+        justify-self: end;
+        background: var(--color-theme);
+      }
+      .bars b {
+        grid-area: 1 / 1;
+        z-index: 1;
+        font-size: var(--text-xs);
+        line-height: 20px;
+        text-align: center;
+        text-shadow: 0 0 3px var(--color-dark);
+      }
+      .later {
+        opacity: 0.6;
+      }
+      .question {
+        display: flex;
+        flex: 1 0 auto;
+        flex-direction: column;
+        padding-block: var(--space-3) var(--space-4);
+        outline: none;
+        animation: enter var(--fast) var(--ease);
+      }
+      p {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        max-width: var(--page-width);
+        min-height: 32px;
+        margin: 0 auto;
+        color: var(--color-wrong-text);
+      }
+      p strong {
+        flex: 1;
+      }
+      p span {
+        font-size: var(--text-s);
+      }
+      .right {
+        color: var(--color-right-text);
+      }
+    `,
+  ]
+}
+
+const pad = (number: number) => String(number).padStart(2, '0')
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-duel': DuelView
+  }
+}

@@ -1,0 +1,55 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { timeAgoLong } from '../../core/time-ago'
+import { outcomeOf } from '../../model/challenges'
+import { ChallengeCoupleInfo } from '../../model/records'
+import { controls } from '../../widgets/controls'
+import './versus'
+
+/** The row of a challenge that is over: who played, and who won. */
+@customElement('app-ended-challenge')
+export class EndedRow extends LitElement {
+  @property({ attribute: false }) couple = ChallengeCoupleInfo.create()
+
+  protected override render() {
+    const { competitorId = '', competitorName = '', hostId = '', hostName = '' } = this.couple
+    const { crown, scores } = outcomeOf(this.couple)
+    const left = { people: [[hostId, hostName]], hasCrown: crown === 'host' }
+    const right = { people: [[competitorId, competitorName]], hasCrown: crown === 'competitor' }
+    return html`<button>
+      <app-versus .left=${left} .right=${right}>
+        <strong>${scores ? `${scores.host} – ${scores.competitor}` : '–'}</strong>
+        <small>${timeAgoLong(this.couple.lastUpdate ?? 0)}</small>
+      </app-versus>
+    </button>`
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: block;
+        background: var(--color-surface);
+      }
+      button {
+        width: 100%;
+        padding: var(--space-5) var(--space-3) var(--space-3);
+      }
+      strong {
+        display: block;
+        font-size: var(--text-xl);
+        font-variant-numeric: tabular-nums;
+      }
+      small {
+        color: var(--color-text-soft);
+        font-size: var(--text-xs);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-ended-challenge': EndedRow
+  }
+}

@@ -1,0 +1,84 @@
+import { appId } from '../../core/edition'
+import { panels } from '../../core/panels'
+import { goTo } from '../../core/places'
+import { currentUser, isLoggedIn, userId } from '../../core/session'
+import { challenges } from '../../data/challenges'
+import { friends } from '../../data/friends'
+import { Listing } from '../../data/listing'
+import { findPeople, meet, ownProfile, somePeople } from '../../data/people'
+import { Activity } from '../../frame/activity'
+import type { Profile } from '../../model/records'
+import { allFriendIds, socialOf } from '../../model/users'
+import { ask } from '../../remote'
+import { text } from '../../texts'
+import { challenge } from './begin'
+import { NewChallengeView } from './new-challenge-view'
+
+/** Chooses who plays, and how long. */
+export class NewChallengeActivity extends Activity<'newChallenge'> {
+  readonly view = new NewChallengeView()
+
+  /** Each is proposed once, until there are no more. */
+  private candidates: Profile[] = []
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('find', words => this.find(words))
+    this.when('next-random', () => this.propose())
+    this.when('show-challenges', () => goTo({ name: 'challenge', previous: this.place }))
+    this.when('start', ({ opponents, options }) => challenge(opponents, options))
+    this.onOtherData()
+  }
+
+  protected override async loadData() {
+    const { place, view } = this
+    view.heading = text('createNewChallenge')
+    if (!isLoggedIn()) {
+      void panels.login?.({ next: place, message: text('loginRequired') })
+      return
+    }
+    view.friends = friends()
+    view.chosen = place.opponents ?? []
+    this.find('')
+    void this.propose()
+    const [received] = challenges()
+    const count = () => {
+      view.received = received!.items.length
+    }
+    received!.onChange(count, this.signal)
+    count()
+    void received!.catchUp()
+  }
+
+  private async propose() {
+    const { view } = this
+    view.searching = true
+    try {
+      if (!this.candidates.length) {
+        const { experience } = ownProfile()
+        const asked = { userId: userId(), experience, appId: appId() }
+        const { result } = await ask('findRandomOpponent', asked)
+        this.candidates = [...meet(result)]
+      }
+      const [found] = this.candidates.splice(Math.floor(Math.random() * this.candidates.length), 1)
+      view.random = found
+    } catch (error) {
+      console.warn(error)
+      view.random = undefined
+    }
+    view.searching = false
+  }
+
+  private find(words: string) {
+    const strangers = async () => {
+      const friendIds = allFriendIds(socialOf(currentUser()))
+      const found = await somePeople(50 + friendIds.length)
+      return found.filter(({ userId }) => !friendIds.includes(userId))
+    }
+    const load = words ? () => findPeople(words) : strangers
+    this.view.others = new Listing<Profile>({
+      idOf: ({ userId }) => userId,
+      load: async () => ({ items: (await load()).filter(other => other.userId !== userId()) }),
+    })
+  }
+}

@@ -1,0 +1,242 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import type { Listing } from '../../data/listing'
+import { View } from '../../frame/view'
+import type { Profile } from '../../model/records'
+import { text } from '../../texts'
+import '../../widgets/button'
+import '../../widgets/expander'
+import '../../widgets/icon-button'
+import '../../widgets/list-item'
+import '../../widgets/listing'
+import '../../widgets/message'
+import '../../widgets/person'
+import '../../widgets/segments'
+import type { Segments } from '../../widgets/segments'
+import '../../widgets/select'
+import type { Select } from '../../widgets/select'
+import { tell } from '../../widgets/tell'
+import '../../widgets/text-field'
+import { type DuelOptions, usualOptions } from './begin'
+
+const questionCounts = Array.from({ length: 21 }, (_, index) => index + 10)
+const secondChoices = Array.from({ length: 9 }, (_, index) => 20 + 5 * index)
+
+/** A learner who is found by chance stands ready; friends and others are a tap away. */
+@customElement('app-new-challenge')
+export class NewChallengeView extends View {
+  declare readonly tells: View['tells'] & {
+    find: string
+    'next-random': undefined
+    'show-challenges': undefined
+    start: { opponents: readonly Profile[]; options: DuelOptions }
+  }
+
+  @property({ attribute: false }) friends?: Listing<Profile>
+  @property({ attribute: false }) others?: Listing<Profile>
+  /** How many challenges wait for the learner. */
+  @property({ type: Number }) received = 0
+  /** Who is proposed; nobody while there is nobody. */
+  @property({ attribute: false }) random?: Profile
+  @property({ type: Boolean }) searching = false
+  /** Without anybody it goes against the proposed learner. */
+  @property({ attribute: false }) chosen: readonly Profile[] = []
+
+  @state() private showsOthers = false
+  @state() private options = usualOptions
+  @state() private words = ''
+
+  protected override content() {
+    if (!this.friends) {
+      return html`<app-empty icon="challenge" text=${text('loginRequired')}></app-empty>`
+    }
+    return html`${this.lobby()}${this.proposal()}
+      <h2>${text('orChallengeFriends')}</h2>
+      <app-segments
+        label=${text('selectOpponent')}
+        .options=${[[false, text('friends')], [true, text('otherPlayers')]]}
+        .value=${this.showsOthers}
+        @change=${(event: Event) => {
+          this.showsOthers = (event.target as Segments<boolean>).value!
+        }}
+      ></app-segments>
+      ${this.showsOthers ? this.search() : nothing}
+      <app-listing card .listing=${this.showsOthers ? this.others : this.friends} .row=${this.row}>
+        <app-empty icon="friends" text=${text('noDataFound')}></app-empty>
+      </app-listing>
+      ${this.settings()}`
+  }
+
+  private lobby() {
+    const { received } = this
+    return html`<app-list-item
+      class="received"
+      icon="inbox"
+      more
+      heading=${text('myChallenges')}
+      text=${received ? `${capital(text('yourTurn'))}: ${received}` : ''}
+      @click=${() => tell(this, 'show-challenges')}
+    ></app-list-item>`
+  }
+
+  private proposal() {
+    const { random, searching } = this
+    const isChosen = !this.chosen.length && random !== undefined
+    const name =
+      random?.userName ?? (searching ? text('searchingOpponent') : text('noOpponentFound'))
+    const level = random ? `${text('randomOpponent')} · ${text('level')} ${random.level}` : ''
+    return html`<app-list-item
+      class=${`random ${isChosen ? 'chosen' : ''}`}
+      heading=${name}
+      text=${level}
+      ?current=${isChosen}
+      @click=${() => {
+        this.chosen = []
+      }}
+    >
+      ${
+        random
+          ? html`<app-portrait slot="start" user-id=${random.userId} name=${random.userName}></app-portrait>`
+          : html`<app-icon slot="start" name="challenge"></app-icon>`
+      }
+      ${isChosen ? html`<app-icon slot="end" name="check"></app-icon>` : nothing}
+      <app-icon-button
+        slot="end"
+        icon="refresh"
+        label=${text('findingOpponent')}
+        ?disabled=${searching}
+        @click=${() => tell(this, 'next-random')}
+      ></app-icon-button>
+    </app-list-item>`
+  }
+
+  private search() {
+    return html`<search>
+      <app-text-field
+        type="search"
+        placeholder=${text('searchOpponentsHint')}
+        .value=${this.words}
+        @input=${(event: Event) => {
+          this.words = (event.target as HTMLInputElement).value
+        }}
+        @enter=${this.find}
+      ></app-text-field>
+      <app-icon-button icon="search" label=${text('search')} @click=${this.find}></app-icon-button>
+    </search>`
+  }
+
+  private find() {
+    tell(this, 'find', this.words.trim())
+  }
+
+  private readonly row = (person: Profile) => {
+    const isChosen = this.chosen.some(({ userId }) => userId === person.userId)
+    return html`<app-person
+      .person=${person}
+      .chosen=${isChosen}
+      @person=${() => {
+        const others = this.chosen.filter(({ userId }) => userId !== person.userId)
+        this.chosen = isChosen ? others : [...others, person]
+      }}
+    ></app-person>`
+  }
+
+  private settings() {
+    const { questions, seconds } = this.options
+    const change = (name: keyof DuelOptions) => (event: Event) => {
+      this.options = { ...this.options, [name]: (event.target as Select).value! }
+    }
+    return html`<app-expander heading=${text('challengeInfo')}>
+      <app-select
+        .options=${questionCounts.map(count => [count, String(count)])}
+        .value=${questions}
+        @change=${change('questions')}
+        >${text('challengeQuestionCount')}</app-select
+      >
+      <app-select
+        .options=${[[-1, text('unlimitedTime')], ...secondChoices.map(count => [count, String(count)])]}
+        .value=${seconds}
+        @change=${change('seconds')}
+        >${text('timePerQuestion')}</app-select
+      >
+    </app-expander>`
+  }
+
+  protected override footer() {
+    if (!this.friends) return nothing
+    const opponents = this.chosen.length ? this.chosen : this.random ? [this.random] : []
+    const names = opponents.map(({ userName }) => userName).join(', ')
+    return html`<app-button
+      icon="challenge"
+      @click=${() => tell(this, 'start', { opponents, options: this.options })}
+      ><span class="play">${text('play')}${names ? ` · ${names}` : ''}</span></app-button
+    >`
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      .received {
+        margin-bottom: var(--space-3);
+      }
+      .received,
+      .random {
+        overflow: hidden;
+        border-radius: var(--radius-m);
+        box-shadow: var(--shadow-1);
+      }
+      .chosen {
+        background: var(--color-theme-soft);
+      }
+      .random > app-icon[slot='start'] {
+        color: var(--color-action);
+      }
+      h2 {
+        margin: var(--space-5) auto var(--space-2);
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        font-weight: var(--weight-medium);
+      }
+      app-segments,
+      search {
+        margin-bottom: var(--space-3);
+      }
+      search {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+      }
+      app-text-field {
+        flex: 1;
+      }
+      search app-icon-button {
+        color: var(--color-action);
+      }
+      app-expander {
+        margin-top: var(--space-5);
+        border-radius: var(--radius-m);
+        box-shadow: var(--shadow-1);
+      }
+      footer app-button {
+        display: block;
+        max-width: var(--page-width);
+        margin-inline: auto;
+      }
+      .play {
+        display: -webkit-box;
+        overflow: hidden;
+        overflow-wrap: anywhere;
+        -webkit-box-orient: vertical;
+        -webkit-line-clamp: 1;
+      }
+    `,
+  ]
+}
+
+const capital = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-new-challenge': NewChallengeView
+  }
+}

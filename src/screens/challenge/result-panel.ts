@@ -1,0 +1,360 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { on } from '../../core/events'
+import { panels } from '../../core/panels'
+import { userId } from '../../core/session'
+import { attempt, ui } from '../../core/ui'
+import { keptDuels, loadCouple, loadGame, rejectChallenge, sendPlayed } from '../../data/challenges'
+import { ownProfile, personOf } from '../../data/people'
+import { network } from '../../device/network'
+import { sharing } from '../../device/share'
+import { publicUrl } from '../../device/store'
+import { readQuiz, withNames } from '../../games/duel'
+import { pointsFor } from '../../games/engine/points'
+import { QuestionPreview } from '../../games/preview'
+import {
+  answersOf,
+  type DuelAnswer,
+  type DuelGame,
+  isOver,
+  outcomeOf,
+  readGame,
+  rivalOf,
+} from '../../model/challenges'
+import { isPlayed } from '../../model/duel'
+import { ChallengeCoupleInfo, type ChallengeGame, Profile } from '../../model/records'
+import { text } from '../../texts'
+import '../../widgets/button'
+import { Dialog } from '../../widgets/dialog'
+import '../../widgets/icons'
+import { dialogStack } from '../../widgets/dialog-stack'
+import { fill } from '../../widgets/tell'
+import { accept, challenge } from './begin'
+import type { Player } from './versus'
+import './versus'
+
+/** How a challenge stands or went, and what can be done about it. */
+@customElement('app-challenge-result')
+export class ChallengeResult extends Dialog {
+  /** One for each opponent of the challenge. */
+  @property({ attribute: false }) couples: readonly ChallengeCoupleInfo[] = []
+  /** Its questions, which nobody sees before they play. */
+  @property({ attribute: false }) game?: DuelGame
+  @state() private rival?: Profile
+  /** The service hasn't heard of it yet. */
+  @state() private isWaiting = false
+
+  override heading = text('challengeResult')
+  protected override look = 'page' as const
+
+  override show() {
+    const closed = super.show()
+    void this.loadRival()
+    void this.followSending()
+    on('NetworkStatusEvent', () => this.followSending(), this.signal)
+    return closed
+  }
+
+  private async followSending() {
+    const isKept = async () => {
+      const kept = await keptDuels()
+      return kept.some(duel => isPlayed(duel) && duel.since === this.couples[0]?.lastUpdate)
+    }
+    this.isWaiting = !network.isOnline && (await isKept())
+    await sendPlayed()
+    this.isWaiting = await isKept()
+  }
+
+  /** Only a pairing has a rival; a challenge of several opponents is looked at as a whole. */
+  private get couple() {
+    return this.couples.length === 1 ? this.couples[0] : undefined
+  }
+
+  private async loadRival() {
+    const { couple } = this
+    if (!couple) return
+    this.rival = couple.opponentProfile
+    const { id } = rivalOf(couple, userId())
+    this.rival ??= await personOf(id).catch(() => undefined)
+  }
+
+  protected override content() {
+    return html`${this.board()}
+      ${this.isWaiting ? html`<p class="waits"><app-icon name="offline"></app-icon>${text('resultWaits')}</p>` : nothing}
+      ${this.questions()}`
+  }
+
+  private board() {
+    const { couple, couples } = this
+    const [{ hostId = '', hostName = '' } = ChallengeCoupleInfo.create()] = couples
+    const host = { people: [[hostId, hostName]] as const }
+    const others = couples.map(one => [one.competitorId ?? '', one.competitorName ?? ''] as const)
+    if (!couple) return html`<section>${versus(host, { people: others }, '– : –')}</section>`
+    if (!isOver(couple)) {
+      const turn = text(hostId === userId() ? 'theirTurn' : 'yourTurn')
+      const left = { ...host, note: this.levelOf(hostId) }
+      const right = { people: others, note: this.levelOf(couple.competitorId) }
+      return html`<section><h2>${turn}</h2>${versus(left, right, '– : –')}</section>`
+    }
+    const { code, crown, scores, times, winner } = outcomeOf(couple)
+    const isHost = hostId === userId()
+    const won = winner && text((winner === 'host') === isHost ? 'youWin' : 'youLose')
+    const note = (id: string | undefined, said: string) =>
+      [this.levelOf(id), said].filter(Boolean).join('\n')
+    const time = (ms: number) => `${text('time')}: ${Number((ms / 1000).toFixed(2))} s`
+    const ended = code === 5 ? text('timeUp') : scores ? '' : text('surrender')
+    return html`<section class=${won && (winner === 'host') === isHost ? 'won' : ''}>
+      ${won ? html`<h2>${won}</h2>` : nothing}
+      ${versus(
+        { ...host, hasCrown: crown === 'host', note: note(hostId, time(times.host)) },
+        {
+          people: others,
+          hasCrown: crown === 'competitor',
+          note: note(couple.competitorId, ended || time(times.competitor)),
+        },
+        scores ? `${scores.host} : ${scores.competitor}` : '– : –',
+      )}
+    </section>`
+  }
+
+  private levelOf(id = '') {
+    const profile = id === userId() ? ownProfile() : this.rival
+    return profile ? `${text('level')} ${profile.level}` : ''
+  }
+
+  /** The answers of each player, by the questions. */
+  private get players() {
+    const [first] = this.couples
+    if (!first) return []
+    const { competitorId = '', competitorName = '', hostId = '', hostName = '' } = first
+    const host = { name: hostName, answers: this.game?.answers ?? answersOf(first, hostId) }
+    if (!this.couple || !isOver(this.couple)) return [host]
+    return [host, { name: competitorName, answers: answersOf(first, competitorId) }]
+  }
+
+  private questions() {
+    const { game, players } = this
+    if (!game?.quizzes.length) return nothing
+    const points = players.map(({ answers }) =>
+      [...answers.values()].reduce(
+        (sum, { right, time }) => sum + (right ? pointsFor(3, true, Math.floor(time / 1000)) : 0),
+        0,
+      ),
+    )
+    return html`<h3>${text('answersOf')}</h3>
+      ${players[1] ? html`<p class="legend">▲ ${players[0]?.name}<span>▼ ${players[1].name}</span></p>` : nothing}
+      <ol>
+        ${game.quizzes.map(
+          ({ id }, index) => html`<li>
+            <button @click=${() => this.review(index)}>
+              ${sign(players[0]?.answers.get(String(id)))}
+              <span class="number">${index + 1}</span>
+              ${players[1] ? sign(players[1].answers.get(String(id))) : nothing}
+            </button>
+          </li>`,
+        )}
+      </ol>
+      <p class="speed">
+        ${text('speedPoints')}: ${players.map(({ name }, index) => `${name} ${points[index]}`).join(' · ')}
+      </p>`
+  }
+
+  private review(index: number) {
+    const { game, players } = this
+    const marks = (game?.quizzes ?? []).flatMap(quiz => {
+      const question = readQuiz(quiz)
+      if (!question) return []
+      const given = players.map(({ answers, name }) => ({
+        name,
+        answer: answers.get(String(quiz.id)),
+      }))
+      const chosen = given.flatMap(({ answer, name }) =>
+        answer ? [[answer.index, `${name} ${seconds(answer.time)}`] as const] : [],
+      )
+      const own = given[this.couple?.competitorId === userId() ? 1 : 0]?.answer
+      const response = question.kind === 'choice' && own ? [own.index] : undefined
+      const first = { right: own?.right === true, response }
+      return { question: withNames(question, chosen), state: 0, points: 0, first }
+    })
+    void fill(new QuestionPreview(), { marks, index }).show()
+  }
+
+  protected override footer() {
+    const { couple } = this
+    if (!couple) return nothing
+    if (!isOver(couple)) {
+      if (couple.hostId === userId()) return this.chat()
+      return html`<app-button look="danger" @click=${this.reject}>${text('reject')}</app-button>
+        <app-button icon="play" @click=${this.play}>${text('play')}</app-button>`
+    }
+    return html`${this.chat()}
+      ${
+        sharing.isHere
+          ? html`<app-button look="secondary" icon="share" @click=${this.share}>${text('share')}</app-button>`
+          : nothing
+      }
+      <app-button icon="replay" @click=${this.rematch}>${text('rematch')}</app-button>`
+  }
+
+  private chat() {
+    const { rival } = this
+    const { chat } = panels
+    if (!rival || !chat) return nothing
+    return html`<app-button look="secondary" icon="comment" @click=${() => chat(rival)}>${text('chat')}</app-button>`
+  }
+
+  private async play() {
+    this.hide()
+    await accept(this.couple!)
+  }
+
+  private async reject() {
+    if (await attempt(() => rejectChallenge(this.couple!))) this.hide()
+  }
+
+  private async rematch() {
+    const { id, name } = rivalOf(this.couple!, userId())
+    const rival = this.rival ?? Profile.create({ userId: id, userName: name })
+    dialogStack.closeAll()
+    await challenge([rival])
+  }
+
+  private async share() {
+    const { hostName, competitorName } = this.couple!
+    const { scores } = outcomeOf(this.couple!)
+    const result = scores && `${hostName} ${scores.host} : ${scores.competitor} ${competitorName}`
+    const words = [text('challengeShareText'), result].filter(Boolean).join('\n')
+    await sharing.share({ title: text('challenge'), text: words, url: publicUrl() })
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      section {
+        --color-surface: var(--color-dark);
+        --versus-soft: var(--color-on-dark-soft);
+        padding: var(--space-5) var(--space-4);
+        border-radius: var(--radius-l);
+        background: var(--color-dark);
+        color: var(--color-on-dark);
+        text-align: center;
+      }
+      section h2 {
+        margin: 0 0 var(--space-5);
+        padding: 0;
+        color: #feab35;
+        font-size: var(--text-2xl);
+        line-height: var(--line-tight);
+      }
+      section h2::first-letter {
+        text-transform: uppercase;
+      }
+      app-versus {
+        font-size: 1.75rem;
+      }
+      .score {
+        font-size: var(--text-3xl);
+        font-weight: var(--weight-bold);
+        font-variant-numeric: tabular-nums;
+        white-space: nowrap;
+      }
+      .waits {
+        display: flex;
+        align-items: center;
+        gap: var(--space-3);
+        margin-block: var(--space-4) 0;
+        color: var(--color-text-soft);
+      }
+      h3 {
+        margin-block: var(--space-5) var(--space-2);
+        font-size: var(--text-m);
+      }
+      .legend {
+        display: flex;
+        gap: var(--space-4);
+        margin-block: 0 var(--space-2);
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      ol {
+        display: grid;
+        grid-template-columns: repeat(5, minmax(0, 1fr));
+        gap: var(--space-2);
+        margin-block: 0;
+        padding: 0;
+        list-style: none;
+      }
+      li button {
+        display: grid;
+        justify-items: center;
+        gap: 2px;
+        width: 100%;
+        min-height: var(--touch);
+        padding: var(--space-2) 0;
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+        text-align: center;
+      }
+      .number {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      .sign {
+        line-height: 0;
+      }
+      .right {
+        color: var(--color-right-text);
+      }
+      .wrong {
+        color: var(--color-wrong-text);
+      }
+      .none {
+        color: var(--color-control);
+      }
+      .speed {
+        margin-block: var(--space-4) 0;
+        color: var(--color-text-soft);
+        font-variant-numeric: tabular-nums;
+      }
+    `,
+  ]
+}
+
+const versus = (left: Player, right: Player, score: string) =>
+  html`<app-versus .left=${left} .right=${right}><span class="score">${score}</span></app-versus>`
+
+const seconds = (ms: number) => `${(ms / 1000).toFixed(1)} s`
+
+function sign(answer?: DuelAnswer) {
+  const [name, look, said] = !answer
+    ? (['clock', 'none', text('timeUp')] as const)
+    : answer.right
+      ? (['right', 'right', text('correct')] as const)
+      : (['wrong', 'wrong', text('incorrect')] as const)
+  return html`<span class=${`sign ${look}`} role="img" aria-label=${said}><app-icon name=${name}></app-icon></span>`
+}
+
+/** Shows how the pairings of a challenge stand. Nobody sees its questions before they play. */
+export function showResult(couples: readonly ChallengeCoupleInfo[], game?: ChallengeGame) {
+  void fill(new ChallengeResult(), { couples, game: readGame(game?.dataJson ?? '') }).show()
+}
+
+/** The same for a pairing that the service has. */
+export async function openResult(couple: ChallengeCoupleInfo) {
+  const isToPlay = !isOver(couple) && couple.hostId !== userId()
+  showResult([couple], isToPlay ? undefined : await loadGame(couple.gameId!))
+}
+
+/** Opens what a notice tells of. */
+export async function openCouple(id: string) {
+  const couple = await loadCouple(id)
+  if (couple) await openResult(couple)
+  else ui.toast(text('noDataFound'))
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-challenge-result': ChallengeResult
+  }
+}

@@ -1,0 +1,78 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import type { CardIds } from '../../core/places'
+import { withLoading } from '../../core/ui'
+import { sounds } from '../../device/sounds'
+import '../../games/answer-panel'
+import type { Verdict } from '../../games/engine/kind'
+import { kindOf, type Question } from '../../games/kinds'
+import { prepareShared } from '../../games/prepare'
+import '../../games/question'
+import type { QuestionElement } from '../../games/question-element'
+import { text } from '../../texts'
+import { Dialog } from '../../widgets/dialog'
+import { fill } from '../../widgets/tell'
+
+/** A question that somebody sent. It is answered for the fun of it: nothing is counted. */
+@customElement('app-shared-question')
+export class SharedQuestion extends Dialog {
+  declare readonly tells: QuestionElement['tells']
+
+  @property({ attribute: false }) question!: Question
+  @state() private response?: unknown
+  @state() private verdict?: Verdict
+
+  override heading = text('question')
+  protected override look = 'page' as const
+
+  protected override content() {
+    const { question, response, verdict } = this
+    return html`<div class="question" @respond=${this.respond}>
+      <app-question .question=${question} .response=${response} ?answered=${verdict !== undefined}></app-question>
+      ${
+        verdict
+          ? html`<app-answer-panel
+              .question=${question}
+              ?right=${verdict.right}
+              .verdict=${text(verdict.right ? 'correctAnswer' : 'incorrect')}
+            ></app-answer-panel>`
+          : nothing
+      }
+    </div>`
+  }
+
+  private respond({ detail }: CustomEvent<unknown>) {
+    if (this.verdict) return
+    this.response = detail
+    this.verdict = kindOf(this.question).judge(this.question, detail)
+    if (this.verdict) {
+      sounds.play(this.verdict.right ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
+    }
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      .question {
+        --question-size: 1.35rem;
+        display: grid;
+        gap: var(--space-4);
+      }
+      app-answer-panel {
+        border-radius: var(--radius-m);
+      }
+    `,
+  ]
+}
+
+/** Shows the cards of a link as one question. A link to nothing that can be asked opens nothing. */
+export async function showShared(cardIds: CardIds, gameType: number) {
+  const question = await withLoading(() => prepareShared(cardIds, gameType))
+  if (question) void fill(new SharedQuestion(), { question }).show()
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-shared-question': SharedQuestion
+  }
+}

@@ -1,0 +1,100 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { text } from '../../texts'
+import '../../widgets/icons'
+import '../../widgets/portrait'
+
+export interface Player {
+  /** Several where a challenge went to several opponents. */
+  readonly people: readonly (readonly [id: string, name: string])[]
+  readonly note?: string
+  readonly hasCrown?: boolean
+}
+
+/** Two players side by side, with what stands between them inside. `font-size` gives the size of the portraits. */
+@customElement('app-versus')
+export class Versus extends LitElement {
+  @property({ attribute: false }) left!: Player
+  @property({ attribute: false }) right!: Player
+
+  protected override render() {
+    return html`${this.player(this.left)}
+      <div class="middle"><slot></slot></div>
+      ${this.player(this.right)}`
+  }
+
+  private player({ hasCrown, note, people }: Player) {
+    const shown = people.slice(0, 3)
+    return html`<div class="player">
+      <span class="faces ${hasCrown ? 'winner' : ''}">
+        ${hasCrown ? html`<span class="crown" role="img" aria-label=${text('winner')}><app-icon name="crown" filled></app-icon></span>` : nothing}
+        ${shown.map(([id, name]) => html`<app-portrait user-id=${id} name=${name}></app-portrait>`)}
+      </span>
+      <strong>${people.map(([, name]) => name).join(', ')}</strong>
+      ${note ? html`<small>${note}</small>` : nothing}
+    </div>`
+  }
+
+  static override styles = css`
+    :host {
+      display: grid;
+      grid-template-columns: minmax(0, 1fr) auto minmax(0, 1fr);
+      align-items: start;
+      gap: var(--space-2);
+      font-size: 1.25rem;
+    }
+    .player {
+      display: grid;
+      justify-items: center;
+      gap: var(--space-1);
+      text-align: center;
+    }
+    .faces {
+      position: relative;
+      display: flex;
+    }
+    app-portrait + app-portrait {
+      margin-left: -0.9em;
+    }
+    .crown {
+      position: absolute;
+      top: -0.8em;
+      left: 50%;
+      z-index: 1;
+      line-height: 0;
+      color: var(--color-star);
+      transform: translateX(-50%) rotate(-8deg);
+    }
+.crown app-icon {
+      width: 1.3em;
+      height: 1.3em;
+    }
+    strong {
+      display: -webkit-box;
+      max-width: 100%;
+      overflow: hidden;
+      font-size: var(--text-s);
+      font-weight: var(--weight-bold);
+      line-height: var(--line-tight);
+      overflow-wrap: anywhere;
+      -webkit-box-orient: vertical;
+      -webkit-line-clamp: 2;
+    }
+    small {
+      color: var(--versus-soft, var(--color-text-soft));
+      font-size: var(--text-xs);
+      line-height: 1.4;
+      white-space: pre-line;
+    }
+    .middle {
+      align-self: center;
+      text-align: center;
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-versus': Versus
+  }
+}
