@@ -65,7 +65,7 @@ export class ClassesView extends View {
     return html`<section aria-label=${text('news')}>
       <div class="title">
         <h2>${text('news')}</h2>
-        <app-button look="plain" @click=${() => tell(this, 'all-news')}>${text('seeAll')}</app-button>
+        <app-button look="plain" @click=${() => tell(this, 'all-news')}>${text('showMore')}</app-button>
       </div>
       <div class="slides">
         ${news.map(
