@@ -41,6 +41,12 @@ test('a guest reads a lesson, joins the course, and has all of it without a netw
   await page.getByRole('tab', { name: 'Member (1)' }).tap()
   await expect(page.locator('app-person')).toContainText('Mai Anh')
 
+  await page.getByRole('tab', { name: 'Discussion' }).tap()
+  const talk = page.getByRole('tabpanel', { name: 'Discussion' })
+  await talk.getByRole('textbox').fill('Who else begins today?')
+  await talk.getByRole('button', { name: 'Send' }).tap()
+  await expect(page.getByRole('tab', { name: 'Discussion (1)' })).toBeVisible()
+
   await goOffline(page)
   await open(page)
   await openCourse(page)

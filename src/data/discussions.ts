@@ -1,4 +1,4 @@
-import { fire } from '../core/events'
+import { fire, on } from '../core/events'
 import type { Id } from '../model/fields'
 import { ask } from '../remote'
 import { LoadOnce } from './load-once'
@@ -11,6 +11,20 @@ const counts = new LoadOnce(async (itemId: Id) => {
 
 /** 0 also while the service can't be asked. */
 export const discussionCount = (itemId: Id): Promise<number> => counts.get(itemId).catch(() => 0)
+
+/** Tells how many comments an item has, now and after each of the learner's own, until the signal ends. */
+export function watchDiscussionCount(
+  itemId: Id,
+  tell: (count: number) => void,
+  signal: AbortSignal,
+) {
+  const count = async () => {
+    const result = await discussionCount(itemId)
+    if (!signal.aborted) tell(result)
+  }
+  void count()
+  on('UpdateDiscussionNumberEvent', id => id === itemId && void count(), signal)
+}
 
 /** The learner wrote one more, or took one back. */
 export function recount(itemId: Id) {

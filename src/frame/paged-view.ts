@@ -6,6 +6,8 @@ import { View } from './view'
 
 export interface ViewPage extends Tab {
   content: unknown
+  /** What fills the page and scrolls inside, as a talk does. */
+  fills?: boolean
 }
 
 /** A view with tabs below, whose pages scroll each by itself. */
@@ -25,13 +27,13 @@ export abstract class PagedView extends View {
       }}
     >
       ${pages.map(
-        ({ label, content }, position) => html`<div
+        ({ label, content, fills }, position) => html`<div
           class="page"
           role="tabpanel"
           aria-label=${label}
           ?data-shown=${position === this.selected}
         >
-          <div class="column">${content}</div>
+          ${fills ? content : html`<div class="column">${content}</div>`}
         </div>`,
       )}
     </app-tabs>`

@@ -5,6 +5,8 @@ import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { accessTo, joinCourse, membersOf, rateCourse, refreshCourses } from '../../data/classes'
 import { loadCourseTopics } from '../../data/content/topics'
+import { watchDiscussionCount } from '../../data/discussions'
+import { talkAbout } from '../../data/talk'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'
 import { Access } from '../../model/classes'
@@ -25,7 +27,7 @@ export class CourseActivity extends Activity<'course'> {
     borrowAppId(place.course.id!, this.signal)
     this.view.selected = lastTabs.get(place) ?? place.tab ?? 0
     this.show(place.course)
-    this.listMembers()
+    this.openLists()
   }
 
   protected override bindEvents() {
@@ -36,8 +38,10 @@ export class CourseActivity extends Activity<'course'> {
     this.when('practice-topic', topic => openTopic(topic, this.place))
     this.when('about-topic', topic => this.openDetail(topic))
     this.when('person', person => person.userId !== userId() && panels.friendDetail?.(person))
+    const count = (commentCount: number) => fill(this.view, { commentCount })
+    watchDiscussionCount(this.place.course.id!, count, this.signal)
     this.onOtherData(() => {
-      this.listMembers()
+      this.openLists()
       return this.reload()
     })
   }
@@ -59,8 +63,11 @@ export class CourseActivity extends Activity<'course'> {
     if (course && !this.signal.aborted) this.show(course)
   }
 
-  private listMembers() {
-    this.view.members = membersOf(this.view.course, count => ui.toast(text('membersLoaded', count)))
+  /** Lists of their own for each learner. */
+  private openLists() {
+    const { course } = this.view
+    const members = membersOf(course, count => ui.toast(text('membersLoaded', count)))
+    fill(this.view, { members, talk: talkAbout({ parentId: course.id!, type: 1 }) })
   }
 
   private openDetail(topic: Topic) {

@@ -2,6 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { timeAgo } from '../../core/time-ago'
 import type { Listing } from '../../data/listing'
+import type { Talk } from '../../data/talk'
 import { PagedView } from '../../frame/paged-view'
 import { Access } from '../../model/classes'
 import { Course, Profile, type Topic, type UserCourse } from '../../model/records'
@@ -19,6 +20,7 @@ import { tell } from '../../widgets/tell'
 import '../../widgets/topic-item'
 import type { TopicItem } from '../../widgets/topic-item'
 import './cover'
+import { talkPage } from './talk-page'
 
 /** A course: what it is about, its lessons, and who learns with it. */
 @customElement('app-course')
@@ -32,6 +34,8 @@ export class CourseView extends PagedView {
   /** Missing until they are loaded. */
   @property({ attribute: false }) lessons?: readonly Topic[]
   @property({ attribute: false }) members!: Listing<UserCourse>
+  @property({ attribute: false }) talk!: Talk
+  @property({ type: Number }) commentCount = 0
 
   protected override content() {
     const { memberNum } = this.course
@@ -43,6 +47,7 @@ export class CourseView extends PagedView {
         icon: 'friends',
         content: this.memberList(),
       },
+      talkPage(this.talk, this.commentCount),
     ])
   }
 

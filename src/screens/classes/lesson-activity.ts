@@ -2,6 +2,8 @@ import { goTo, hasPlace, type Place } from '../../core/places'
 import { ui } from '../../core/ui'
 import { loadCourse, loadDocuments, visitLesson } from '../../data/classes'
 import { loadChildTopics, loadCourseTopics, loadTopics } from '../../data/content/topics'
+import { watchDiscussionCount } from '../../data/discussions'
+import { talkAbout } from '../../data/talk'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'
 import { AppConstants } from '../../model/edition'
@@ -31,12 +33,15 @@ export class LessonActivity extends Activity<'lesson'> {
     this.when('document', openDocument)
     // Back leads to the course from there too.
     this.when('next', topic => goTo({ name: 'lesson', topic, previous: place.previous }))
+    const count = (commentCount: number) => fill(this.view, { commentCount })
+    watchDiscussionCount(place.topic.id!, count, this.signal)
     this.onOtherData()
   }
 
   protected override async loadData() {
     const { topic } = this.place
-    this.view.state = 'ready'
+    const talk = talkAbout({ parentId: topic.id!, type: 1 })
+    fill(this.view, { talk, state: 'ready' })
     visitLesson(topic).catch(console.error)
     const [topics, next] = await Promise.all([
       topic.childrentIds.length ? loadTopics(topic.childrentIds) : loadChildTopics(topic),

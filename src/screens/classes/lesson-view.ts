@@ -1,5 +1,6 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, query, state } from 'lit/decorators.js'
+import type { Talk } from '../../data/talk'
 import { PagedView } from '../../frame/paged-view'
 import type { DocumentInfo, Topic } from '../../model/records'
 import { text } from '../../texts'
@@ -13,6 +14,7 @@ import type { Failed } from '../../widgets/message'
 import { tell } from '../../widgets/tell'
 import '../../widgets/topic-item'
 import type { TopicItem } from '../../widgets/topic-item'
+import { talkPage } from './talk-page'
 
 /** A lesson to read, with what there is to print and to practise. */
 @customElement('app-lesson')
@@ -27,6 +29,8 @@ export class LessonView extends PagedView {
   @property({ type: Boolean }) hasDocuments = false
   @property({ attribute: false }) documents?: readonly DocumentInfo[]
   @property({ type: Boolean }) documentsFailed = false
+  @property({ attribute: false }) talk!: Talk
+  @property({ type: Number }) commentCount = 0
   /** The one after this in its course. */
   @property({ attribute: false }) next?: Topic
 
@@ -42,6 +46,7 @@ export class LessonView extends PagedView {
       ...(this.hasDocuments
         ? [{ label: text('document'), icon: 'document' as const, content: this.documentList() }]
         : []),
+      talkPage(this.talk, this.commentCount),
     ])}
     ${
       this.isPracticeBelow && this.selected === 0

@@ -1,0 +1,13 @@
+import { html } from 'lit'
+import type { Talk } from '../../data/talk'
+import type { ViewPage } from '../../frame/paged-view'
+import { text } from '../../texts'
+import '../talk/talk'
+
+/** The tab with what learners say about a course or a lesson. */
+export const talkPage = (talk: Talk, count: number): ViewPage => ({
+  label: count > 0 ? `${text('discussion')} (${count})` : text('discussion'),
+  icon: 'discussion',
+  content: html`<app-talk .talk=${talk}></app-talk>`,
+  fills: true,
+})
