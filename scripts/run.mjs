@@ -23,6 +23,11 @@ const commands = {
     run('npx', ['vite', 'build', '--logLevel', 'warn'])
     run('npx', ['playwright', 'test'])
   },
+  pictures() {
+    findChromium()
+    run('npx', ['vite', 'build', '--logLevel', 'warn'])
+    run('npx', ['tsx', 'scripts/pictures.ts'])
+  },
   bench() {
     findChromium()
     findPostgres()

@@ -83,3 +83,17 @@ test('a report stays in its form until the service has it', async ({ page }) => 
   await expect(page.getByText('You have successfully submitted. Thank you!')).toBeVisible()
   await expect(button(page, 'Continue')).toBeVisible()
 })
+
+test('the menu points to the tutorial until it was seen', async ({ page }) => {
+  const dot = page.locator('app-header app-badge .dot')
+  await expect(dot).toBeVisible()
+  await button(page, 'Menu').tap()
+  await button(page, 'Tutorial').tap()
+  for (const step of [2, 3, 4, 5, 6, 7]) {
+    await button(page, 'Next').tap()
+    await expect(page.getByRole('img', { name: `${step}/7` })).toBeVisible()
+  }
+  await button(page, 'Got it').tap()
+  await expect(button(page, /^Start now/).first()).toBeVisible()
+  await expect(dot).toBeHidden()
+})

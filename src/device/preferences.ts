@@ -11,6 +11,7 @@ export type PreferenceKey =
   | 'rateApp'
   | 'feedbackApp'
   | 'inviteFacebook'
+  | 'show_tutorial_new-tutorial'
   | 'sessionId'
   | 'deviceId'
   | 'newCardsFirst'

@@ -24,6 +24,9 @@ export abstract class View extends LitElement {
   /** What can be searched here; without it the header has no search. */
   @property() searchFor?: string
 
+  /** A dot on the menu: something there waits to be seen. */
+  @property({ type: Boolean }) menuHasNews = false
+
   /** A screen without a way back has the menu instead. */
   protected hasBack = true
 
@@ -56,6 +59,7 @@ export abstract class View extends LitElement {
         .searchFor=${this.searchFor}
         ?back=${this.hasBack}
         ?menu=${!this.hasBack}
+        ?news=${this.menuHasNews}
       >
         ${this.actions()}
         <app-bell></app-bell>

@@ -129,5 +129,9 @@ export const routes: Routes = {
     title: () => text('news'),
     load: async () => (await import('../screens/classes/news-list-activity')).NewsListActivity,
   },
-  tutorial: { track: 'tutorial', title: () => text('tutorial') },
+  tutorial: {
+    track: 'tutorial',
+    title: () => text('tutorial'),
+    load: async () => (await import('../screens/tutorial/tutorial-activity')).TutorialActivity,
+  },
 }

@@ -53,6 +53,12 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.selected = this.view.selected
   }
 
+  /** Until the tutorial was seen, the menu says that there is something new. */
+  private async pointToTutorial() {
+    if (!EditionConfig.nestsContent || !hasPlace('tutorial')) return
+    this.view.menuHasNews = !(await preferences.get('show_tutorial_new-tutorial'))
+  }
+
   override stop() {
     const { shelves, selected } = this.view
     Object.assign(this.last, { shelves, selected })
@@ -74,6 +80,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   }
 
   protected override async loadData() {
+    void this.pointToTutorial()
     const { place, view } = this
     const [roots, stored] = await Promise.all([
       loadRootTopics(),

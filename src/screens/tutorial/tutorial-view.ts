@@ -1,0 +1,162 @@
+import { css, html, nothing } from 'lit'
+import { customElement, query, state } from 'lit/decorators.js'
+import { View } from '../../frame/view'
+import { text } from '../../texts'
+import '../../widgets/button'
+import { tell } from '../../widgets/tell'
+
+/** What the pictures show, in their order; `scripts/pictures.ts` takes them from the running app. */
+const steps = [
+  ['tutorialPracticeTopicTitle', 'tutorialOpenTopic'],
+  ['tutorialTopicInfoTitle', 'tutorialBoxCounts'],
+  ['practice', 'hintPracticeButton'],
+  ['tutorialOptionsTitle', 'hintSettingGame'],
+  ['reviewCalendar', 'hintCalendar'],
+  ['tutorialStatisticsTitle', 'tutorialStatistics'],
+  ['study', 'hintFlashcard'],
+] as const
+
+/** Seven pictures of the app, side by side. */
+@customElement('app-tutorial')
+export class TutorialView extends View {
+  declare readonly tells: View['tells'] & { skip: undefined }
+
+  @state() private step = 0
+  @query('ol') private pages!: HTMLElement
+
+  override heading = text('tutorial')
+
+  protected override content() {
+    return html`<ol @scroll=${this.scrolled}>
+      ${steps.map(
+        ([title, hint], position) => html`<li ?inert=${position !== this.step}>
+          <h2>${text(title)}</h2>
+          <p>${text(hint)}</p>
+          <img
+            alt=""
+            width="390"
+            height="844"
+            loading=${position < 2 ? 'eager' : 'lazy'}
+            src="${import.meta.env.BASE_URL}images/tutorials/t${position + 1}.jpg"
+          />
+        </li>`,
+      )}
+    </ol>`
+  }
+
+  protected override footer() {
+    const isLast = this.step === steps.length - 1
+    return html`<div class="ways">
+      ${
+        isLast
+          ? nothing
+          : html`<app-button look="plain" @click=${() => tell(this, 'skip')}>${text('skip')}</app-button>`
+      }
+      <span class="dots" role="img" aria-label="${this.step + 1}/${steps.length}"
+        >${steps.map((_, position) => html`<i ?data-here=${position === this.step}></i>`)}</span
+      >
+      <app-button @click=${isLast ? () => tell(this, 'skip') : () => this.turnTo(this.step + 1)}
+        >${text(isLast ? 'gotIt' : 'nextQuestion')}</app-button
+      >
+    </div>`
+  }
+
+  private turnTo(step: number) {
+    this.pages.scrollTo({ left: step * this.pages.clientWidth, behavior: 'smooth' })
+  }
+
+  private scrolled() {
+    this.step = Math.round(this.pages.scrollLeft / (this.pages.clientWidth || 1))
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      main {
+        overflow: hidden;
+        padding: 0;
+      }
+      main > * {
+        max-width: none;
+      }
+      ol {
+        display: flex;
+        height: 100%;
+        margin: 0;
+        padding: 0;
+        overflow: auto hidden;
+        overscroll-behavior-x: contain;
+        scroll-snap-type: x mandatory;
+        scrollbar-width: none;
+        list-style: none;
+      }
+      li {
+        display: flex;
+        flex: 0 0 100%;
+        flex-direction: column;
+        align-items: center;
+        gap: var(--space-2);
+        min-width: 0;
+        padding: var(--space-4) var(--space-5);
+        overflow: hidden auto;
+        scroll-snap-align: start;
+        scroll-snap-stop: always;
+        text-align: center;
+      }
+      h2,
+      p {
+        max-width: 30rem;
+        margin: 0;
+        text-wrap: balance;
+      }
+      h2 {
+        font-size: var(--text-xl);
+        line-height: var(--line-tight);
+      }
+      p {
+        color: var(--color-text-soft);
+      }
+      img {
+        flex: 1 1 16rem;
+        width: auto;
+        max-width: 100%;
+        min-height: 16rem;
+        max-height: 844px;
+        margin-top: var(--space-2);
+        border: 1px solid var(--color-line);
+        border-radius: var(--radius-m);
+        object-fit: contain;
+      }
+      .ways {
+        display: flex;
+        align-items: center;
+        justify-content: space-between;
+        gap: var(--space-3);
+        max-width: var(--page-width);
+        margin: 0 auto;
+      }
+      .dots {
+        display: flex;
+        gap: 6px;
+        margin: auto;
+      }
+      i {
+        width: 8px;
+        height: 8px;
+        border-radius: 50%;
+        background: var(--color-control);
+        opacity: 0.4;
+      }
+      i[data-here] {
+        background: var(--color-action);
+        opacity: 1;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-tutorial': TutorialView
+  }
+}
