@@ -80,7 +80,7 @@ export class TopicList extends LitElement {
   private create(look: Button['look']) {
     const { folder } = this.shelf
     const search = isOwn(folder)
-      ? html`<app-button look="secondary" icon="download" @click=${() => tell(this, 'import')}
+      ? html`<app-button look="secondary" @click=${() => tell(this, 'import')}
           >${text('importLabel')}</app-button
         >`
       : nothing
