@@ -10,6 +10,7 @@ import { kills } from './kills'
 import { service } from './server'
 import { start } from './start'
 import { storage } from './storage'
+import { streams } from './streams'
 import { wire } from './wire'
 
 /** `npm run bench -- storage` runs one of them. */
@@ -20,6 +21,7 @@ const benches: Record<string, Bench> = {
   data,
   games,
   service,
+  streams,
   fuzz,
   kills,
   browserKills,

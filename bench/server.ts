@@ -14,15 +14,15 @@ import { type Bench, compare, type Row } from './bench'
 import { startService } from './start-service'
 
 const appId = '4782475343560704'
-const learners = 1000
+export const learners = 1000
 /** Those of the service with two processes. */
 const sharers = 200
 const cardsEach = 100
-const requests = 2000
+export const requests = 2000
 const connections = 8
 const runs = 5
 
-const sessionOf = (learner: number) => `session of learner ${learner}`
+export const sessionOf = (learner: number) => `session of learner ${learner}`
 const nameOf = (session: string) => createHash('sha256').update(session).digest('base64url')
 
 const cardsOf = (learner: number, count: number, from = 0, lastUpdate = 1) =>
@@ -42,7 +42,7 @@ const cardsOf = (learner: number, count: number, from = 0, lastUpdate = 1) =>
   )
 
 /** The database of a service with 100,000 rows; the last ten of each learner are newer than mark 1. */
-async function fill(database: string, learners: number) {
+export async function fill(database: string, learners: number) {
   const store = openStore(database)
   const { cardProgress } = await createTables(store)
   await store.write(async () => {
@@ -77,7 +77,7 @@ const saving = (learner: number, time: number) =>
     writeRequest('/', 'updateCardProgress', { records: cardsOf(learner, 10, 0, time) }),
     learner,
   )
-const asking = (learner: number) =>
+export const asking = (learner: number) =>
   toCall(
     writeRequest('/', 'getCardsProgress', {
       parentId: undefined,
@@ -97,11 +97,11 @@ interface Message {
   body: string
 }
 
-const toBytes = ({ path, session, type, body }: Message) =>
+export const toBytes = ({ path, session, type, body }: Message) =>
   `POST ${path} HTTP/1.1\r\nHost: x\r\nX-Session: ${session}\r\nContent-Type: ${type}\r\nContent-Length: ${Buffer.byteLength(body)}\r\n\r\n${body}`
 
 /** Sends requests over a few plain connections, since a full client would cost more than the servers. */
-async function sendAll(addresses: readonly string[], messages: readonly string[]) {
+export async function sendAll(addresses: readonly string[], messages: readonly string[]) {
   const waiting = messages.values()
   await Promise.all(
     Array.from({ length: connections }, async (_, index) => {

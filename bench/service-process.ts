@@ -44,5 +44,9 @@ async function startBare() {
   })
   return server.listen({ host: '127.0.0.1', port: 0 })
 }
+process.on('message', () => {
+  globalThis.gc?.()
+  process.send?.(process.memoryUsage().rss)
+})
 // Ends with the bench, also one that failed.
 process.once('disconnect', () => process.exit())

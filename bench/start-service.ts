@@ -3,10 +3,18 @@ import { join } from 'node:path'
 
 /** Starts the service, or the bare routes it is compared with, in a process of its own. */
 export async function startService(kind: 'ours' | 'bare', file: string) {
-  const child = fork(join(import.meta.dirname, 'service-process.ts'), [kind, file])
+  const child = fork(join(import.meta.dirname, 'service-process.ts'), [kind, file], {
+    execArgv: [...process.execArgv, '--expose-gc'],
+  })
   const address = await new Promise<string>((resolve, reject) => {
     child.once('message', message => resolve(String(message)))
     child.once('exit', () => reject(new Error(`The service "${kind}" did not start`)))
   })
-  return { child, address }
+  /** In bytes, once what can be forgotten is. */
+  const memory = () =>
+    new Promise<number>(resolve => {
+      child.once('message', message => resolve(Number(message)))
+      child.send('memory')
+    })
+  return { child, address, memory }
 }

@@ -10,6 +10,10 @@ const commands = {
     run('npx', ['vite', 'build', '--logLevel', 'warn'])
     serve()
   },
+  demo() {
+    run('npx', ['vite', 'build', '--logLevel', 'warn'])
+    serve('server/demo.ts')
+  },
   dev() {
     run('npx', ['vite', ...rest])
   },
@@ -46,8 +50,8 @@ function run(command, args) {
 }
 
 /** Runs the service until somebody stops this command, and lets it end in its own time. */
-function serve() {
-  const service = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+function serve(program = 'server/main.ts') {
+  const service = spawn(process.execPath, ['--import', 'tsx', program], {
     stdio: 'inherit',
   })
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => service.kill(signal))

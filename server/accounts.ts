@@ -7,6 +7,7 @@ import { addMemberships } from './memberships'
 import { type Desk, reads, slow, writes } from './methods'
 import { hashPassword, isPassword } from './passwords'
 import { Refused } from './refused'
+import type { SocialPerson } from './social-network'
 
 /** What a sign-in says when it isn't done, and a change of the account likewise. */
 const taken = 1
@@ -21,7 +22,12 @@ const perAccount = 100
 /** Many learners may share the address of a school. */
 const perAddress = 200
 
-export function accounts({ store, tables, words }: Desk) {
+const longestName = 100
+
+/** Who came by a social network has an account without a name until they choose one. */
+const hasNoName = ({ account, id }: Account) => account === id
+
+export function accounts({ network, people, store, tables, words }: Desk) {
   const attempts = new Attempts(store)
 
   const accountNamed = (name: string) =>
@@ -44,11 +50,13 @@ export function accounts({ store, tables, words }: Desk) {
 
   async function toUser(account: Account) {
     const { id, status } = account
-    const user = UserInfo.create({ id, account: account.account, status, loggedIn: true })
+    const name = hasNoName(account) ? '' : account.account
+    const user = UserInfo.create({ id, account: name, status, loggedIn: true })
     // The app shows that the account is locked and logs out; it needs no more for that.
     if (status === -1) return user
     user.name = account.name
     user.email = account.email
+    user.facebookId = (await people.social.idOf(id)) ?? ''
     user.privacy = account.privacy
     user.userType = account.userType
     user.permission = Permission.create({ id, codes: permissionsOf(account) })
@@ -62,6 +70,22 @@ export function accounts({ store, tables, words }: Desk) {
     const network = networkOf(caller.letterhead.address)
     await attempts.count(`address ${network}`, perAddress)
     return network
+  }
+
+  /** Whose token it is, which the network alone can say. */
+  async function askNetwork(token: string) {
+    if (!network) {
+      throw new Refused('notOffered', 'Signing in with a social network is not available')
+    }
+    return network.whoHas(token)
+  }
+
+  /** Only the learner's own wish connects an account; else the one that it has is brought up to date. */
+  async function connect(userId: string, person: SocialPerson, isWished: boolean) {
+    const owner = await people.social.userOf(person.id)
+    if (owner ? owner !== userId : !isWished) return !isWished
+    await people.social.connect(userId, person)
+    return true
   }
 
   const refusedUser = (loginResult: number) => UserInfo.create({ loginResult })
@@ -87,7 +111,7 @@ export function accounts({ store, tables, words }: Desk) {
         const session = nameOfSession(next)
         const { account, password, name, email } = user
         if (!isUserName(account) || account.length < 6) return () => refusedUser(badName)
-        if (!password || !isEmail(email) || name.length > 100) {
+        if (!password || !isEmail(email) || name.length > longestName) {
           throw new Refused('impossible', 'The new account needs a password and an e-mail address')
         }
         await countAddress(caller)
@@ -102,17 +126,40 @@ export function accounts({ store, tables, words }: Desk) {
         }
       },
 
+      async loginWith3RD(caller, { session: next = '', user }) {
+        const session = nameOfSession(next)
+        await countAddress(caller)
+        const person = await askNetwork(user.facebookToken)
+        // Nobody knows it: the account is opened by the network until its owner chooses another.
+        const password = await hashPassword(randomUUID())
+        return async () => {
+          const known = await people.social.userOf(person.id)
+          const id = known ?? randomUUID()
+          if (!known) {
+            const name = person.name.slice(0, longestName) || 'Learner'
+            const email = isEmail(person.email) ? person.email : ''
+            await store.put('Account', { id, account: id, name, email, password })
+            await words.save('account', id, name)
+          }
+          await people.social.connect(id, person)
+          return open(caller, id, session)
+        }
+      },
+
       async updateUserInfor(caller, { user, fromEditor }) {
         const before = caller.signedIn(user.id)
         const account = user.account || before.account
         const isRenamed = account.toLowerCase() !== before.account.toLowerCase()
         // The app enciphers the password with the account's name, so the old one would fit no longer.
-        if ((isRenamed && !(isUserName(account) && user.password)) || user.name.length > 100) {
+        const isNamed = isUserName(account) && (hasNoName(before) || user.password)
+        if ((isRenamed && !isNamed) || user.name.length > longestName) {
           throw new Refused('impossible', 'The account can not have this name')
         }
         const hash = user.password ? await hashPassword(user.password) : before.password
+        const person = user.facebookToken ? await askNetwork(user.facebookToken) : undefined
         return async () => {
           if (isRenamed && (await accountNamed(account))) return taken
+          if (person && !(await connect(before.id, person, fromEditor))) return taken
           const name = user.name || before.name
           const email = isEmail(user.email) ? user.email : before.email
           // The editor doesn't know the privacy that the settings hold.

@@ -30,19 +30,22 @@ export function friends({ live, store, people }: Desk) {
         const own = await caller.own(userId)
         const friendIds = await idsOf('friendId', 'userId', own)
         const followerIds = await idsOf('userId', 'friendId', own)
+        const facebookFriendIds = await people.social.friendsOf(own)
         const lastUpdate = Date.now()
         return UserSocial.create({
           id: own,
           friendIds,
           followedIds: friendIds,
           followerIds,
+          facebookFriendIds,
           lastUpdate,
         })
       },
       /** Also those that the device hasn't heard of yet. */
       async getAllFriends(caller, { userId, friendIds, appId }) {
         const own = caller.signedIn(userId).id
-        const ids = new Set([...(await idsOf('friendId', 'userId', own)), ...friendIds])
+        const known = [idsOf('friendId', 'userId', own), people.social.friendsOf(own)]
+        const ids = new Set([...(await Promise.all(known)).flat(), ...friendIds])
         ids.delete(own)
         return people.profilesOf([...ids], appId)
       },

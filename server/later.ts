@@ -14,9 +14,5 @@ const notOffered = <K extends MethodName>(message: string, names: readonly K[]) 
 
 /** What the service says no to, since it can't do it. */
 export const later = {
-  // Whether a social network knows somebody, only the network can say; the app's word isn't enough.
-  ...notOffered('Signing in with a social network is not available', [
-    'loginWith3RD',
-    'loginWithProvider',
-  ]),
+  ...notOffered('Signing in with this network is not available', ['loginWithProvider']),
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { DatabaseError } from 'pg'
 import { outsideServices } from './outside-sets'
 import { startServer } from './server'
+import { socialSettings } from './social-network'
 import { fileProblem } from './sqlite-store'
 
 const { HOST = '127.0.0.1', PORT, DATABASE_URL, DATA_FILE, UPLOAD_FOLDER } = process.env
@@ -17,6 +18,7 @@ const { address, close } = await startServer({
   port,
   database: DATABASE_URL ?? file,
   outside: outsideServices(process.env),
+  social: socialSettings(process.env),
   uploadFolder: UPLOAD_FOLDER,
 }).catch(error => {
   const problem = problemOf(error)

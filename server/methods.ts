@@ -5,6 +5,7 @@ import type { LearnerRows } from './learner-rows'
 import type { Live } from './live'
 import type { OutsideServices } from './outside-sets'
 import type { People } from './people'
+import type { SocialNetwork } from './social-network'
 import type { Store } from './store'
 import type { Tables } from './tables'
 import type { Uploads } from './uploads'
@@ -21,6 +22,8 @@ export interface Desk {
   readonly words: Words
   /** Services with card sets, by their codes. */
   readonly outside: OutsideServices
+  /** Missing when nobody can sign in with one. */
+  readonly network?: SocialNetwork
   readonly uploads: Uploads
 }
 

@@ -4,6 +4,7 @@ import { Profile } from '../src/model/records'
 import type { Caller } from './caller'
 import { Refused } from './refused'
 import { among, type Rows } from './rows'
+import { SocialAccounts } from './social-accounts'
 import type { Store } from './store'
 
 /**
@@ -16,10 +17,14 @@ export const isOpen = `Account.status <> -1 AND NOT EXISTS (
 
 /** How learners see each other. */
 export class People {
+  readonly social: SocialAccounts
+
   constructor(
     private readonly store: Store,
     private readonly profiles: Rows<Profile>,
-  ) {}
+  ) {
+    this.social = new SocialAccounts(store)
+  }
 
   async profileOf(userId: string, appId: Id | undefined): Promise<Profile | undefined> {
     return (await this.profilesOf([userId], appId))[0]
@@ -58,7 +63,8 @@ export class People {
     const sql = `SELECT 1 FROM Account WHERE id = ? AND (${isOpen} OR EXISTS (
       SELECT 1 FROM Friend WHERE Friend.userId = Account.id AND friendId = ?
     ))`
-    return (await this.store.first(sql, userId, own)) !== undefined
+    if (await this.store.first(sql, userId, own)) return true
+    return own !== undefined && (await this.social.friendsOf(userId)).includes(own)
   }
 
   /** Some learners by chance, each time others: the ids are random, so any place in their order will do. */

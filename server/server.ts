@@ -15,6 +15,7 @@ import type { Letterhead } from './caller'
 import type { OutsideServices } from './outside-sets'
 import { Refused } from './refused'
 import { Service } from './service'
+import { SocialNetwork, type SocialSettings } from './social-network'
 import { fileProblem } from './sqlite-store'
 import { takeUploads } from './upload-address'
 
@@ -30,6 +31,8 @@ export interface Settings {
   outside?: OutsideServices
   /** Where pictures and recordings of learners lie; processes of one service share it. */
   uploadFolder?: string
+  /** With whose accounts people may sign in. */
+  social?: SocialSettings
 }
 
 const builtApp = join(import.meta.dirname, '../dist')
@@ -50,8 +53,10 @@ export async function startServer({
   appFolder = builtApp,
   uploadFolder = uploadsBeside(database),
   outside,
+  social,
 }: Settings) {
-  const service = await Service.open(database, appFolder, uploadFolder, outside)
+  const network = social && new SocialNetwork(social)
+  const service = await Service.open(database, appFolder, uploadFolder, outside, network)
   const server = fastify({
     bodyLimit: maxLength,
     requestTimeout: 60_000,
@@ -65,6 +70,10 @@ export async function startServer({
   })
   answerCalls(server, service)
   openStreams(server, service)
+  // Where the app sends people to sign in with the social network, if they can.
+  server.get('/tavrin/social', (_request, reply) =>
+    reply.headers(forAnyOrigin).send({ page: network?.page }),
+  )
   await takeUploads(server, service, uploadFolder)
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 

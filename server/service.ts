@@ -29,6 +29,7 @@ import { People } from './people'
 import { profiles } from './profiles'
 import { progress } from './progress'
 import { Refused } from './refused'
+import type { SocialNetwork } from './social-network'
 import { statistics } from './statistics'
 import { createTables } from './tables'
 import { topics } from './topics'
@@ -86,6 +87,7 @@ export class Service {
     appFolder: string,
     uploadFolder: string,
     outside: OutsideServices = new Map(),
+    network?: SocialNetwork,
   ) {
     const store = openStore(database)
     const tables = await createTables(store)
@@ -98,6 +100,7 @@ export class Service {
       live: new Live(store),
       words: new Words(store),
       outside,
+      network,
       uploads: new Uploads(store, uploadFolder),
     })
   }

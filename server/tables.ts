@@ -129,6 +129,15 @@ const ownTables = `
     PRIMARY KEY(courseId, userId)
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS MembershipOf ON Membership(userId);
+  CREATE TABLE IF NOT EXISTS SocialAccount(
+    userId TEXT PRIMARY KEY,
+    socialId TEXT NOT NULL UNIQUE
+  ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS SocialFriend(
+    userId TEXT NOT NULL,
+    socialId TEXT NOT NULL,
+    PRIMARY KEY(userId, socialId)
+  ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS Presence(
     stream TEXT PRIMARY KEY,
     userId TEXT NOT NULL,

@@ -31,8 +31,9 @@ export class Device {
 
   constructor(public address: string) {}
 
-  async signUp(account: string) {
-    const user = UserInfo.create({ account, password: `of ${account}`, email: 'a@example.org' })
+  async signUp(account: string, more: Partial<UserInfo> = {}) {
+    const known = { account, password: `of ${account}`, email: 'a@example.org' }
+    const user = UserInfo.create({ ...known, ...more })
     const session = newUuid()
     const args = { session, user, wasSignedIn: false, appId }
     return this.enter(await this.call('signUp', args), session)

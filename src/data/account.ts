@@ -14,6 +14,7 @@ import {
 import { ui } from '../core/ui'
 import { network } from '../device/network'
 import { platform } from '../device/platform'
+import { social } from '../device/social'
 import { updateApp } from '../device/store'
 import { isEmail, isPassword, isUserName } from '../model/checks'
 import { AppConstants } from '../model/edition'
@@ -82,6 +83,55 @@ export async function signIn(account: string, password: string): Promise<boolean
   const hideLoading = ui.loading()
   await meetService().finally(hideLoading)
   return isLoggedIn()
+}
+
+/** Where people sign in with the social network; nothing where the service has none. */
+export async function socialPage(): Promise<string | undefined> {
+  try {
+    const response = await connection.fetch(`${connection.base}tavrin/social`, {})
+    return ((await response.json()) as { page?: string }).page
+  } catch {
+    return undefined
+  }
+}
+
+/** Signs in with the account of the social network that a token is from; the first time makes one here. */
+export async function signInSocially(facebookToken: string): Promise<boolean> {
+  const next = newUuid()
+  const user = UserInfo.create({ facebookToken, provider: 2 })
+  try {
+    const args = { session: next, user, friendIds: [], appId: appId() }
+    if (!(await accept(await call('loginWith3RD', args), next))) return false
+  } catch (error) {
+    return failed(error, text('loginFailed', ''))
+  }
+  const hideLoading = ui.loading()
+  await meetService().finally(hideLoading)
+  return isLoggedIn()
+}
+
+/** Lets the learner sign in with the social network too, and finds friends who do. */
+export async function connectSocially(facebookToken: string): Promise<boolean> {
+  const own = session()
+  const user = UserInfo.create({ id: own.user.id, facebookToken })
+  try {
+    const code = await call('updateUserInfor', { user, fromEditor: true })
+    if (code !== 0) return refuse(reasonOf(code))
+  } catch (error) {
+    return failed(error, text('errorOccurred'))
+  }
+  if (own.signal.aborted) return false
+  await meetService()
+  return true
+}
+
+/** Friends in the social network may have come to the app meanwhile. */
+async function refreshSocialFriends() {
+  const own = session()
+  const facebookToken = own.user.facebookId && (await social.token())
+  if (!facebookToken || own.signal.aborted) return
+  const user = UserInfo.copy(own.user, { facebookToken, password: undefined })
+  await ask('updateUserInfor', { user, fromEditor: false })
 }
 
 export interface Registration {
@@ -243,7 +293,7 @@ async function meetService(): Promise<void> {
   } catch (error) {
     if ((error as CallFailure).code === refusals.needsAccount) ui.toast(text('loginRequired'))
   }
-  void loadFriends()
+  void refreshSocialFriends().catch(console.warn).then(loadFriends)
   await data.synchronise()
   await adoptDeviceSettings(data)
   if (!own.signal.aborted) void offerGuestData(data)

@@ -1,5 +1,6 @@
 import { appId, perEdition } from '../core/edition'
-import { currentUser, displayName, session } from '../core/session'
+import { currentUser, displayName, isLoggedIn, session } from '../core/session'
+import { network } from '../device/network'
 import { MessageInfo, type Profile, UserSocial } from '../model/records'
 import { allFriendIds, socialOf } from '../model/users'
 import { ask, call } from '../remote'
@@ -59,24 +60,39 @@ export async function addFriend(friend: Profile): Promise<void> {
   ask('updateObjects', { records: [notice] }).catch(console.warn)
 }
 
+/** Lets friends know whom the learner's latest points, which are counted already, have brought past them. */
+export async function tellOvertaken(points: number, time: number): Promise<void> {
+  const { user } = session()
+  const friendIds = allFriendIds(socialOf(user))
+  if (points <= 0 || !friendIds.length || !isLoggedIn() || !network.isOnline) return
+  const after = user.profiles.get(appId())?.experience ?? 0
+  const { result } = await ask('getFriendProfiles', { userId: user.id, friendIds, appId: appId() })
+  const overtaken = result.filter(
+    ({ experience }) => experience > after - points && experience < after,
+  )
+  // The same game told twice counts once by its time.
+  const records = overtaken.map(({ userId: target }) =>
+    MessageInfo.copy(noticeTo(target, 'friend_activity', text('hasPassedYou'), { target }), {
+      sendTime: time,
+    }),
+  )
+  if (records.length) await ask('updateObjects', { records })
+}
+
 /** The kind of message by which somebody hears of a new friend. */
 const friendNotice = 5
 
 function requestTo(receiverId: string) {
+  const { id: target } = currentUser()
+  const friend = { FRIEND_ID: target, FRIEND_NAME: displayName() }
+  const notice = noticeTo(receiverId, 'add_friend', text('wantsToBeFriend'), { target }, friend)
+  return MessageInfo.copy(notice, { kind: friendNotice })
+}
+
+/** A message whose text begins with the learner's name. */
+function noticeTo(receiverId: string, type: string, words: string, about: object, more = {}) {
+  const message = `${displayName()} ${words}`
+  const content = JSON.stringify({ ...about, type, message, app_id: Number(appId()), ...more })
   const { id: senderId } = currentUser()
-  const name = displayName()
-  const content = JSON.stringify({
-    target: senderId,
-    type: 'add_friend',
-    message: `${name} ${text('wantsToBeFriend')}`,
-    app_id: Number(appId()),
-    FRIEND_ID: senderId,
-    FRIEND_NAME: name,
-  })
-  const sendTime = Date.now()
-  return MessageInfo.create({
-    ...{ senderId, receiverId, content, sendTime },
-    kind: friendNotice,
-    appId: appId(),
-  })
+  return MessageInfo.create({ senderId, receiverId, content, sendTime: Date.now(), appId: appId() })
 }

@@ -1,10 +1,12 @@
 import { appId, perEdition } from '../core/edition'
-import { isLoggedIn, userId } from '../core/session'
+import { isLoggedIn, session, userId } from '../core/session'
+import { setUnreadCount } from '../core/unread'
 import { AppConstants } from '../model/edition'
 import { parseJson } from '../model/json'
 import { MessageInfo } from '../model/records'
 import { isNewerVersion } from '../model/versions'
 import { ask } from '../remote'
+import { listen } from '../remote/live'
 import { Listing } from './listing'
 
 /** Such a message tells of a new version of the app. */
@@ -36,6 +38,19 @@ export async function markMessages(messages: readonly MessageInfo[], status: 1 |
   for (const message of messages) list.put(MessageInfo.copy(message, { status }))
   const ids = messages.map(({ id }) => id!)
   await ask('setMessageStatus', { ids, status }).catch(console.warn)
+}
+
+/** Keeps the messages up to date while this learner is signed in; by that, friends see them here too. */
+export function hearMessages() {
+  if (!isLoggedIn()) return
+  const { signal } = session()
+  const list = inbox()
+  const hear = async () => {
+    await list.catchUp()
+    if (signal.aborted) return
+    setUnreadCount(list.items.filter(({ status }) => status === 0).length)
+  }
+  listen(`user/${userId()}`, hear, signal)
 }
 
 /** The challenge that a message is about has ended. */

@@ -25,6 +25,7 @@ import {
   loadNewCardIds,
 } from './content/cards'
 import { cardParentIds, loadTopics } from './content/topics'
+import { tellOvertaken } from './friends'
 import { learner } from './learner'
 
 /** One answer as it is kept and recorded; it has to make sense without the game around it. */
@@ -175,6 +176,7 @@ export const practice = {
     await profiles.apply()
     for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
     tellPractised(changes.topics).catch(console.warn)
+    tellOvertaken(changes.points, changes.time).catch(console.warn)
   },
 
   /** Keeps the answers of a running game from this position on; it may end without a word at any moment. */

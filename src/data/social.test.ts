@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { appId } from '../core/edition'
 import { beginAsGuest, beginSession, currentUser } from '../core/session'
+import { network } from '../device/network'
 import { notifications } from '../device/notifications'
 import type { ArgumentsOf } from '../model/methods'
 import {
@@ -14,7 +16,7 @@ import { ask, call } from '../remote'
 import { openMemoryDatabases } from '../storage/memory'
 import { announceChallenge, announceRejection } from './challenge-notices'
 import { useDatabases } from './databases'
-import { addFriend, friends, loadFriends } from './friends'
+import { addFriend, friends, loadFriends, tellOvertaken } from './friends'
 import { inbox } from './messages'
 import { personOf } from './people'
 
@@ -104,6 +106,25 @@ test('friends are known without a network, a new one only when the service took 
   asked.mockRejectedValueOnce(new Error('no answer'))
   await loadFriends()
   expect(currentUser().userSocial?.friendIds).toEqual(['bob', 'zoe', 'leo'])
+})
+
+test('only friends whom the latest points brought the learner past hear of it', async () => {
+  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(true)
+  const user = currentUser()
+  const friendIds = ['bob', 'leo', 'zoe']
+  user.userSocial = UserSocial.create({ id: 'ann', friendIds })
+  user.profiles.set(appId(), Profile.create({ experience: 120 }))
+  const experiences = [90, 100, 120]
+  answer(
+    friendIds.map((userId, index) => Profile.create({ userId, experience: experiences[index]! })),
+  )
+  await tellOvertaken(25, 7)
+  const { records } = asked.mock.lastCall![1] as { records: MessageInfo[] }
+  expect(records).toMatchObject([{ senderId: 'ann', receiverId: 'leo', sendTime: 7 }])
+  expect(JSON.parse(records[0]!.content!)).toMatchObject({
+    target: 'leo',
+    message: 'Ann has passed you',
+  })
 })
 
 test('rows that are drawn together ask for their people together', async () => {

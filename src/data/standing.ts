@@ -1,6 +1,11 @@
 import { appId } from '../core/edition'
-import type { SystemLog, TopicProgress } from '../model/records'
+import { TopicType } from '../model/codes'
+import type { ScoreData, SystemLog, TopicProgress } from '../model/records'
+import { testScore } from '../model/statistics'
 import { ask } from '../remote'
+import { scoreTable } from '../texts/scores'
+import { loadChildTopics, loadRootTopics, loadTopics } from './content/topics'
+import { learner } from './learner'
 import { Listing } from './listing'
 
 /** What somebody did lately, as far as they let the learner see it. */
@@ -31,3 +36,42 @@ export const topicsOf = (userId: string) => {
 const editionOf = ({ appId, courseId }: TopicProgress) => (Number(appId) > 0 ? appId : courseId)
 
 export const percentOf = ({ progress = 0 }: TopicProgress) => Math.min(Math.max(progress, 1), 100)
+
+export interface TestScore {
+  readonly name: string
+  readonly right: number
+  readonly total: number
+}
+
+/** The learner's score, and how far they got in each test, in editions that prepare for a scored exam. */
+export async function examScores() {
+  if (!scoreTable(appId()).size) return undefined
+  const { scores, scoreHistories } = learner()
+  const [score, histories, roots] = await Promise.all([
+    scores.current(),
+    scoreHistories.all(),
+    loadRootTopics(),
+  ])
+  const folder = roots.find(({ type }) => type === TopicType.tests)
+  const taken = histories.flatMap(({ topicId }) => topicId ?? [])
+  const topics = folder ? await loadChildTopics(folder) : await loadTopics(taken)
+  const tests = topics.map(({ id, name, examCardNum }): TestScore => {
+    const marks = histories.filter(({ topicId }) => topicId === id)
+    return {
+      name,
+      ...testScore(
+        marks.flatMap(history => history.answerHistories),
+        examCardNum,
+      ),
+    }
+  })
+  return { score, tests: tests.sort((a, b) => a.name.localeCompare(b.name)) }
+}
+
+export type ExamScores = NonNullable<Awaited<ReturnType<typeof examScores>>>
+
+/** The two parts of an exam score. */
+export const partsOf = ({ listeningCorrect, readingCorrect }: ScoreData) => ({
+  listening: scoreTable(appId()).get(listeningCorrect)?.listeningScore ?? 0,
+  reading: scoreTable(appId()).get(readingCorrect)?.readingScore ?? 0,
+})

@@ -34,6 +34,7 @@ export function menuItems(): MenuItem[] {
   add('login', text('login'), !isLoggedIn() && login && (() => login({ next: currentPlace() })))
   add('discussion', text('discussion'), discussion && (() => discussion(appId(), 1)))
   add('lesson', text('classes'), place('homePage'))
+  add('friends', text('friendActivities'), hasPlace('friend') && openFriends)
   add('chat', text('chat'), chats)
   add('post', text('post'), hasPlace('post') && (() => goTo({ name: 'post' })))
   add('challenge', text('challenge'), place('challenge'))
@@ -45,4 +46,11 @@ export function menuItems(): MenuItem[] {
   add('info', text('about'), place('about'))
   add('logout', text('logout'), isLoggedIn() && logOut)
   return items
+}
+
+/** Only learners with an account have friends. */
+function openFriends() {
+  const next = { name: 'friend', previous: currentPlace() } as const
+  if (isLoggedIn()) goTo(next)
+  else void panels.login?.({ next, message: text('loginRequired') })
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { ScoreData, ScoreHistory } from './records'
 import {
   newCardUserStatistic,
+  testScore,
   withAnswer,
   withAnswerMarks,
   withCorrectCounts,
@@ -30,6 +31,15 @@ test('the counts of a game join the totals', () => {
     ['1', ['3']],
   ])
   expect([...sum.incorrectIds]).toEqual([['2', ['2']]])
+})
+
+test('a test shows its right answers out of its questions, however often it was taken', () => {
+  const marks = (right: number, all: number) =>
+    Array.from({ length: all }, (_, index) => (index < right ? '01' : '00'))
+  expect(testScore(marks(60, 200), 100)).toEqual({ right: 30, total: 100 })
+  expect(testScore(marks(20, 50), 100)).toEqual({ right: 20, total: 100 })
+  expect(testScore(['11', '10'], 0)).toEqual({ right: 1, total: 2 })
+  expect(testScore([], 100)).toEqual({ right: 0, total: 100 })
 })
 
 test('a part of the exam has no fewer right answers than none and no more than questions', () => {

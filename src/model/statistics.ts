@@ -67,6 +67,15 @@ export function withCorrectCounts(
   })
 }
 
+/** The right answers in a test and its number of questions, from all marks that are kept of it. */
+export function testScore(marks: readonly string[], questions: number) {
+  const count = (wanted: AnswerMark) => marks.filter(mark => mark === wanted).length
+  const right = count('01') || count('11')
+  if (questions <= 0) return { right, total: marks.length }
+  const given = Math.max(marks.length, questions)
+  return { right: Math.trunc((right * questions) / given), total: questions }
+}
+
 export const newScoreHistory = (userId: string, topicId: Id, parentId: Id, appId: Id) =>
   ScoreHistory.create({
     id: [userId, topicId, appId].join('_'),

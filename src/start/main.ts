@@ -5,6 +5,7 @@ import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
 import { restoreUser } from '../data/account'
 import { learner } from '../data/learner'
+import { hearMessages } from '../data/messages'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
@@ -86,6 +87,8 @@ async function openFirstScreen() {
   cover.leave()
   if (!network.isOnline) ui.toast(text('offlineMode'))
   openParked()
+  hearMessages()
+  onSession(hearMessages, forever)
 }
 
 /** The phone app has its files already; a browser keeps them once nothing more urgent is to be loaded. */

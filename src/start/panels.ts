@@ -30,6 +30,11 @@ export function installPanels() {
       return isDone
     },
 
+    async friendDetail(person) {
+      const part = await fetched(() => import('../screens/people/person-panel'))
+      if (part) void fill(new part.PersonPanel(), { person }).show()
+    },
+
     async notifications(place) {
       const part = await fetched(() => import('../screens/notices/notices-panel'))
       if (part) void fill(new part.NoticesPanel(), { place }).show()

@@ -72,11 +72,20 @@ export const routes: Routes = {
     load: async () => (await import('../screens/about/about-activity')).AboutActivity,
   },
   login: { track: 'Login', title: () => text('login') },
-  profile: { track: 'Profile', title: () => text('profile') },
-  friend: { track: 'FriendActivity', title: () => text('friendActivities') },
+  profile: {
+    track: 'Profile',
+    title: () => text('profile'),
+    load: async () => (await import('../screens/people/profile-activity')).ProfileActivity,
+  },
+  friend: {
+    track: 'FriendActivity',
+    title: () => text('friendActivities'),
+    load: async () => (await import('../screens/people/friends-activity')).FriendsActivity,
+  },
   addFriends: {
     track: place => (place.previous ? 'AddFriends' : ''),
     title: () => text('addFriends'),
+    load: async () => (await import('../screens/people/add-friends-activity')).AddFriendsActivity,
   },
   post: {
     track: 'Profile',

@@ -111,6 +111,9 @@ export const en = {
   speedSlow: 'Slow',
   sizeSmall: 'Small',
   soundEffectsInApp: 'Sound effects in App',
+  visibleToOthers: 'Visible to others',
+  visibleToOthersHint:
+    'Everybody can find you and see what you practise. Otherwise only your friends see it.',
   soundEffects: 'Sound effects',
   questionPriority: 'Question priority',
   questionPriorityHint: 'Questions you want to practice first',

@@ -113,6 +113,9 @@ export const fr: Messages = {
   speedSlow: 'Lent',
   sizeSmall: 'Petit',
   soundEffectsInApp: "Effets sonores dans l'application",
+  visibleToOthers: 'Visible pour les autres',
+  visibleToOthersHint:
+    'Tout le monde peut vous trouver et voir ce que vous étudiez. Sinon, seuls vos amis le voient.',
   soundEffects: 'Effets sonores',
   questionPriority: 'Priorité des questions',
   questionPriorityHint: "Les questions à poser d'abord",

@@ -112,6 +112,9 @@ export const vi: Messages = {
   speedSlow: 'Chậm',
   sizeSmall: 'Nhỏ',
   soundEffectsInApp: 'Hiệu ứng âm thanh',
+  visibleToOthers: 'Hiển thị với người khác',
+  visibleToOthersHint:
+    'Mọi người có thể tìm thấy bạn và xem bạn đang học gì. Nếu tắt, chỉ bạn bè của bạn thấy.',
   soundEffects: 'Âm thanh',
   questionPriority: 'Ưu tiên câu hỏi',
   questionPriorityHint: 'Các câu hỏi bạn muốn luyện tập trước',

@@ -57,7 +57,9 @@ export class Person extends LitElement {
   private friendship() {
     const { person } = this
     return isFriend(person.userId)
-      ? html`<app-icon slot="end" name="check" role="img" aria-label=${text('friends')}></app-icon>`
+      ? html`<span slot="end" role="img" aria-label=${text('friends')}
+          ><app-icon name="check"></app-icon
+        ></span>`
       : html`<app-icon-button
           slot="end"
           icon="addFriend"

@@ -1,6 +1,6 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { isFriend } from '../data/friends'
+import { friends, isFriend } from '../data/friends'
 import { pictureOf } from '../data/people'
 import { watchPresence } from '../data/presence'
 import { text } from '../texts'
@@ -34,6 +34,7 @@ export class Portrait extends LitElement {
     this.life.abort()
     this.life = new AbortController()
     this.isOnline = false
+    friends().onChange(() => this.watch(), this.life.signal)
     if (!isFriend(this.userId)) return
     const show = (presence?: { isOnline: boolean }) => {
       this.isOnline = presence?.isOnline ?? false
@@ -54,10 +55,12 @@ export class Portrait extends LitElement {
     }
     span {
       position: absolute;
-      right: 0;
-      bottom: 0;
-      width: 0.75em;
-      height: 0.75em;
+      right: 6%;
+      bottom: 6%;
+      translate: 25% 25%;
+      box-sizing: content-box;
+      width: 10px;
+      height: 10px;
       border: 2px solid var(--color-surface);
       border-radius: 50%;
       background: var(--color-right);

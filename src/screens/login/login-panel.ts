@@ -1,7 +1,8 @@
-import { css, html } from 'lit'
+import { css, html, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { isLoggedIn } from '../../core/session'
-import { type Registration, signIn, signUp } from '../../data/account'
+import { type Registration, signIn, signInSocially, signUp, socialPage } from '../../data/account'
+import { social } from '../../device/social'
 import { EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
 import '../../widgets/button'
@@ -37,7 +38,17 @@ export class LoginPanel extends Dialog<boolean> {
   /** Stays when the learner goes from one form to the other. */
   @state() private form = empty
 
+  /** Where people sign in with the social network, if they can. */
+  @state() private page?: string
+
   protected override look = 'page' as const
+
+  override show() {
+    void socialPage().then(page => {
+      this.page = page
+    })
+    return super.show()
+  }
 
   protected override willUpdate() {
     this.heading = text(this.isNew ? 'register' : 'login')
@@ -58,6 +69,13 @@ export class LoginPanel extends Dialog<boolean> {
       </ul>
       ${this.field('account')} ${this.field('password', 'current-password')}
       <app-button .state=${this.isBusy ? 'busy' : 'idle'} @click=${this.submit}>${text('login')}</app-button>
+      ${
+        this.page
+          ? html`<app-button look="secondary" @click=${this.submitSocially}
+              >${text('loginWithFacebook')}</app-button
+            >`
+          : nothing
+      }
       <app-button look="plain" @click=${this.change}>${text('register')}</app-button>`
   }
 
@@ -92,6 +110,16 @@ export class LoginPanel extends Dialog<boolean> {
     this.isBusy = true
     const { account, password } = this.form
     const isDone = await (this.isNew ? signUp(this.form) : signIn(account, password))
+    this.isBusy = false
+    if (isDone && !signal.aborted) this.hide(true)
+  }
+
+  private async submitSocially() {
+    const { page, signal } = this
+    const token = page && (await social.login(page, signal).catch(console.warn))
+    if (!token || this.isBusy || signal.aborted) return
+    this.isBusy = true
+    const isDone = await signInSocially(token)
     this.isBusy = false
     if (isDone && !signal.aborted) this.hide(true)
   }

@@ -19,6 +19,7 @@ export class SettingsActivity extends Activity<'setting'> {
     super.bindEvents()
     this.show()
     this.when('sound', isOn => this.change({ usingSound: isOn ? 1 : 0 }))
+    this.when('openness', isOpen => this.change({ privacy: isOpen ? 1 : 0 }))
     this.when('reminder', isOn => this.remind(isOn))
     this.when('hour', hourPush => this.change({ hourPush }))
     this.when('language', () => this.chooseLanguage())

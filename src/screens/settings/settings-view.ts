@@ -19,6 +19,7 @@ import { tell } from '../../widgets/tell'
 export class SettingsView extends View {
   declare readonly tells: View['tells'] & {
     sound: boolean
+    openness: boolean
     reminder: boolean
     hour: number
     language: undefined
@@ -27,7 +28,7 @@ export class SettingsView extends View {
   @property({ attribute: false }) settings!: UserSetting
 
   protected override content() {
-    const { hourPush, pushSetting, topicId, usingSound } = this.settings
+    const { hourPush, privacy, pushSetting, topicId, usingSound } = this.settings
     const hasReminder = pushSetting === AppConstants.pushOn
     const language = languages.find(({ languageId }) => String(languageId) === topicId)
     return html`<div class="list">
@@ -40,12 +41,18 @@ export class SettingsView extends View {
       >
         <b slot="end">${language?.languageName}</b>
       </app-list-item>
+      ${this.switch('openness', privacy !== 0, text('visibleToOthers'), text('visibleToOthersHint'))}
       ${this.switch('reminder', hasReminder, text('dailyNotification'), text('dailyNotificationHint'))}
       ${hasReminder ? this.hours(hourPush) : nothing}
     </div>`
   }
 
-  private switch(name: 'sound' | 'reminder', isOn: boolean, heading: string, hint: string) {
+  private switch(
+    name: 'sound' | 'openness' | 'reminder',
+    isOn: boolean,
+    heading: string,
+    hint: string,
+  ) {
     return html`<app-switch .checked=${live(isOn)} @change=${() => tell(this, name, !isOn)}>
       <span><span class="heading">${heading}</span><small>${hint}</small></span>
     </app-switch>`

@@ -1,0 +1,84 @@
+import { mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { passwordValue } from '../src/data/password'
+import { levelForExperience } from '../src/model/edition'
+import { Profile, SystemLog, Topic, TopicProgress } from '../src/model/records'
+import { Content } from './content'
+import { startServer } from './server'
+import { appId, Device } from './testing/device'
+
+// `npm run demo`: a service of its own with some learners, so that the screens of people are alive.
+
+const password = 'demo'
+/** The first is who tries the app; the others are in touch with them. */
+const learners = [
+  { account: 'demo-ann', name: 'Ann Smith', points: 640, friends: [1, 2, 3, 4] },
+  { account: 'demo-bob', name: 'Bob Brown', points: 1480, friends: [0, 2] },
+  { account: 'demo-mai', name: 'Trần Mai Anh', points: 2350, friends: [0] },
+  { account: 'demo-leo', name: 'Léo Martin', points: 90, friends: [0, 1] },
+  { account: 'demo-eve', name: 'Eve Moss', points: 310, friends: [] },
+  { account: 'demo-tuan', name: 'Nguyễn Tuấn Kiệt', points: 820, friends: [0] },
+  { account: 'demo-rosa', name: 'Rosa Linden', points: 40, friends: [] },
+  { account: 'demo-noah', name: 'Noah Wald', points: 5200, friends: [1] },
+]
+
+const folder = join(import.meta.dirname, '../data')
+const file = join(folder, 'demo.sqlite')
+mkdirSync(folder, { recursive: true })
+for (const ending of ['', '-shm', '-wal']) rmSync(file + ending, { force: true })
+
+const server = await startServer({ port: 0, database: file })
+const content = new Content(join(import.meta.dirname, '../dist'))
+const topics = content.select(Topic, "totalCardNum > 0 AND name <> '' LIMIT 12")
+content.close()
+
+const devices: Device[] = []
+for (const { account, name, points } of learners) devices.push(await signUp(account, name, points))
+for (const [index, { friends }] of learners.entries()) {
+  const { userId } = devices[index]!
+  for (const friend of friends) {
+    await devices[index]!.call('addFriends', { userId, friendId: devices[friend]!.userId })
+  }
+}
+await server.close()
+
+process.env.DATA_FILE = file
+await import('./main')
+console.log(
+  `Sign in as ${learners[0]!.account} with the password ${password}, and elsewhere as another:`,
+)
+console.log(
+  learners
+    .slice(1)
+    .map(({ account }) => account)
+    .join(', '),
+)
+
+async function signUp(account: string, name: string, experience: number) {
+  const device = new Device(server.address)
+  const user = { account, name, email: `${account}@example.org` }
+  await device.signUp(account, { ...user, password: passwordValue(account, password) })
+  const { userId } = device
+  const now = Date.now()
+  const level = levelForExperience(experience)
+  const profile = { id: `${userId}_${appId}`, userId, topicId: appId, userName: name }
+  const progress = topics.slice(0, (experience % 7) + 2).map(({ id, name }, index) =>
+    TopicProgress.create({
+      ...{ id: `${id}_${userId}`, userId, appId, topicId: id, categoryName: name },
+      progress: (experience + index * 37) % 101,
+      lastUpdate: now,
+    }),
+  )
+  const activities = progress.slice(0, 3).map(({ categoryName }, index) =>
+    SystemLog.create({
+      ...{ userId, appId, message: `Practised "${categoryName}"` },
+      time: now - (index * 7 + (experience % 5)) * 3_600_000,
+    }),
+  )
+  await device.call('updateProfiles', {
+    userId,
+    records: [Profile.create({ ...profile, experience, level, lastUpdate: now })],
+  })
+  await device.call('updateObjects', { records: [...progress, ...activities] })
+  return device
+}

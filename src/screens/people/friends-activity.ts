@@ -1,0 +1,26 @@
+import { panels } from '../../core/panels'
+import { goTo } from '../../core/places'
+import { friends } from '../../data/friends'
+import { Activity } from '../../frame/activity'
+import { text } from '../../texts'
+import { FriendsView } from './friends-view'
+
+export class FriendsActivity extends Activity<'friend'> {
+  readonly view = new FriendsView()
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('person', person => panels.friendDetail?.(person))
+    this.when('add', () => goTo({ name: 'addFriends', previous: this.place }))
+    this.onOtherData()
+  }
+
+  protected override async loadData() {
+    this.view.heading = text('friendActivities')
+    const list = friends()
+    if (this.view.friends !== list) list.onChange(() => this.view.requestUpdate(), this.signal)
+    this.view.friends = list
+    // Others may have got further since the list was last looked at.
+    if (list.items.length) void list.reload()
+  }
+}

@@ -1,0 +1,90 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import type { Listing } from '../../data/listing'
+import { View } from '../../frame/view'
+import type { Profile } from '../../model/records'
+import { text } from '../../texts'
+import '../../widgets/button'
+import '../../widgets/icon-button'
+import '../../widgets/listing'
+import '../../widgets/person'
+import type { Person } from '../../widgets/person'
+import '../../widgets/segments'
+import type { Segments } from '../../widgets/segments'
+import { tell } from '../../widgets/tell'
+
+const orders = {
+  name: () => 0,
+  level: (a: Profile, b: Profile) => b.level - a.level,
+  experience: (a: Profile, b: Profile) => b.experience - a.experience,
+}
+type Order = keyof typeof orders
+
+/** The list stays as the learner last put it in order. */
+let lastOrder: Order = 'name'
+
+/** The learner's friends, by name, level or experience. */
+@customElement('app-friends')
+export class FriendsView extends View {
+  declare readonly tells: View['tells'] & Person['tells'] & { add: undefined }
+
+  @property({ attribute: false }) friends!: Listing<Profile>
+
+  @state() private order: Order = lastOrder
+
+  protected override actions() {
+    return html`<app-icon-button
+      icon="addFriend"
+      label=${text('addFriends').trim()}
+      @click=${() => tell(this, 'add')}
+    ></app-icon-button>`
+  }
+
+  protected override content() {
+    return html`${this.friends.items.length > 1 ? this.orders() : nothing}
+      <app-listing
+        card
+        .listing=${this.friends}
+        .order=${orders[this.order]}
+        .row=${(person: Profile) => html`<app-person .person=${person}></app-person>`}
+      >
+        <app-empty icon="friends" text=${text('noFriendsYet')}>
+          <app-button icon="addFriend" @click=${() => tell(this, 'add')}
+            >${text('addFriends').trim()}</app-button
+          >
+        </app-empty>
+      </app-listing>`
+  }
+
+  private orders() {
+    return html`<app-segments
+      .options=${[
+        ['name', text('friends')],
+        ['level', text('level')],
+        ['experience', text('experienceShort')],
+      ]}
+      .value=${this.order}
+      label=${text('orderOfFriends')}
+      @change=${this.reorder}
+    ></app-segments>`
+  }
+
+  private reorder(event: Event) {
+    this.order = lastOrder = (event.target as Segments<Order>).value!
+  }
+
+  static override styles = [
+    View.styles,
+    css`
+      app-segments {
+        margin-bottom: var(--space-4);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-friends': FriendsView
+  }
+}

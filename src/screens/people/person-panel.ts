@@ -1,0 +1,223 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { appId } from '../../core/edition'
+import { panels } from '../../core/panels'
+import { currentPlace } from '../../core/places'
+import { isLoggedIn, userId } from '../../core/session'
+import { timeAgoLong } from '../../core/time-ago'
+import { friends, isFriend } from '../../data/friends'
+import type { Listing } from '../../data/listing'
+import { scoreOf } from '../../data/people'
+import { watchPresence } from '../../data/presence'
+import { activitiesOf, partsOf, percentOf, topicsOf } from '../../data/standing'
+import type { Presence } from '../../model/live'
+import { Profile, type ScoreData, type SystemLog, type TopicProgress } from '../../model/records'
+import { text } from '../../texts'
+import { scoreTable } from '../../texts/scores'
+import '../../widgets/button'
+import { Dialog } from '../../widgets/dialog'
+import '../../widgets/icons'
+import '../../widgets/list-item'
+import '../../widgets/listing'
+import '../../widgets/portrait'
+import '../../widgets/progress-bar'
+import '../../widgets/score-panel'
+import '../../widgets/segments'
+import type { Segments } from '../../widgets/segments'
+import { befriend } from './befriend'
+
+type Tab = 'activity' | 'progress'
+
+/** Another learner: how far they are, what they did lately, and the ways to get in touch. */
+@customElement('app-person-panel')
+export class PersonPanel extends Dialog {
+  @property({ attribute: false }) person = Profile.create()
+
+  @state() private tab: Tab = 'activity'
+  @state() private presence?: Presence
+  @state() private scores?: ScoreData
+  @state() private isAdding = false
+
+  private activities?: Listing<SystemLog>
+  private topics?: Listing<TopicProgress>
+
+  protected override look = 'page' as const
+
+  override show() {
+    const closed = super.show()
+    const { person, signal } = this
+    this.heading = person.userName || person.userId
+    const follow = (presence?: Presence) => {
+      this.presence = presence
+    }
+    watchPresence(person.userId, follow, signal)
+    friends().onChange(() => this.requestUpdate(), signal)
+    if (scoreTable(appId()).size) void this.loadScores()
+    return closed
+  }
+
+  private async loadScores() {
+    this.scores = await scoreOf(this.person.userId).catch(() => undefined)
+  }
+
+  protected override content() {
+    const { level, experience, userId: id, userName } = this.person
+    return html`<section>
+        <app-portrait user-id=${id} name=${userName}></app-portrait>
+        <div>
+          <h2>${userName || id}</h2>
+          <p>${text('level')} ${level} · ${text('experienceAmount', experience)}</p>
+          ${this.whereabouts()}
+        </div>
+      </section>
+      ${id === userId() ? nothing : this.ways()}
+      ${
+        this.scores
+          ? html`<app-score-panel
+              name=${userName}
+              .listening=${partsOf(this.scores).listening}
+              .reading=${partsOf(this.scores).reading}
+            ></app-score-panel>`
+          : nothing
+      }
+      <app-segments
+        .options=${[['activity', text('activity')], ['progress', text('progress')]]}
+        .value=${this.tab}
+        label=${this.heading}
+        @change=${(event: Event) => {
+          this.tab = (event.target as Segments<Tab>).value!
+        }}
+      ></app-segments>
+      ${this.tab === 'activity' ? this.lately() : this.standing()}`
+  }
+
+  private whereabouts() {
+    const { isOnline, lastActive } = this.presence ?? {}
+    if (isOnline) return html`<p class="online">${text('online')}</p>`
+    return lastActive ? html`<p>${text('lastActive', timeAgoLong(lastActive))}</p>` : nothing
+  }
+
+  private ways() {
+    const isKnown = isFriend(this.person.userId)
+    return html`<div class="ways">
+      ${
+        isKnown
+          ? html`<span><app-icon name="check"></app-icon>${text('friends')}</span>`
+          : html`<app-button
+              icon="addFriend"
+              .state=${this.isAdding ? 'busy' : 'idle'}
+              @click=${this.add}
+              >${text('addFriends').trim()}</app-button
+            >`
+      }
+      ${
+        panels.chat
+          ? html`<app-button look="secondary" icon="comment" @click=${this.chat}>${text('chat')}</app-button>`
+          : nothing
+      }
+    </div>`
+  }
+
+  private async add() {
+    this.isAdding = true
+    await befriend(this.person)
+    this.isAdding = false
+  }
+
+  private async chat() {
+    if (!isLoggedIn()) {
+      const isDone = await panels.login?.({ next: currentPlace(), message: text('loginRequired') })
+      if (!isDone) return
+    }
+    panels.chat?.(this.person)
+  }
+
+  private lately() {
+    this.activities ??= activitiesOf(this.person.userId)
+    return html`<app-listing card .listing=${this.activities} .row=${activityRow}>
+      <app-empty icon="clock" text=${text('noActivitiesYet')}></app-empty>
+    </app-listing>`
+  }
+
+  private standing() {
+    this.topics ??= topicsOf(this.person.userId)
+    return html`<app-listing card .listing=${this.topics} .row=${topicRow}>
+      <app-empty icon="statistics" text=${text('noActivitiesYet')}></app-empty>
+    </app-listing>`
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      section {
+        display: flex;
+        align-items: center;
+        gap: var(--space-4);
+      }
+      app-portrait {
+        font-size: 1.75rem;
+      }
+      section div {
+        flex: 1;
+        min-width: 0;
+      }
+      section h2 {
+        padding: 0;
+        font-size: var(--text-xl);
+        line-height: var(--line-tight);
+        overflow-wrap: anywhere;
+      }
+      p {
+        margin: var(--space-1) 0 0;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      .online {
+        color: var(--color-right-text);
+      }
+      .ways {
+        display: flex;
+        flex-wrap: wrap;
+        gap: var(--space-3);
+        margin: var(--space-4) 0;
+      }
+      .ways > * {
+        flex: 1 1 8rem;
+      }
+      .ways span {
+        display: flex;
+        align-items: center;
+        justify-content: center;
+        gap: var(--space-2);
+        min-height: var(--touch);
+        color: var(--color-right-text);
+        font-weight: var(--weight-medium);
+      }
+      app-segments {
+        margin: var(--space-4) 0;
+      }
+    `,
+  ]
+}
+
+const activityRow = ({ message, time, userName }: SystemLog) => html`<app-list-item
+  still
+  heading=${[userName, message].filter(Boolean).join(' ').trim()}
+  text=${timeAgoLong(time ?? 0)}
+></app-list-item>`
+
+const topicRow = (topic: TopicProgress) => {
+  const percent = percentOf(topic)
+  return html`<app-list-item still heading=${topic.categoryName || text('content')}>
+    <app-progress-bar .value=${percent}></app-progress-bar>
+    <span slot="end"
+      >${topic.passed === 1 ? html`<app-icon name="right"></app-icon>` : nothing} ${percent}%</span
+    >
+  </app-list-item>`
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-person-panel': PersonPanel
+  }
+}

@@ -1,0 +1,84 @@
+import { panels } from '../../core/panels'
+import { currentUser, isLoggedIn } from '../../core/session'
+import { ui } from '../../core/ui'
+import { connectSocially, socialPage, updateAccount } from '../../data/account'
+import { ownProfile } from '../../data/people'
+import { examScores } from '../../data/standing'
+import { social } from '../../device/social'
+import { Activity } from '../../frame/activity'
+import { isPassword, isUserName } from '../../model/checks'
+import { text } from '../../texts'
+import { type Mistakes, type ProfileForm, ProfileView } from './profile-view'
+
+const longestName = 30
+
+export class ProfileActivity extends Activity<'profile'> {
+  readonly view = new ProfileView()
+
+  private page?: string
+
+  protected override bindEvents() {
+    super.bindEvents()
+    this.when('save', form => this.save(form))
+    this.when('login', () => panels.login?.({}))
+    this.when('connect', () => this.connect())
+    this.onOtherData()
+  }
+
+  protected override async loadData() {
+    const { view } = this
+    view.heading = text('profile')
+    view.user = { ...currentUser() }
+    view.profile = ownProfile()
+    view.loggedIn = isLoggedIn()
+    void this.offerConnection()
+    // The scores may come later.
+    view.state = 'ready'
+    view.exam = await examScores()
+  }
+
+  private async offerConnection() {
+    const canConnect = isLoggedIn() && !currentUser().facebookId
+    if (canConnect) this.page ??= await socialPage()
+    this.view.connectable = canConnect && this.page !== undefined
+  }
+
+  private async connect() {
+    const token = this.page && (await social.login(this.page, this.signal).catch(console.warn))
+    if (!token || this.signal.aborted || !(await connectSocially(token))) return
+    await this.reload()
+    ui.toast(text('profileUpdated'))
+  }
+
+  private async save(typed: ProfileForm) {
+    const { view } = this
+    const form = {
+      name: typed.name.trim(),
+      account: typed.account.trim().toLowerCase(),
+      password: typed.password.trim(),
+      confirmation: typed.confirmation.trim(),
+    }
+    view.mistakes = mistakesIn(form)
+    if (Object.keys(view.mistakes).length) return
+    const { name, account, password } = form
+    view.saving = 'busy'
+    const isNew = isLoggedIn() && !currentUser().account
+    const isSaved = await updateAccount({ name, password, account: isNew ? account : undefined })
+    view.saving = 'idle'
+    if (!isSaved || this.signal.aborted) return
+    view.reset()
+    await this.reload()
+    ui.toast(text('profileUpdated'))
+  }
+}
+
+function mistakesIn({ name, account, password, confirmation }: ProfileForm): Mistakes {
+  const mistakes: Mistakes = {}
+  if (!name) mistakes.name = text('nameMissing')
+  if (name.length > longestName) mistakes.name = text('nameTooLong', longestName)
+  if (!isLoggedIn()) return mistakes
+  if (!isUserName(account)) mistakes.account = text('isInvalid', text('account'))
+  if (password && !isPassword(password)) mistakes.password = text('invalidPassword')
+  else if (password !== confirmation) mistakes.confirmation = text('passwordMismatch')
+  return mistakes
+}
