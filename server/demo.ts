@@ -2,7 +2,16 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { passwordValue } from '../src/data/password'
 import { levelForExperience } from '../src/model/edition'
-import { Profile, SystemLog, Topic, TopicProgress } from '../src/model/records'
+import type { Id } from '../src/model/fields'
+import {
+  Card,
+  Discussion,
+  MessageInfo,
+  Profile,
+  SystemLog,
+  Topic,
+  TopicProgress,
+} from '../src/model/records'
 import { Content } from './content'
 import { startServer } from './server'
 import { appId, Device } from './testing/device'
@@ -30,6 +39,7 @@ for (const ending of ['', '-shm', '-wal']) rmSync(file + ending, { force: true }
 const server = await startServer({ port: 0, database: file })
 const content = new Content(join(import.meta.dirname, '../dist'))
 const topics = content.select(Topic, "totalCardNum > 0 AND name <> '' LIMIT 12")
+const cards = content.select(Card, 'parentId = ? LIMIT 1', topics[0]?.id)
 content.close()
 
 const devices: Device[] = []
@@ -37,9 +47,12 @@ for (const { account, name, points } of learners) devices.push(await signUp(acco
 for (const [index, { friends }] of learners.entries()) {
   const { userId } = devices[index]!
   for (const friend of friends) {
-    await devices[index]!.call('addFriends', { userId, friendId: devices[friend]!.userId })
+    const friendId = devices[friend]!.userId
+    await devices[index]!.call('addFriends', { userId, friendId })
+    await devices[index]!.call('updateObjects', { records: [noticeTo(friendId, index)] })
   }
 }
+await talk()
 await server.close()
 
 process.env.DATA_FILE = file
@@ -81,4 +94,56 @@ async function signUp(account: string, name: string, experience: number) {
   })
   await device.call('updateObjects', { records: [...progress, ...activities] })
   return device
+}
+
+/** As the app writes it to a new friend. */
+function noticeTo(receiverId: string, learner: number) {
+  const { userId: senderId } = devices[learner]!
+  const { name } = learners[learner]!
+  const content = {
+    ...{ target: senderId, type: 'add_friend', message: `${name} would like to be your friend` },
+    ...{ app_id: Number(appId), FRIEND_ID: senderId, FRIEND_NAME: name },
+  }
+  const notice = { senderId, receiverId, appId, kind: 5, sendTime: Date.now() }
+  return MessageInfo.create({ ...notice, content: JSON.stringify(content) })
+}
+
+/** Words of some learners, each a few minutes after the one before. */
+async function talk() {
+  const write = async (learner: number, parentId: Id, type: number, content: string) => {
+    const { userId } = devices[learner]!
+    const { name: userName } = learners[learner]!
+    const createdTime = Date.now()
+    const entry = { parentId, type, content, userId, userName, appId, createdTime }
+    const id = await devices[learner]!.call('insert', { discussion: Discussion.create(entry) })
+    return id!
+  }
+  const like = (learner: number, id: Id) => {
+    const { userId } = devices[learner]!
+    return devices[learner]!.call('like', { discussion: Discussion.create({ id, userId }) })
+  }
+
+  const question = await write(3, appId, 1, 'How many questions do you practise a day?')
+  await write(1, question, 0, 'Ten in the morning, ten in the evening.')
+  await write(2, question, 0, 'Whatever is due, before breakfast :)')
+  for (const learner of [0, 1, 2]) await like(learner, question)
+  await write(0, appId, 1, 'The capitals of Africa are my favourites.')
+  const [card] = cards
+  if (card?.id) {
+    const doubt = await write(4, card.id, 2, 'Why is this so? I always mix it up.')
+    await write(1, doubt, 0, 'Think of the first letter, that helped me.')
+  }
+  const post = await write(2, appId, 3, 'Level 10 today! Who joins me for a challenge?')
+  await write(0, post, 0, 'Me, tonight.')
+  await like(0, post)
+
+  const [ann, bob] = [devices[0]!, devices[1]!]
+  const chat = await ann.call('getConversation', {
+    ...{ userId: ann.userId, userName: learners[0]!.name },
+    ...{ otherId: bob.userId, otherName: learners[1]!.name },
+  })
+  if (!chat?.id) return
+  await write(1, chat.id, 0, 'Hi Ann! Did you see the new topics?')
+  await write(0, chat.id, 0, 'Not yet, I am still in Geography :D')
+  await write(1, chat.id, 0, 'Then let us do Physics together tomorrow.')
 }
