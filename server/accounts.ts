@@ -182,6 +182,10 @@ export function accounts({ network, people, store, tables, words }: Desk) {
     }),
 
     ...reads({
+      /** Nobody could say whether the app's word for who it is holds. */
+      loginWithProvider() {
+        throw new Refused('notOffered', 'Signing in with this network is not available')
+      },
       getUserInfoForDevice: (caller, { userId }) => toUser(caller.signedIn(userId)),
     }),
 

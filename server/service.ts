@@ -18,7 +18,6 @@ import { Content } from './content'
 import { discussions } from './discussions'
 import { feedback } from './feedback'
 import { friends } from './friends'
-import { later } from './later'
 import { LearnerRows } from './learner-rows'
 import { Live } from './live'
 import { messages } from './messages'
@@ -73,7 +72,6 @@ export class Service {
       ...progress(desk),
       ...statistics(desk),
       ...topics(desk),
-      ...later,
     }
   }
 

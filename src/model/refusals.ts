@@ -13,6 +13,6 @@ export const refusals = {
   tooManyAttempts: 429,
   /** The account holds as many files as it may. */
   noRoom: 507,
-  /** The service doesn't do this yet. */
+  /** This service isn't connected with the one that it takes. */
   notOffered: 501,
 } as const
