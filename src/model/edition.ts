@@ -20,6 +20,8 @@ export const EditionConfig = {
   androidPackage: 'com.tavrin.vek',
   /** Empty until the app is in that store. */
   iosStoreId: '',
+  /** The phone's projects need the keys of a push service; without them a registration would end the app. */
+  hasPush: settings.VITE_PUSH === '1',
   /** Empty until there is a tracker; analytics sends nothing before. */
   trackerId: settings.VITE_TRACKER_ID ?? '',
 }

@@ -5,6 +5,7 @@ import { currentPlace, goTo, hasPlace } from '../core/places'
 import { setUnreadCount, unreadCount } from '../core/unread'
 import { app } from '../device/app'
 import { notifications } from '../device/notifications'
+import { push } from '../device/push'
 import { closeMenu } from '../frame/side-menu'
 import type { Id } from '../model/fields'
 import { dialogStack } from '../widgets/dialog-stack'
@@ -42,6 +43,12 @@ export function listenToShell() {
   // In a browser the link is the page's own address.
   if (readSharedQuestion(globalThis.location?.href ?? '')) parked.link = location.href
   void notifications.onTap(data => window.onLocalNotification({ data }))
+  push
+    .listen(
+      token => window.onRegisteredNotification(token),
+      message => window.onNotification(message),
+    )
+    .catch(console.warn)
   void app.onLink(link => window.handleOpenURL(link))
 }
 
