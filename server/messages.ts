@@ -1,7 +1,8 @@
 import type { Id } from '../src/model/fields'
+import { parseJson } from '../src/model/json'
 import { CursorResults, MessageInfo } from '../src/model/records'
 import { Attempts } from './attempts'
-import type { Caller } from './caller'
+import type { Account, Caller } from './caller'
 import { type Desk, once, reads, writes } from './methods'
 import { leave } from './notices'
 import { Refused } from './refused'
@@ -17,6 +18,17 @@ const longest = 10_000
 /** In a quarter of an hour, of one account. */
 const mostSent = 300
 
+/** What a notice says begins with the name of who sends it, and leads to no other learner. */
+function signed(content: string, { account, id, name }: Account) {
+  const notice = parseJson(content) as Record<string, unknown> | null | undefined
+  if (typeof notice?.message !== 'string') return content
+  const sender = name || account
+  const { FRIEND_ID: friendId = id, message } = notice
+  if (message.startsWith(`${sender} `) && friendId === id) return content
+  const own = { message: `${sender}: ${message}`, FRIEND_ID: id, FRIEND_NAME: sender }
+  return JSON.stringify({ ...notice, ...own })
+}
+
 /** What learners are told about each other. */
 export function messages(desk: Desk) {
   const { live, store, rows } = desk
@@ -25,7 +37,8 @@ export function messages(desk: Desk) {
 
   async function send(caller: Caller, message: MessageInfo) {
     const { appId, receiverId, content = '', objectId, kind, sendTime } = message
-    const sender = caller.signedIn(message.senderId ?? '').id
+    const account = caller.signedIn(message.senderId ?? '')
+    const sender = account.id
     if (!(await store.first('SELECT 1 FROM Account WHERE id = ?', receiverId))) {
       throw new Refused('impossible', 'There is nobody with this id')
     }
@@ -33,8 +46,8 @@ export function messages(desk: Desk) {
       throw new Refused('impossible', 'This message is too long')
     }
     await attempts.count(`notices of ${sender}`, mostSent)
-    const notice = { appId, senderId: sender, receiverId: receiverId!, objectId, content, kind }
-    await leave(desk, { ...notice, sentAt: sendTime })
+    const notice = { appId, senderId: sender, receiverId: receiverId!, objectId, kind }
+    await leave(desk, { ...notice, content: signed(content, account), sentAt: sendTime })
   }
 
   rows.offer(MessageInfo, async (caller, records) => {
