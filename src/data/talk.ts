@@ -2,10 +2,12 @@ import { appId } from '../core/edition'
 import { displayName, perSession, userId } from '../core/session'
 import type { Id } from '../model/fields'
 import { Discussion } from '../model/records'
+import { isUpload } from '../model/uploads'
 import { newUuid } from '../model/uuid'
 import { ask, type Reply } from '../remote'
 import { listen } from '../remote/live'
 import { recount } from './discussions'
+import { learner } from './learner'
 import { Listing } from './listing'
 
 /** Something written. Until the service has it, `state` says how far it got, and its id is our own. */
@@ -19,6 +21,8 @@ export interface Subject {
   readonly parentId: Id
   /** 1 the app, a lesson or a task, 2 a card, 3 posts and what is said about them, 0 replies and chats. */
   readonly type: number
+  /** In a chat the path of a picture is the text. */
+  readonly isChat?: boolean
   /** The posts of all learners of this edition, or of one. */
   readonly postsOf?: 'all' | (string & {})
 }
@@ -111,11 +115,13 @@ export class Talk {
   }
 
   /** Shows it at once. Answers whether the service has it. */
-  write(content: string): Promise<boolean> {
+  write(typed: string, picture = ''): Promise<boolean> {
+    const { isChat, parentId, type } = this.subject
+    const [content, image] = isChat ? [typed || picture, ''] : [typed, picture]
     const entry = Discussion.create({
-      ...{ id: newUuid(), content, createdTime: Date.now(), appId: appId() },
+      ...{ id: newUuid(), createdTime: Date.now(), appId: appId() },
       ...{ userId: userId(), userName: displayName() },
-      ...{ parentId: this.subject.parentId, type: this.subject.type },
+      ...{ parentId, type, content, image },
     })
     return this.send(entry)
   }
@@ -127,6 +133,8 @@ export class Talk {
     entries.put({ ...entry, state: 'sending' })
     return this.doNext(async () => {
       try {
+        const picture = imageOf(entry)
+        if (picture) await learner().uploads.send(picture)
         const discussion = { ...entry, id: undefined }
         const { result: id, mark } = await ask('insert', { discussion }, { request: ownId })
         const newest = entries.items.find(other => !other.state)?.createdTime ?? 0
@@ -192,6 +200,10 @@ export class Talk {
     }
   }
 }
+
+/** The path of a picture that stands there in place of a text. */
+export const imageOf = ({ content, image }: Discussion) =>
+  isUpload(content) ? content : content ? '' : image
 
 /** What is on its way is the newest, whatever the device's clock says. */
 const timeOf = ({ createdTime, state }: Entry) =>

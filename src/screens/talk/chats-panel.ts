@@ -6,6 +6,7 @@ import { isLoggedIn } from '../../core/session'
 import { timeAgoLong } from '../../core/time-ago'
 import { type Chat, chats, followChats, othersIn, titleOf } from '../../data/chats'
 import { friends } from '../../data/friends'
+import { imageOf } from '../../data/talk'
 import type { Profile } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/button'
@@ -99,7 +100,7 @@ function chatRow(chat: Chat) {
   const name = titleOf(chat)
   return html`<app-list-item
     heading=${name}
-    text=${chat.latest?.content ?? ''}
+    text=${chat.latest && (imageOf(chat.latest) ? text('picture') : chat.latest.content)}
     @click=${() => showChat(chat)}
   >
     <app-portrait slot="start" user-id=${othersIn(chat)[0]?.id ?? ''} name=${name}></app-portrait>

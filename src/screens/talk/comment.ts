@@ -7,10 +7,10 @@ import { isAdmin } from '../../model/users'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls'
 import '../../widgets/dots'
-import { written } from '../../widgets/emoticons'
 import '../../widgets/icons'
 import '../../widgets/portrait'
 import { tell } from '../../widgets/tell'
+import './content'
 
 /** As the learner reads it. */
 export const authorOf = ({ userId: id, userName }: Entry) =>
@@ -37,7 +37,7 @@ export class Comment extends LitElement {
 
   protected override render() {
     const { entry, still } = this
-    const { content, replies, userId: author, userName } = entry
+    const { replies, userId: author, userName } = entry
     const told = () => tell(this, 'author', entry)
     return html`<button class="author" tabindex="-1" aria-hidden="true" @click=${told}>
         <app-portrait user-id=${author} name=${userName}></app-portrait>
@@ -45,7 +45,7 @@ export class Comment extends LitElement {
       <div class="body">
         <div class="text">
           <button class="name" @click=${told}>${authorOf(entry)}</button>
-          <p>${written(content)}</p>
+          <app-entry-content .entry=${entry}></app-entry-content>
         </div>
         ${still ? nothing : html`<div class="line">${entry.state ? this.progress() : this.actions()}</div>`}
         ${replies.map(reply => html`<app-comment small .entry=${reply}></app-comment>`)}
@@ -150,10 +150,8 @@ export class Comment extends LitElement {
         position: absolute;
         inset: -12px -12px -10px;
       }
-      p {
-        margin: 0;
-        overflow-wrap: anywhere;
-        white-space: pre-wrap;
+      app-entry-content {
+        display: block;
       }
       .line {
         display: flex;

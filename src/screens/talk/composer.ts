@@ -12,7 +12,7 @@ import '../../widgets/text-field'
 /** Where learners write to each other. `input` fires at each change of `value`. */
 @customElement('app-composer')
 export class Composer extends LitElement {
-  declare readonly tells: { send: string }
+  declare readonly tells: { send: string; 'send-picture': undefined }
 
   @property() value = ''
   @property() placeholder = text('writeComment')
@@ -34,6 +34,11 @@ export class Composer extends LitElement {
           @keydown=${this.pressed}
           @focusin=${this.hideEmoticons}
         ></app-text-field>
+        <app-icon-button
+          icon="picture"
+          label=${text('picture')}
+          @click=${() => tell(this, 'send-picture')}
+        ></app-icon-button>
         <app-icon-button
           class="send"
           icon="send"

@@ -6,10 +6,10 @@ import type { Entry } from '../../data/talk'
 import { Day, formatClock } from '../../model/day'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls'
-import { written } from '../../widgets/emoticons'
 import '../../widgets/icons'
 import '../../widgets/portrait'
 import { tell } from '../../widgets/tell'
+import './content'
 
 /** What somebody says in a conversation, below what was said before. */
 @customElement('app-message')
@@ -28,7 +28,7 @@ export class Message extends LitElement {
     return html`${isNewDay ? html`<p class="day">${formatDayAndMonth(time)}</p>` : nothing}
       <div class="row ${isOwn ? 'own' : ''} ${goesOn ? '' : 'first'}">
         ${isOwn ? nothing : this.author(goesOn)}
-        <div class="text">${written(entry.content)}<small>${this.standing(isOwn)}</small></div>
+        <div class="text"><app-entry-content .entry=${entry}></app-entry-content><small>${this.standing(isOwn)}</small></div>
       </div>
       ${entry.state === 'failed' ? this.failure() : nothing}`
   }
@@ -95,8 +95,6 @@ export class Message extends LitElement {
         padding: var(--space-2) var(--space-3);
         border-radius: var(--radius-m);
         background: #e6e8ee;
-        overflow-wrap: anywhere;
-        white-space: pre-wrap;
       }
       .own .text {
         background: #2f6ae0;

@@ -67,7 +67,7 @@ async function openFound(find: () => Promise<Conversation | undefined>) {
 }
 
 export function showChat(conversation: Conversation) {
-  const talk = talkAbout({ parentId: conversation.id!, type: 0 })
+  const talk = talkAbout({ parentId: conversation.id!, type: 0, isChat: true })
   const panel = fill(new TalkPanel(), { heading: titleOf(conversation), talk, kind: 'chat' })
   void panel.show()
   const { signal } = panel

@@ -4,10 +4,12 @@ import { panels } from '../../core/panels'
 import { currentPlace, goTo } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
+import { learner } from '../../data/learner'
 import { personOf } from '../../data/people'
 import type { Entry, Talk } from '../../data/talk'
 import { network } from '../../device/network'
 import { text } from '../../texts'
+import { choosePicture } from '../../widgets/choose-picture'
 import type { IconName } from '../../widgets/icons'
 import '../../widgets/listing'
 import type { ListingView } from '../../widgets/listing'
@@ -88,6 +90,7 @@ export class TalkView extends LitElement {
         placeholder=${text(look === 'chat' ? 'writeMessage' : look === 'posts' ? 'writePost' : 'writeComment')}
         @input=${this.type}
         @send=${this.send}
+        @send-picture=${this.sendPicture}
       ></app-composer>`
   }
 
@@ -105,22 +108,38 @@ export class TalkView extends LitElement {
   /** What was typed stays until it is on its way. */
   private async send({ detail: content, target }: CustomEvent<string>) {
     const { talk } = this
-    if (!isLoggedIn()) {
-      await panels.login?.({ message: text('loginRequired') })
-      return
-    }
+    if (!(await this.mayWrite())) return
     if (!content) return ui.toast(text('emptyCommentWarning'))
     if (!network.isOnline) return ui.toast(text('offlineMode'))
-    const sent = talk.write(content)
     talk.draft = (target as Composer).value = ''
+    await this.show(talk.write(content))
+  }
+
+  private async sendPicture() {
+    if (!(await this.mayWrite())) return
+    const picture = await choosePicture()
+    if (!picture) return
+    await attempt(async () => {
+      const path = await learner().uploads.add(picture, 'discussions')
+      await this.show(this.talk.write('', path))
+    })
+  }
+
+  /** Who has just logged in sees first what they are about to send, and as whom. */
+  private async mayWrite() {
+    if (isLoggedIn()) return true
+    await panels.login?.({ message: text('loginRequired') })
+    return false
+  }
+
+  private async show(sent: Promise<boolean>) {
     this.list?.showNewest()
     if (await sent) tell(this, 'written')
-    else ui.toast(text('errorOccurred'))
+    else ui.toast(text(network.isOnline ? 'errorOccurred' : 'offlineMode'))
   }
 
   private async sendAgain({ detail: entry }: CustomEvent<Entry>) {
-    if (await this.talk.send(entry)) tell(this, 'written')
-    else ui.toast(text(network.isOnline ? 'errorOccurred' : 'offlineMode'))
+    await this.show(this.talk.send(entry))
   }
 
   private like({ detail: entry }: CustomEvent<Entry>) {

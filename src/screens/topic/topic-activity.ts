@@ -186,7 +186,8 @@ export class TopicActivity extends Activity<'aboutTopic'> {
       },
       { icon: 'note', label: text('note'), open: () => writeNote(card, practice.loadNote(card)) },
     )
-    if (discussion) {
+    // Another learner's device may have made a card with the same id.
+    if (discussion && !isValidDate(card.id)) {
       entries.push({
         icon: 'discussion',
         label: text('discussion'),

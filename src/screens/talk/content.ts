@@ -1,0 +1,58 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { type Entry, imageOf } from '../../data/talk'
+import { mediaAddress } from '../../model/media'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls'
+import { written } from '../../widgets/emoticons'
+import '../../widgets/picture'
+
+/** What somebody wrote, or their picture, which a tap enlarges. */
+@customElement('app-entry-content')
+export class EntryContent extends LitElement {
+  @property({ attribute: false }) entry!: Entry
+  @state() private isLarge = false
+
+  protected override render() {
+    const image = imageOf(this.entry)
+    if (!image) return html`<span>${written(this.entry.content)}</span>`
+    return html`<button
+      aria-label=${text('picture')}
+      aria-expanded=${this.isLarge}
+      @click=${this.toggle}
+    >
+      <app-picture .src=${mediaAddress(image)}></app-picture>
+    </button>`
+  }
+
+  private toggle() {
+    this.isLarge = !this.isLarge
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        overflow-wrap: anywhere;
+        white-space: pre-wrap;
+      }
+      button {
+        display: block;
+        white-space: normal;
+      }
+      app-picture {
+        --picture-height: 180px;
+        border-radius: var(--radius-s);
+      }
+      [aria-expanded='true'] app-picture {
+        --picture-height: calc(100dvh - 200px);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-entry-content': EntryContent
+  }
+}
