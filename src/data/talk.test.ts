@@ -61,13 +61,15 @@ test('what is written shows at once, and sending it again writes nothing twice',
     ['one', 'failed'],
     ['two', undefined],
   ])
-  await talk.entries.reload()
-  expect(await talk.send(talk.entries.items[0]!)).toBe(true)
-  await talk.entries.catchUp()
-  expect(shown()).toEqual([
+  answersLost = 2
+  expect(await talk.send(talk.entries.items[0]!)).toBe(false)
+  // The service tells that it has it.
+  talk.follow(over.signal)
+  const whole = [
     ['two', undefined],
     ['one', undefined],
-  ])
+  ]
+  await vi.waitFor(() => expect(shown()).toEqual(whole), patience)
   expect(await discussionCount('4600000000000201')).toBe(2)
   expect(talkAbout({ parentId: '4600000000000201', type: 2 })).toBe(talk)
 })

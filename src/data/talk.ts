@@ -90,7 +90,7 @@ export class Talk {
     const hear = (news?: unknown) => {
       const { id } = (news ?? {}) as { id?: Id }
       if (id) void this.look(id)
-      else void this.entries.catchUp()
+      else void this.entries.catchUp().then(() => this.sendTwins())
     }
     listen(`talk/${path}`, hear, signal)
   }
@@ -109,8 +109,19 @@ export class Talk {
       const oldest = entries.items.at(-1)
       const isOnLaterPage = entries.hasMore && oldest && timeOf(entry) < timeOf(oldest)
       if (isKnown || !isOnLaterPage) entries.put(entry)
+      this.sendTwins()
     } catch (error) {
       console.warn('An entry was not loaded:', error)
+    }
+  }
+
+  /** The service may have what only seemed to fail. It says so when it is sent again. */
+  private sendTwins() {
+    const { items } = this.entries
+    for (const failed of items.filter(({ state }) => state === 'failed')) {
+      const isHere = ({ content, image, state, userId }: Entry) =>
+        !state && userId === failed.userId && content + image === failed.content + failed.image
+      if (items.some(isHere)) void this.send(failed)
     }
   }
 

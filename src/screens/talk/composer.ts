@@ -110,6 +110,7 @@ export class Composer extends LitElement {
         display: flex;
         align-items: flex-end;
         gap: var(--space-1);
+        user-select: none;
       }
       .bar app-icon-button {
         margin-bottom: 3px;
