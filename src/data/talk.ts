@@ -150,6 +150,8 @@ export class Talk {
         const { result: id, mark } = await ask('insert', { discussion }, { request: ownId })
         const newest = entries.items.find(other => !other.state)?.createdTime ?? 0
         entries.put({ ...entry, id, createdTime: mark ?? newest + 1 }, ownId)
+        // An answer that came late doesn't tell the time.
+        if (mark === undefined) void this.look(id!)
         this.tellAbove()
         recount(entry.parentId!)
         return true
