@@ -28,7 +28,30 @@ async function openMenu(page: Page, entry: string) {
   await button(page, entry).tap()
 }
 
-test('two learners find each other, and see who is here', async ({ browser }) => {
+const message = (page: Page, words: string) =>
+  page.locator('app-message, app-comment', { hasText: words })
+
+async function write(page: Page, words: string) {
+  await page
+    .getByRole('textbox', { name: /^Write a/ })
+    .last()
+    .fill(words)
+  await button(page, 'Send').last().tap()
+  await expect(message(page, words.slice(0, 8)).last()).toBeVisible()
+}
+
+/** What learners say about the first question of a topic. */
+async function openQuestion(page: Page) {
+  await open(page)
+  await button(page, /^Physics/).tap()
+  await button(page, 'See all').last().tap()
+  await page.locator('app-question-row').first().getByRole('button', { name: 'Show more' }).tap()
+  await button(page, 'Discussion').tap()
+  await expect(page.locator('app-talk-subject')).toBeVisible()
+}
+
+test('two learners find each other, chat, and talk about a question', async ({ browser }) => {
+  test.slow()
   const ann = await newLearner(browser, 'ann-smith', 'Ann')
   const bob = await newLearner(browser, 'bob-brown', 'Bob')
 
@@ -46,6 +69,30 @@ test('two learners find each other, and see who is here', async ({ browser }) =>
   await friend.tap()
   await expect(ann.locator('app-person-panel').getByText('Online')).toBeVisible()
 
+  await button(ann, 'Chat').tap()
+  await write(ann, 'Hello Bob :-)')
+  await openMenu(bob, 'Chat')
+  await button(bob, 'Conversations').tap()
+  await bob.locator('app-list-item', { hasText: 'Hello Bob' }).tap()
+  await write(bob, 'Hello Ann')
+  await expect(message(ann, 'Hello Ann')).toBeVisible()
+  for (const page of [ann, bob]) await openQuestion(page)
+
+  await write(ann, 'Why is that so?')
+  await message(bob, 'Why is that so?').getByRole('button', { name: 'Reply' }).tap()
+  await write(bob, 'Since it is the nearest')
+  const reply = message(ann, 'Since it is the nearest').last()
+  await reply.getByRole('button', { name: 'Like' }).tap()
+  await expect(message(bob, 'Since').getByRole('button', { name: 'Unlike (1)' })).toHaveCount(0)
+  await expect(message(bob, 'Since').getByRole('button', { name: 'Like (1)' }).last()).toBeVisible()
+  await button(bob, 'Back').last().tap()
+  await button(ann, 'Delete').tap()
+  await ann.locator('app-alert').getByRole('button', { name: 'Delete' }).tap()
+  await expect(message(bob, 'Why is that so?')).toHaveCount(0)
+
+  for (const page of [ann, bob]) await open(page)
+  await openMenu(ann, 'Friend activities')
+  await friend.tap()
   await openMenu(bob, 'Logout')
   await expect(bob.getByText('You have successfully been logged out!')).toBeVisible()
   await expect(ann.locator('app-person-panel').getByText('Last here')).toBeVisible()
