@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test'
 import { startServer } from '../server/server'
 import { startSocialNetwork } from '../server/testing/social-network'
-import { button, open, test } from './app'
+import { button, heading, open, test } from './app'
 
 /** A learner with a browser of their own. */
 async function newLearner(browser: Browser, account: string, name: string) {
@@ -80,6 +80,7 @@ test('two learners find each other, chat, and talk about a question', async ({ b
 
   await write(ann, 'Why is that so?')
   await message(bob, 'Why is that so?').getByRole('button', { name: 'Reply' }).tap()
+  await expect(heading(bob, 'Reply')).toBeVisible()
   await write(bob, 'Since it is the nearest')
   const reply = message(ann, 'Since it is the nearest').last()
   await reply.getByRole('button', { name: 'Like' }).tap()
