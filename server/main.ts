@@ -1,6 +1,7 @@
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { DatabaseError } from 'pg'
+import { lookupsOf } from './lookups'
 import { outsideServices } from './outside-sets'
 import { startServer } from './server'
 import { socialSettings } from './social-network'
@@ -20,6 +21,7 @@ const { address, close } = await startServer({
   outside: outsideServices(process.env),
   social: socialSettings(process.env),
   uploadFolder: UPLOAD_FOLDER,
+  lookups: lookupsOf(process.env),
 }).catch(error => {
   const problem = problemOf(error)
   if (!problem) throw error

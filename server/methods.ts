@@ -3,6 +3,7 @@ import type { Caller } from './caller'
 import type { Content } from './content'
 import type { LearnerRows } from './learner-rows'
 import type { Live } from './live'
+import type { Lookups } from './lookups'
 import type { OutsideServices } from './outside-sets'
 import type { People } from './people'
 import type { SocialNetwork } from './social-network'
@@ -25,6 +26,7 @@ export interface Desk {
   /** Missing when nobody can sign in with one. */
   readonly network?: SocialNetwork
   readonly uploads: Uploads
+  readonly lookups: Lookups
 }
 
 type Answer<K extends MethodName> = ResultOf<K> | Promise<ResultOf<K>>

@@ -12,6 +12,7 @@ import {
   writeException,
 } from '../src/model/wire'
 import type { Letterhead } from './caller'
+import type { Lookups } from './lookups'
 import type { OutsideServices } from './outside-sets'
 import { Refused } from './refused'
 import { Service } from './service'
@@ -33,6 +34,8 @@ export interface Settings {
   uploadFolder?: string
   /** With whose accounts people may sign in. */
   social?: SocialSettings
+  /** Services that translate words and find pictures. */
+  lookups?: Lookups
 }
 
 const builtApp = join(import.meta.dirname, '../dist')
@@ -54,9 +57,11 @@ export async function startServer({
   uploadFolder = uploadsBeside(database),
   outside,
   social,
+  lookups,
 }: Settings) {
   const network = social && new SocialNetwork(social)
-  const service = await Service.open(database, appFolder, uploadFolder, outside, network)
+  const others = { outside, network, lookups }
+  const service = await Service.open(database, appFolder, uploadFolder, others)
   const server = fastify({
     bodyLimit: maxLength,
     requestTimeout: 60_000,

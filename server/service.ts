@@ -20,15 +20,14 @@ import { feedback } from './feedback'
 import { friends } from './friends'
 import { LearnerRows } from './learner-rows'
 import { Live } from './live'
+import { fetchPicture, lookups } from './lookups'
 import { messages } from './messages'
 import type { Desk, Method } from './methods'
 import { openStore } from './open-store'
-import type { OutsideServices } from './outside-sets'
 import { People } from './people'
 import { profiles } from './profiles'
 import { progress } from './progress'
 import { Refused } from './refused'
-import type { SocialNetwork } from './social-network'
 import { statistics } from './statistics'
 import { createTables } from './tables'
 import { topics } from './topics'
@@ -53,6 +52,8 @@ export interface Reply {
   readonly mark?: number
 }
 
+type OtherServices = Pick<Desk, 'outside' | 'network' | 'lookups'>
+
 /** Answers the calls of the app: a request's text in, the reply's text out. */
 export class Service {
   private readonly methods: Record<MethodName, Method>
@@ -68,6 +69,7 @@ export class Service {
       ...feedback(desk),
       ...friends(desk),
       ...messages(desk),
+      ...lookups(desk),
       ...profiles(desk),
       ...progress(desk),
       ...statistics(desk),
@@ -84,8 +86,7 @@ export class Service {
     database: string,
     appFolder: string,
     uploadFolder: string,
-    outside: OutsideServices = new Map(),
-    network?: SocialNetwork,
+    { outside = new Map(), network, lookups = {} }: Partial<OtherServices> = {},
   ) {
     const store = openStore(database)
     const tables = await createTables(store)
@@ -100,6 +101,7 @@ export class Service {
       outside,
       network,
       uploads: new Uploads(store, uploadFolder),
+      lookups,
     })
   }
 
@@ -124,9 +126,20 @@ export class Service {
 
   /** Keeps a picture or recording, and answers its path. */
   async upload(session: string, content: Buffer, bucket: string): Promise<string> {
+    return this.desk.uploads.keep(await this.uploader(session), content, bucket)
+  }
+
+  /** The same with a picture of the web. */
+  async copy(session: string, address: string, bucket: string): Promise<string> {
+    const caller = await this.uploader(session)
+    return this.desk.uploads.keep(caller, await fetchPicture(address, this.desk.lookups), bucket)
+  }
+
+  private async uploader(session: string) {
     const caller = await Caller.of(this.desk.store, { session, address: '' })
+    caller.signedIn()
     if (caller.account?.status === -1) throw locked()
-    return this.desk.uploads.keep(caller, content, bucket)
+    return caller
   }
 
   private async carryOut(request: Request, caller: Caller) {

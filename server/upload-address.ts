@@ -1,6 +1,6 @@
 import multipart from '@fastify/multipart'
 import files from '@fastify/static'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { largestUpload } from '../src/model/uploads'
 import { sessionHeader } from '../src/model/wire'
 import { Refused } from './refused'
@@ -9,36 +9,43 @@ import type { Service } from './service'
 /** The phone app calls from an origin of its own. */
 const forAnyOrigin = { 'Access-Control-Allow-Origin': '*' }
 
+/** Has the service copy a picture of the web. */
+const copyAddress = '/web/uploadmedia'
+
+const sessionOf = ({ headers }: FastifyRequest) =>
+  String(headers[sessionHeader.toLowerCase()] ?? '')
+
 /** Takes a form with a `bucket` and a `file`, answers the file's path, and gives it to everybody who names that. */
 export async function takeUploads(server: FastifyInstance, service: Service, folder: string) {
   await server.register(async scope => {
     await scope.register(multipart, { limits: { files: 1, fields: 5, fileSize: largestUpload } })
-    scope.options('/upload', (_request, reply) =>
-      reply
-        .headers({ ...forAnyOrigin, 'Access-Control-Allow-Headers': sessionHeader })
-        .code(204)
-        .send(),
-    )
-    scope.post('/upload', {
-      async handler(request, reply) {
-        const file = request.isMultipart() ? await request.file() : undefined
-        if (!file) throw new Refused('impossible', 'The form has no file')
-        const { bucket } = file.fields
-        const name = bucket && 'value' in bucket ? String(bucket.value).slice(0, 100) : ''
-        const session = String(request.headers[sessionHeader.toLowerCase()] ?? '')
-        const content = await file.toBuffer()
-        // When the last piece is the one too many, reading it doesn't fail.
-        if (file.file.truncated) return reply.headers(forAnyOrigin).code(413).send('Too large')
-        const path = await service.upload(session, content, name)
-        return reply.headers(forAnyOrigin).type('text/plain').send(path)
-      },
-      errorHandler(error, _request, reply) {
-        const { statusCode } = error as { statusCode?: number }
-        const code = error instanceof Refused ? error.code : (statusCode ?? 500)
-        if (code === 500) console.error(error)
-        reply.headers(forAnyOrigin).code(code).type('text/plain')
-        return reply.send(code === 500 ? 'The service failed' : (error as Error).message)
-      },
+    const preflight = { ...forAnyOrigin, 'Access-Control-Allow-Headers': sessionHeader }
+    for (const address of ['/upload', copyAddress]) {
+      scope.options(address, (_request, reply) => reply.headers(preflight).code(204).send())
+    }
+    scope.setErrorHandler((error, _request, reply) => {
+      const { statusCode } = error as { statusCode?: number }
+      const code = error instanceof Refused ? error.code : (statusCode ?? 500)
+      if (code === 500) console.error(error)
+      reply.headers(forAnyOrigin).code(code).type('text/plain')
+      return reply.send(code === 500 ? 'The service failed' : (error as Error).message)
+    })
+    scope.post('/upload', async (request, reply) => {
+      const file = request.isMultipart() ? await request.file() : undefined
+      if (!file) throw new Refused('impossible', 'The form has no file')
+      const { bucket } = file.fields
+      const name = bucket && 'value' in bucket ? String(bucket.value).slice(0, 100) : ''
+      const content = await file.toBuffer()
+      // When the last piece is the one too many, reading it doesn't fail.
+      if (file.file.truncated) return reply.headers(forAnyOrigin).code(413).send('Too large')
+      const path = await service.upload(sessionOf(request), content, name)
+      return reply.headers(forAnyOrigin).type('text/plain').send(path)
+    })
+    scope.post(copyAddress, async (request, reply) => {
+      const { bucket = '', fileUrlGoogle = '' } = request.query as Record<string, string>
+      const name = String(bucket).slice(0, 100)
+      const path = await service.copy(sessionOf(request), String(fileUrlGoogle), name)
+      return reply.headers(forAnyOrigin).type('text/plain').send(path)
     })
   })
   await server.register(files, {

@@ -1,5 +1,6 @@
 import { test as base, expect, type Page } from '@playwright/test'
 import { startServer } from '../server/server'
+import { startOthers } from './outside'
 
 let address = ''
 
@@ -8,14 +9,17 @@ export const test = base.extend<object, { service: undefined }>({
   service: [
     // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that stand here.
     async ({}, use) => {
+      const others = await startOthers()
       const server = await startServer({
         port: 0,
+        lookups: others.lookups,
         database: ':memory:',
         appFolder: process.env.APP_FOLDER,
       })
       address = server.address
       await use(undefined)
       await server.close()
+      others.close()
     },
     { scope: 'worker', auto: true },
   ],

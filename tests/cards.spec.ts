@@ -1,22 +1,24 @@
 import { expect, type Page } from '@playwright/test'
-import { button, test } from './app'
+import { en, type Messages } from '../src/texts/en'
+import { fr } from '../src/texts/fr'
+import { button, open, test } from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
 
-async function signUp(page: Page) {
-  await tab(page, 'My Data').tap()
-  await button(page, 'Register').tap()
+async function signUp(page: Page, texts: Messages = en) {
+  await tab(page, texts.myData).tap()
+  await button(page, texts.register).tap()
   const form = {
-    Account: `painter${Date.now()}`,
-    Email: 'ha@example.org',
-    Password: 'secret1',
-    'Confirm password': 'secret1',
+    [texts.account]: `painter${Date.now()}`,
+    [texts.email]: 'ha@example.org',
+    [texts.password]: 'secret1',
+    [texts.confirmPassword]: 'secret1',
   }
   for (const [label, value] of Object.entries(form)) {
     await page.getByLabel(label, { exact: true }).fill(value)
   }
-  await button(page, 'Register').tap()
-  await expect(tab(page, 'My Data')).toHaveAttribute('aria-selected', 'true')
+  await button(page, texts.register).tap()
+  await expect(tab(page, texts.myData)).toHaveAttribute('aria-selected', 'true')
 }
 
 const svg =
@@ -88,4 +90,51 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await button(page, 'Delete').last().tap()
   await expect(button(page, /^Flags/)).toHaveCount(0)
   await expect(tab(page, 'My Data')).toBeVisible()
+})
+
+test.describe('outside services', () => {
+  // The stand-in has no certificate, and the page takes pictures from elsewhere only with one.
+  test.use({ bypassCSP: true })
+
+  test('a picture of the web becomes one of a card', async ({ page }) => {
+    await signUp(page)
+    await button(page, 'Create a new topic').tap()
+    await page.getByLabel('Name of the topic').fill('Flags')
+    await page.keyboard.press('Enter')
+    await button(page, 'Add card').last().tap()
+    await page.getByLabel('Question').fill('Who lives in Palau?')
+    await page.locator('app-side-editor').first().getByRole('button', { name: 'Picture' }).tap()
+    await button(page, 'Search with Google').tap()
+    await expect(page.getByRole('searchbox')).toHaveValue('Who lives ')
+    // The second page came by itself, and the picture that has gone left no hole.
+    const found = page.locator('app-picture-search .found button')
+    await expect(found).toHaveCount(4)
+    await found.first().tap()
+    await page.getByLabel('Answer', { exact: true }).fill('Palauans')
+    await button(page, 'Save').tap()
+    await button(page, 'Back').last().tap()
+    await expect.poll(() => widths(page)).toEqual([40])
+  })
+})
+
+test('a word of a question is told in the learner’s language, and kept as a card', async ({
+  page,
+}) => {
+  await page.addInitScript(() => localStorage.setItem('nativeLanguage', '21'))
+  await open(page)
+  await button(page, /^Commencer/)
+    .first()
+    .tap()
+  await button(page, 'Dictionnaire').tap()
+  const box = await page.locator('app-question app-markup').first().boundingBox()
+  await page.touchscreen.tap(box!.x + box!.width / 2, box!.y + 20)
+  const popup = page.getByRole('status').filter({ hasText: 'fr: ' })
+  await expect(popup).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(popup).toBeHidden()
+  await expect(page.getByText('1/10')).toBeVisible()
+
+  await open(page)
+  await signUp(page, fr)
+  await expect(button(page, /^Dictionnaire/)).toBeVisible()
 })

@@ -130,7 +130,9 @@ export class SyncedTable<T extends Owned> {
     return this.saving(
       records.filter(record => {
         const existing = known.get(this.keyOf(record))
-        return !existing || timeOf(existing) < timeOf(record)
+        // Keys of some kinds don't name the user: then this is the guest's row itself.
+        const isMoved = existing?.userId !== record.userId
+        return !existing || isMoved || timeOf(existing) < timeOf(record)
       }),
     )
   }

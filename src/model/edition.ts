@@ -13,6 +13,8 @@ export const EditionConfig = {
   nestsContent: true as boolean,
   /** Practice mixes in spelling, and true or false, as listening editions always do. */
   playsAllGames: true as boolean,
+  /** Words that the learner looked up become cards, as in listening editions. */
+  keepsDictionary: true as boolean,
   /** Topics come with the app alone; otherwise the service is asked for newer ones. */
   hasFixedTopics: true as boolean,
   appName: 'VEK',

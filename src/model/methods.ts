@@ -466,5 +466,7 @@ export const methods = {
     sentOnce,
   ),
   /** The text ends with what is known of the device. */
+  translate: method({ word: text, from: int(), to: int() }, maybe(Card)),
+  findPictures: method({ words: text, page: int() }, list(text)),
   sendFeedBackAboutApp: method({ text, appName: text, email: text }, nothing, sentOnce),
 }

@@ -74,7 +74,7 @@ const letters: Record<string, string> = {
 }
 
 /** The text without its markup, whose line breaks stay. */
-const toPlain = (markup: string) =>
+export const toPlain = (markup: string) =>
   markup
     .replace(/<br\s*\/?>|<\/p>(?=.)/gi, '\n')
     .replace(/<\/?[a-z][^>]*>/gi, '')

@@ -13,6 +13,8 @@ export const refusals = {
   tooManyAttempts: 429,
   /** The account holds as many files as it may. */
   noRoom: 507,
+  /** Another service that this one asked gives no answer. */
+  noAnswer: 502,
   /** This service isn't connected with the one that it takes. */
   notOffered: 501,
 } as const

@@ -15,7 +15,7 @@ import { asCallFailure, CallFailure } from './failure'
 
 export { connect } from './connection'
 export { CallFailure, type CallProblem } from './failure'
-export { upload } from './upload'
+export { copyPicture, upload } from './upload'
 
 export interface Reply<T> {
   readonly result: T

@@ -8,23 +8,32 @@ const patienceMs = 120_000
 
 /** Sends a picture or recording to the service. What fails is a `CallFailure`. */
 export async function upload(file: Blob, name: string, bucket: Bucket): Promise<void> {
-  await connection.settle()
   const form = new FormData()
   // The service reads the form in this order.
   form.append('bucket', bucket)
   form.append('file', file, name)
+  await post('upload', form)
+}
+
+/** Lets the service keep a picture of the web, and answers its path. */
+export const copyPicture = (address: string) =>
+  post(`web/uploadmedia?bucket=userdata&&fileUrlGoogle=${encodeURIComponent(address)}`)
+
+async function post(address: string, body?: FormData): Promise<string> {
+  await connection.settle()
   const response = await connection
-    .fetch(`${connection.base}upload`, {
+    .fetch(`${connection.base}${address}`, {
       method: 'POST',
       headers: { [sessionHeader]: connection.session },
-      body: form,
+      body,
       signal: AbortSignal.timeout(patienceMs),
     })
     .catch(error => {
       throw new CallFailure('network', String(error))
     })
-  if (response.ok) return
+  const text = await response.text()
+  if (response.ok) return text
   const { status } = response
   const isRefusal = status < 500 || status === refusals.noRoom
-  throw new CallFailure(isRefusal ? 'refused' : 'network', await response.text(), status)
+  throw new CallFailure(isRefusal ? 'refused' : 'network', text, status)
 }

@@ -601,6 +601,7 @@ export const en = {
   // Dictionary, speech, pictures and notes
   pickFromLibrary: 'Album',
   dictionary: 'Dictionary',
+  tapWords: 'Tap a word to see what it means',
   enterSearchKeyword: 'Enter keyword to search',
   pickFromCamera: 'Camera',
   pastePicture: 'Paste',

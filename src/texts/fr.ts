@@ -610,6 +610,7 @@ export const fr: Messages = {
   // Dictionary, speech, pictures and notes
   pickFromLibrary: 'Album',
   dictionary: 'Dictionnaire',
+  tapWords: 'Touchez un mot pour voir ce qu’il signifie',
   enterSearchKeyword: 'Entrez un mot à chercher',
   pickFromCamera: 'Appareil photo',
   pastePicture: 'Coller',

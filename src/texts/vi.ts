@@ -602,6 +602,7 @@ export const vi: Messages = {
   // Dictionary, speech, pictures and notes
   pickFromLibrary: 'Album',
   dictionary: 'Từ điển',
+  tapWords: 'Chạm vào một từ để xem nghĩa',
   enterSearchKeyword: 'Nhập từ khoá tìm kiếm',
   pickFromCamera: 'Camera',
   pastePicture: 'Dán',

@@ -6,7 +6,7 @@ import { OptionSheet } from './option-sheet'
 import { fill } from './tell'
 import { toast } from './toast'
 
-interface Source {
+export interface Source {
   label: string
   icon: IconName
   take(): Promise<Blob | undefined>
@@ -25,7 +25,7 @@ export async function choosePicture(): Promise<Blob | undefined> {
 export const preparePicture = (picture: Blob) => readable(() => smallerPicture(picture))
 
 /** The same as the learner gave it. */
-export async function pickPicture(): Promise<Blob | undefined> {
+export async function pickPicture(...more: Source[]): Promise<Blob | undefined> {
   const hasCamera = matchMedia('(pointer: coarse)').matches
   const sources: Source[] = [
     { label: text('pickFromLibrary'), icon: 'picture', take: () => pickFile('image/*') },
@@ -40,7 +40,7 @@ export async function pickPicture(): Promise<Blob | undefined> {
   if (canReadClipboard()) {
     sources.push({ label: text('pastePicture'), icon: 'paste', take: copiedPicture })
   }
-  return readable(() => choose(sources))
+  return readable(() => choose([...sources, ...more]))
 }
 
 async function readable<T>(take: () => Promise<T>): Promise<T | undefined> {

@@ -183,7 +183,7 @@ export class Icon extends LitElement {
       stroke-width: 1.9;
     }
     :host([filled]) svg {
-      fill: currentcolor;
+      fill: var(--icon-fill, currentcolor);
     }
   `
 }

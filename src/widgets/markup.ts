@@ -66,6 +66,9 @@ export class Markup extends LitElement {
       display: block;
       min-width: 0;
       overflow-wrap: anywhere;
+      /* Shows that the words can be tapped. */
+      text-decoration: var(--word-line, none);
+      text-underline-offset: 3px;
     }
     div {
       overflow: auto hidden;

@@ -67,6 +67,19 @@ export const vocabulary: Source = {
   },
 }
 
+/** What the first of these English words that is known here means in a language. */
+export async function findPackedWord(words: readonly string[], languageId: number) {
+  if (!languages.some(language => language.languageId === languageId)) return []
+  const found = await databases().vocabulary.query(
+    `SELECT lower(target.word) AS word, native.word AS meaning
+     FROM Language_${languageId} AS native JOIN Language_${english} AS target USING(mediaId)
+     WHERE ${among('lower(target.word)')}`,
+    [words],
+  )
+  const known = words.find(word => found.some(row => row.word === word))
+  return found.filter(({ word }) => word === known).map(({ meaning }) => String(meaning))
+}
+
 const vocabularyRoot = () =>
   Topic.create({
     id: vocabularyId,

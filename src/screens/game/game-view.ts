@@ -3,6 +3,7 @@ import { customElement, property, query } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
 import type { CardMarks } from '../../data/practice'
 import { View } from '../../frame/view'
+import { WordTaps } from '../../frame/word-taps'
 import '../../games/answer-panel'
 import { useCardLook } from '../../games/card-look'
 import { askedCount, donePercent, lastResults, type Round } from '../../games/engine/round'
@@ -45,12 +46,14 @@ export class GameView extends View {
 
   @query('main') private box!: HTMLElement
 
+  private readonly words = new WordTaps(this)
+
   protected override actions() {
     return html`${
       this.hasSlides && this.round && this.state === 'ready'
         ? html`<app-icon-button icon="play" label=${text('slideShow')} @click=${() => tell(this, 'slide-show')}></app-icon-button>`
         : nothing
-    }<app-icon-button icon="options" label=${text('setting')} @click=${() => tell(this, 'options')}></app-icon-button>`
+    }${this.words.button()}<app-icon-button icon="options" label=${text('setting')} @click=${() => tell(this, 'options')}></app-icon-button>`
   }
 
   protected override content() {

@@ -1,6 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { View } from '../../frame/view'
+import { WordTaps } from '../../frame/word-taps'
 import { text } from '../../texts'
 import '../../widgets/button'
 import '../../widgets/markup'
@@ -21,6 +22,12 @@ export class TheoryView extends View {
   @property({ type: Boolean }) canStart = false
 
   @query('app-markup') private markup?: Markup
+
+  private readonly words = new WordTaps(this)
+
+  protected override actions() {
+    return this.words.button()
+  }
 
   protected override content() {
     const { pages } = this

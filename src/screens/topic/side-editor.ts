@@ -1,18 +1,23 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { attempt } from '../../core/ui'
+import { attempt, withLoading } from '../../core/ui'
 import { learner } from '../../data/learner'
+import { pictureSearch } from '../../data/picture-search'
 import { mediaAddress } from '../../model/media'
 import { type DraftSide, emptySide } from '../../model/own-cards'
 import { text } from '../../texts'
-import { pickPicture, preparePicture } from '../../widgets/choose-picture'
+import { pickPicture, preparePicture, type Source } from '../../widgets/choose-picture'
 import { chooseSound } from '../../widgets/choose-sound'
 import '../../widgets/icon-button'
 import '../../widgets/picture'
 import '../../widgets/sound'
-import { tell } from '../../widgets/tell'
+import { fill, tell } from '../../widgets/tell'
 import '../../widgets/text-field'
 import { toast } from '../../widgets/toast'
+import { PictureSearch } from './picture-search'
+
+/** Of the side's text, as first words to search for. */
+const longestGuess = 10
 
 /** What a side of a card says, shows and lets hear. */
 @customElement('app-side-editor')
@@ -25,6 +30,8 @@ export class SideEditor extends LitElement {
   @property() error = ''
   /** Wrong answers are only read and seen. */
   @property({ type: Boolean }) silent = false
+
+  private canSearch = false
 
   /** Ends when all that was added is there. */
   ready: Promise<unknown> = Promise.resolve()
@@ -79,11 +86,33 @@ export class SideEditor extends LitElement {
   }
 
   private async addPicture() {
-    const picked = await pickPicture()
+    const picked = await pickPicture(...(this.canSearch ? [this.searched] : []))
     if (!picked) return
     this.ready = attempt(async () => {
       const picture = await preparePicture(picked)
       if (picture) this.change({ image: await this.keep(picture) })
+    })
+  }
+
+  /** The service copies it, so nothing comes back that has to be uploaded. */
+  private readonly searched: Source = {
+    label: text('searchImagesOnline'),
+    icon: 'search',
+    take: async () => {
+      const words = this.side.text.trim().slice(0, longestGuess)
+      const address = await fill(new PictureSearch(), { words }).show()
+      if (!address) return undefined
+      this.ready = attempt(() =>
+        withLoading(async () => this.change({ image: await pictureSearch.copy(address) })),
+      )
+      return undefined
+    },
+  }
+
+  override connectedCallback() {
+    super.connectedCallback()
+    void pictureSearch.isOffered().then(isOffered => {
+      this.canSearch = isOffered
     })
   }
 

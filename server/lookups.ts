@@ -1,0 +1,136 @@
+import { get as getPlain } from 'node:http'
+import { get as getSecure } from 'node:https'
+import { useAgent } from 'request-filtering-agent'
+import { Card } from '../src/model/records'
+import { largestUpload } from '../src/model/uploads'
+import { languages } from '../src/texts/languages'
+import { type Desk, reads } from './methods'
+import { Refused } from './refused'
+
+/** Services of others that the app asks through this one, so that no key is in the page. */
+export interface Lookups {
+  readonly translation?: { readonly address: string; readonly key: string }
+  readonly pictures?: { readonly address: string; readonly key: string; readonly engine: string }
+}
+
+export function lookupsOf(variables: Readonly<Record<string, string | undefined>>): Lookups {
+  const { TRANSLATION_URL, TRANSLATION_KEY = '' } = variables
+  const { PICTURES_URL, PICTURES_KEY = '', PICTURES_ENGINE = '' } = variables
+  return {
+    ...(TRANSLATION_URL && { translation: { address: TRANSLATION_URL, key: TRANSLATION_KEY } }),
+    ...(PICTURES_URL && {
+      pictures: { address: PICTURES_URL, key: PICTURES_KEY, engine: PICTURES_ENGINE },
+    }),
+  }
+}
+
+const patienceMs = 8000
+const longestWord = 100
+const longestSearch = 200
+const picturesPerPage = 10
+
+const codeOf = (id: number) =>
+  languages.find(({ languageId }) => languageId === id)?.shortLanguageCode
+
+const hasPictureName = (link: unknown): link is string =>
+  typeof link === 'string' && /^https?:.*\.(jpg|png|jpeg)$/i.test(link)
+
+export const lookups = ({ lookups: { translation, pictures } }: Desk) =>
+  reads({
+    async translate(_caller, { word = '', from, to }) {
+      if (!translation) throw new Refused('notOffered', 'There is no translation service')
+      const [source, target] = [codeOf(from), codeOf(to)]
+      if (!source || !target || !word.trim() || word.length > longestWord) {
+        throw new Refused('impossible', 'This can not be translated')
+      }
+      const { address, key } = translation
+      const answer = await ask<{ data?: { translations?: { translatedText?: unknown }[] } }>(
+        address,
+        { key, q: word, source, target },
+      )
+      const texts = (answer.data?.translations ?? []).flatMap(({ translatedText: found }) =>
+        typeof found === 'string' && found ? [found] : [],
+      )
+      const [backText = '', ...backTexts] = texts
+      return Card.create({
+        ...{ frontText: word, frontLanguage: from, backLanguage: to },
+        ...{ backText, backTexts },
+      })
+    },
+
+    /** The app asks without words to learn whether pictures can be searched here. */
+    async findPictures(_caller, { words = '', page }) {
+      if (!pictures) throw new Refused('notOffered', 'There is no search for pictures')
+      const q = words.trim().slice(0, longestSearch)
+      if (!q) return []
+      const { address, key, engine: cx } = pictures
+      const answer = await ask<{ items?: { link?: unknown }[] }>(address, {
+        ...{ key, cx, q, searchType: 'image', alt: 'json' },
+        ...(page > 0 && { start: String(page * picturesPerPage + 1) }),
+      })
+      return (answer.items ?? []).map(({ link }) => link).filter(hasPictureName)
+    },
+  })
+
+async function ask<T extends object>(address: string, query: Record<string, string>): Promise<T> {
+  try {
+    const response = await fetch(`${address}?${new URLSearchParams(query)}`, {
+      signal: AbortSignal.timeout(patienceMs),
+    })
+    if (!response.ok) throw new Error(`status ${response.status}`)
+    return (await response.json()) as T
+  } catch (error) {
+    // The address holds the key, so it isn't logged.
+    console.warn(`${new URL(address).host} gives no answer: ${error}`)
+    throw new Refused('noAnswer', 'Another service gives no answer')
+  }
+}
+
+/**
+ * Reads a picture of the web. Addresses come from learners, so none within the service's own network is
+ * asked, but for the place where the search itself lies.
+ */
+export async function fetchPicture(
+  address: string,
+  { pictures }: Lookups,
+  jumps = 3,
+): Promise<Buffer> {
+  const url = URL.canParse(address) ? new URL(address) : undefined
+  if (!url || !/^https?:$/.test(url.protocol)) {
+    throw new Refused('impossible', 'This is no address of a picture')
+  }
+  const isSearch = pictures !== undefined && new URL(pictures.address).origin === url.origin
+  const agent = useAgent(url.href, { allowPrivateIPAddress: isSearch })
+  const found = await new Promise<Buffer | string>((resolve, reject) => {
+    const get = url.protocol === 'https:' ? getSecure : getPlain
+    const request = get(url, { agent, signal: AbortSignal.timeout(patienceMs) }, async response => {
+      const { statusCode = 0, headers } = response
+      if (statusCode >= 300 && statusCode < 400 && headers.location) {
+        response.destroy()
+        return resolve(headers.location)
+      }
+      try {
+        if (statusCode !== 200) throw new Error(`status ${statusCode}`)
+        const pieces: Buffer[] = []
+        let length = 0
+        for await (const piece of response) {
+          pieces.push(piece)
+          length += piece.length
+          if (length > largestUpload) throw new Error('too large')
+        }
+        resolve(Buffer.concat(pieces))
+      } catch (error) {
+        response.destroy()
+        reject(error)
+      }
+    })
+    request.on('error', reject)
+  }).catch(error => {
+    console.warn(`No picture from ${url.host}: ${error}`)
+    throw new Refused('noAnswer', 'The picture can not be read')
+  })
+  if (typeof found !== 'string') return found
+  if (!jumps || !URL.canParse(found, url.href))
+    throw new Refused('noAnswer', 'The picture has gone')
+  return fetchPicture(new URL(found, url).href, { pictures }, jumps - 1)
+}
