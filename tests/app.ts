@@ -56,6 +56,8 @@ interface Shown {
   choices: { right: boolean }[]
   isTrue: boolean
   tiles: { cardId: string }[]
+  words: string[]
+  sentences: string[]
 }
 
 /** Answers the question on the screen, of whatever kind it is. */
@@ -75,8 +77,9 @@ export async function answerAll(page: Page, count: number) {
 }
 
 export async function answerWrong(page: Page) {
-  const [button] = await buttonsThatAre(page, false)
-  await button!.tap()
+  const buttons = await buttonsThatAre(page, false)
+  const isOrder = (await page.locator('app-order-question').count()) > 0
+  for (const button of isOrder ? buttons : buttons.slice(0, 1)) await button.tap()
 }
 
 /** What to tap for a right answer, or what is wrong. */
@@ -91,6 +94,16 @@ async function buttonsThatAre(page: Page, right: boolean) {
   if (question.kind === 'spelling') {
     await element.getByRole('textbox').fill(right ? question.answer : 'x')
     return [button(page, 'Send')]
+  }
+  if (question.kind === 'order') {
+    const left = [...question.words]
+    const order = question.sentences[0]!.split(' ').map(word => {
+      const position = left.indexOf(word)
+      left[position] = ''
+      return position
+    })
+    const words = element.locator('.pool button')
+    return (right ? order : order.toReversed()).map(position => words.nth(position))
   }
   const positions =
     question.kind === 'matching'

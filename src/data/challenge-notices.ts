@@ -3,8 +3,9 @@ import { settings } from '../core/settings'
 import { NoticeKind, notifications } from '../device/notifications'
 import { Day } from '../model/day'
 import { AppConstants, botAccounts, EditionConfig } from '../model/edition'
+import { parseJson } from '../model/json'
 import { randomBetween } from '../model/random'
-import type { ChallengeGame } from '../model/records'
+import type { ChallengeCoupleInfo, ChallengeGame, MessageInfo } from '../model/records'
 import { ask } from '../remote'
 import { newActivity } from './activities'
 
@@ -40,6 +41,28 @@ export const announceRejection = (senderId: string, to: string, name: string, co
     'challengeGameReject',
     coupleId,
   )
+
+/** What was seen longer ago than this, the learner doesn't want to be reminded of. */
+const recentMs = 6 * 3_600_000
+
+/** Reminds once, in a while, of a challenge that still waits for the learner. */
+export async function remindOfChallenge(
+  messages: readonly MessageInfo[],
+  waiting: readonly ChallengeCoupleInfo[],
+): Promise<void> {
+  const now = Date.now()
+  const isWanted = settings().pushSetting === AppConstants.pushOn
+  const message = messages.find(
+    ({ objectId, sendTime, status }) =>
+      waiting.some(({ id }) => id === objectId) &&
+      (status === 0 || (status === 1 && now - sendTime < recentMs)),
+  )
+  const { message: title } = (parseJson(message?.content ?? '') ?? {}) as { message?: unknown }
+  const kind = NoticeKind.waitingChallenge
+  const time = now + randomBetween(20, 40) * AppConstants.minuteMs
+  const notice = { kind, time, title: String(title), text: EditionConfig.appName }
+  await notifications.replaceAll(kind, isWanted && title ? [notice] : [])
+}
 
 type PushType = 'challengeGame' | 'challengeGameReject'
 

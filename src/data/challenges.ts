@@ -168,6 +168,9 @@ export async function recordDuel(duel: Duel): Promise<void> {
   const right = [...ownAnswers(duel).values()].filter(answer => answer.right).length
   const done: Duel = { ...duel, recorded: true }
   await owner.turns.take(async () => {
+    // Another page of this browser may have ended it, or even sent it.
+    const [row] = await kept().load('id = ?', [keyOf(duel)])
+    if (!row || (parseJson(row.content) as Duel).recorded) return
     const gained = right && !isAdmin(session().user) ? await profiles.gaining(right) : []
     await owner.databases.learner.write(kept().saving([rowOf(done)]), gained)
   })

@@ -5,6 +5,7 @@ import { network } from '../device/network'
 import { notifications } from '../device/notifications'
 import type { ArgumentsOf } from '../model/methods'
 import {
+  ChallengeCoupleInfo,
   ChallengeGame,
   CursorResults,
   MessageInfo,
@@ -14,7 +15,7 @@ import {
 } from '../model/records'
 import { ask, call } from '../remote'
 import { openMemoryDatabases } from '../storage/memory'
-import { announceChallenge, announceRejection } from './challenge-notices'
+import { announceChallenge, announceRejection, remindOfChallenge } from './challenge-notices'
 import { useDatabases } from './databases'
 import { addFriend, friends, loadFriends, tellOvertaken } from './friends'
 import { inbox } from './messages'
@@ -85,6 +86,22 @@ test('a challenge is told to all others; a built-in opponent is awaited, and not
   expect(cancel).not.toHaveBeenCalled()
   await announceRejection('ann', 'leo1990', 'Ann', '5_ann_leo1990')
   expect(cancel).toHaveBeenCalled()
+})
+
+test('a reminder tells of a challenge only while it waits for the learner', async () => {
+  const planned = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
+  const tell = (objectId: string, more: Partial<MessageInfo>) =>
+    MessageInfo.create({
+      ...{ objectId, kind: 1, sendTime: Date.now() },
+      content: JSON.stringify({ type: 'challengeGame', message: `about ${objectId}` }),
+      ...more,
+    })
+  const waiting = ['old', 'seen', 'new'].map(id => ChallengeCoupleInfo.create({ id }))
+  const old = tell('old', { status: 1, sendTime: Date.now() - 7 * 3_600_000 })
+  await remindOfChallenge([tell('ended', {}), old, tell('seen', { status: 1 })], waiting)
+  expect(planned.mock.lastCall).toMatchObject([3, [{ title: 'about seen' }]])
+  await remindOfChallenge([tell('ended', {}), old, tell('new', { status: 2 })], waiting)
+  expect(planned.mock.lastCall).toEqual([3, []])
 })
 
 test('friends are known without a network, a new one only when the service took it', async () => {

@@ -1,14 +1,30 @@
 import { on } from '../core/events'
 import { currentPlace } from '../core/places'
-import { onSession } from '../core/session'
-import { sendPlayed } from '../data/challenges'
+import { isLoggedIn, onSession } from '../core/session'
+import { remindOfChallenge } from '../data/challenge-notices'
+import { challenges, sendPlayed } from '../data/challenges'
+import { inbox } from '../data/messages'
+import { notifications } from '../device/notifications'
 import { findRunning, play } from '../screens/challenge/begin'
 
 /** Goes on with the challenge in which the app was closed, and sends what was played without a network. */
 export async function followChallenges(signal: AbortSignal) {
   on('NetworkStatusEvent', () => void sendPlayed(), signal)
-  onSession(() => setTimeout(sendPlayed), signal)
-  void sendPlayed()
+  const begin = () => {
+    void sendPlayed()
+    remind().catch(console.warn)
+  }
+  onSession(() => setTimeout(begin), signal)
+  begin()
   const running = await findRunning()
   if (running && currentPlace()?.name === 'home') play(running)
+}
+
+async function remind() {
+  if (!notifications.areHere || !isLoggedIn()) return
+  const [received] = challenges()
+  const messages = inbox()
+  await Promise.all([received!.reload(), messages.reload()])
+  if (!received!.failed && !messages.failed)
+    await remindOfChallenge(messages.items, received!.items)
 }

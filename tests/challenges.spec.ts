@@ -1,0 +1,78 @@
+import { type Browser, expect, type Page } from '@playwright/test'
+import { answerRight, answerWrong, button, heading, open, test } from './app'
+
+async function register(page: Page, account: string) {
+  const fill = (label: string, value: string) => page.getByLabel(label, { exact: true }).fill(value)
+  await button(page, 'Menu').tap()
+  await button(page, 'Login').tap()
+  await button(page, 'Register').tap()
+  await fill('Account', account)
+  await fill('Display name', account)
+  await fill('Email', `${account}@example.org`)
+  await fill('Password', 'secret1')
+  await fill('Confirm password', 'secret1')
+  await button(page, 'Register').tap()
+  await expect(page.getByText(`Hello ${account}`)).toBeVisible()
+}
+
+async function another(browser: Browser, account: string) {
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+  })
+  const page = await context.newPage()
+  await open(page)
+  await register(page, account)
+  return page
+}
+
+/** Plays the questions from one on. */
+async function play(page: Page, from: number, to: number, answer = answerRight) {
+  for (let question = from; question <= to; question++) {
+    await expect(heading(page, `${question}/10`)).toBeVisible()
+    await answer(page)
+  }
+}
+
+test('two learners play the same questions, one of them without a network for a while', async ({
+  page,
+  browser,
+}) => {
+  test.slow()
+  await register(page, 'duel-ann')
+  const rival = await another(browser, 'duel-bob')
+
+  // From home to the first question.
+  await button(page, 'Challenge').tap()
+  await button(page, 'Play · duel-bob').tap()
+  await play(page, 1, 1)
+  await expect(page.getByText('Points for speed')).toBeVisible()
+  // The app is closed, and goes on where the challenge is by then.
+  await open(page)
+  await play(page, 2, 10, answerWrong)
+  await expect(heading(page, 'their turn')).toBeVisible()
+
+  await button(rival, 'Challenge').tap()
+  await button(rival, /^My challenges Your turn: 1/).tap()
+  await button(rival, /duel-ann/).tap()
+  await expect(heading(rival, 'your turn')).toBeVisible()
+  await expect(heading(rival, 'How the questions went')).toBeHidden()
+  await button(rival, 'Play').tap()
+  await expect(heading(rival, '1/10')).toBeVisible()
+  await rival.context().setOffline(true)
+  await expect(rival.getByText('duel-ann was quicker')).toBeVisible()
+  await play(rival, 2, 10)
+  await expect(heading(rival, 'You win')).toBeVisible()
+  await expect(rival.getByText('1 : 9')).toBeVisible()
+  await expect(rival.getByText('The result is kept here')).toBeVisible()
+
+  await button(page, 'Back').last().tap()
+  await expect(button(page, /duel-bob/)).toBeVisible()
+  await rival.context().setOffline(false)
+  await expect(rival.getByText('The result is kept here')).toBeHidden()
+  await button(page, 'Complete').tap()
+  await button(page, /duel-bob/).tap()
+  await expect(heading(page, 'You lose')).toBeVisible()
+  await expect(page.getByText('1 : 9')).toBeVisible()
+  await rival.context().close()
+})
