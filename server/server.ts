@@ -141,6 +141,7 @@ function answerCalls(server: FastifyInstance, service: Service) {
   server.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => {
     done(null, body)
   })
+  server.get('/tavrin/alive', (_request, reply) => reply.headers(forAnyOrigin).code(204).send())
   server.options(path, (_request, reply) => reply.headers(preflight).code(204).send())
   server.post(path, {
     async handler(request, reply) {

@@ -1,9 +1,11 @@
 import { ui } from '../core/ui'
 import { network } from '../device/network'
+import { isServiceThere } from '../remote'
 import { text } from '../texts'
 
 /** A part of the app couldn't be fetched. */
-export function tellMissingPart(error: unknown) {
+export async function tellMissingPart(error: unknown): Promise<undefined> {
   console.error(error)
-  ui.toast(text(network.isOnline ? 'errorOccurred' : 'offlineMode'))
+  const isOnline = network.isOnline && (await isServiceThere())
+  ui.toast(text(isOnline ? 'errorOccurred' : 'offlineMode'))
 }

@@ -50,7 +50,7 @@ export class Stage implements Navigator {
     } catch (error) {
       // Without a screen to stay on, whoever started the app has to say so.
       if (!this.current) throw error
-      if (visit === this.visits) tellMissingPart(error)
+      if (visit === this.visits) void tellMissingPart(error)
       return
     }
     this.leave()

@@ -20,6 +20,21 @@ export function connect(changes: Partial<typeof connection>) {
   Object.assign(connection, changes)
 }
 
+const checkMs = 3000
+
+/**
+ * Whether the service really answers. A device also says "online" in a network that leads nowhere, and
+ * there the page for a login may answer in the service's place.
+ */
+export async function isServiceThere() {
+  try {
+    const asked = { cache: 'no-store', signal: AbortSignal.timeout(checkMs) } as const
+    return (await connection.fetch(`${connection.base}tavrin/alive`, asked)).status === 204
+  } catch {
+    return false
+  }
+}
+
 const patienceMs = 30_000
 /** Slower than this no connection is worth waiting for. */
 const lettersPerPatience = 256 * 1024

@@ -13,7 +13,7 @@ import { text } from '../texts'
 import { connection, type Letter, post } from './connection'
 import { asCallFailure, CallFailure } from './failure'
 
-export { connect } from './connection'
+export { connect, isServiceThere } from './connection'
 export { CallFailure, type CallProblem } from './failure'
 export { copyPicture, upload } from './upload'
 

@@ -10,7 +10,7 @@ import {
   writeRefusal,
   writeReply,
 } from '../model/wire'
-import { ask, type CallFailure, call, connect } from '.'
+import { ask, type CallFailure, call, connect, isServiceThere } from '.'
 
 type Step = () => Response | Promise<Response>
 
@@ -182,4 +182,19 @@ test('an answer beyond all measure is not read to its end', async () => {
   answerWith(() => new Response(endless))
   expect(await failureOf(call('getScoreData', { userId: 'me', appId: '1' }))).toBe('damaged')
   expect(pieces).toBeLessThan(40)
+})
+
+test('only the service itself counts as its answer', async () => {
+  const answers = [new Response(null, { status: 204 }), new Response('Please log in')]
+  const asked = vi.fn(async () => answers.shift() ?? Promise.reject(new TypeError('no network')))
+  connect({ fetch: asked })
+  expect([await isServiceThere(), await isServiceThere(), await isServiceThere()]).toEqual([
+    true,
+    false,
+    false,
+  ])
+  expect(asked).toHaveBeenCalledWith(
+    expect.stringContaining('alive'),
+    expect.objectContaining({ cache: 'no-store' }),
+  )
 })

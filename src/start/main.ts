@@ -6,6 +6,7 @@ import { speakThrough, ui } from '../core/ui'
 import { restoreUser } from '../data/account'
 import { learner } from '../data/learner'
 import { hearMessages } from '../data/messages'
+import { ads } from '../device/ads'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
@@ -104,7 +105,9 @@ function followDevice(stage: Stage) {
   void network.watch(online => {
     if (online) fire('NetworkStatusEvent')
     else ui.toast(text('offlineMode'))
+    ads.follow(online).catch(console.warn)
   }, forever)
+  ads.follow(network.isOnline).catch(console.warn)
   followFullScreen()
   hideStatusBar().catch(console.warn)
   document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()))

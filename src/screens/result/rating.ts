@@ -5,14 +5,15 @@ import { rateApp, storeUrl } from '../../device/store'
 import { EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
 
-/** Now and then asks a learner who has never rated the app to do so. */
-export async function askForRating(random = Math.random) {
-  if (!storeUrl() || !network.isOnline || random() >= 0.4) return
-  if ((await preferences.get('rateApp')) || (await preferences.get('feedbackApp'))) return
+/** Now and then asks a learner who has never rated the app to do so. Answers whether it did. */
+export async function askForRating(random = Math.random): Promise<boolean> {
+  if (!storeUrl() || !network.isOnline || random() >= 0.4) return false
+  if ((await preferences.get('rateApp')) || (await preferences.get('feedbackApp'))) return false
   const answer = await ui.ask({
     title: text('rateAndReview'),
     text: text('rateAppPrompt', EditionConfig.appName.toUpperCase()),
     buttons: [text('ok').toUpperCase(), text('remindMeLater')],
   })
   if (answer === 0) await rateApp()
+  return true
 }

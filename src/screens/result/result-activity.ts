@@ -2,6 +2,7 @@ import { goTo, hasPlace, type Place, previousOf } from '../../core/places'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { practice } from '../../data/practice'
+import { ads } from '../../device/ads'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { cardsOf, countBuckets, mostOfBucket } from '../../games/engine/buckets'
@@ -86,7 +87,8 @@ export class ResultActivity extends Activity<'endGame'> {
   }
 
   private async celebrate() {
-    if (this.marks.length === questionCount(settings())) await askForRating()
+    const isWhole = this.marks.length === questionCount(settings())
+    if (!isWhole || !(await askForRating())) void ads.showFull().catch(console.warn)
     const { standing } = this.view
     if (this.signal.aborted || standing?.mood !== 'funny') return
     const passed = standing.percent === 100
