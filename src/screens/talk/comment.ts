@@ -6,7 +6,6 @@ import type { Entry } from '../../data/talk'
 import { isAdmin } from '../../model/users'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls'
-import '../../widgets/dots'
 import '../../widgets/icons'
 import '../../widgets/portrait'
 import { tell } from '../../widgets/tell'
@@ -68,7 +67,7 @@ export class Comment extends LitElement {
   private progress() {
     const { entry } = this
     if (entry.state === 'sending') {
-      return html`<span role="status">${text('sending')}</span><app-dots></app-dots>`
+      return html`<span role="status">${text('sending')}</span>`
     }
     return html`<span class="failed" role="alert"
         ><app-icon name="warning"></app-icon>${text('notSent')}</span
@@ -157,6 +156,7 @@ export class Comment extends LitElement {
         display: flex;
         flex-wrap: wrap;
         align-items: center;
+        min-height: var(--touch);
         margin-left: var(--space-3);
         color: var(--color-text-soft);
         font-size: var(--text-s);
@@ -167,9 +167,6 @@ export class Comment extends LitElement {
         padding: 0 var(--space-2);
         color: var(--color-action);
         font-weight: var(--weight-medium);
-      }
-      .line app-dots {
-        height: var(--touch);
       }
       time,
       .line span {

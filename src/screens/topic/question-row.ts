@@ -1,7 +1,11 @@
 import { css, html, LitElement, nothing } from 'lit'
-import { customElement, property } from 'lit/decorators.js'
+import { customElement, property, state } from 'lit/decorators.js'
+import { on } from '../../core/events'
+import { discussionCount } from '../../data/discussions'
 import { studyQuestion } from '../../games/flip/flip'
 import { isJudged } from '../../games/kinds'
+import { isValidDate } from '../../model/day'
+import type { Id } from '../../model/fields'
 import { mediaAddress, withPictures } from '../../model/media'
 import type { Card } from '../../model/records'
 import { latestResults } from '../../model/review'
@@ -19,6 +23,29 @@ export class QuestionRow extends LitElement {
 
   @property({ attribute: false }) card!: Card
   @property({ type: Boolean }) bookmarked = false
+
+  @state() private comments = 0
+
+  private life = new AbortController()
+
+  override connectedCallback() {
+    super.connectedCallback()
+    this.life = new AbortController()
+    const recount = (id: Id) => id === this.card.id && this.count()
+    on('UpdateDiscussionNumberEvent', recount, this.life.signal)
+    void this.count()
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    this.life.abort()
+  }
+
+  private async count() {
+    const { id } = this.card
+    // Nobody else knows a card that is only here.
+    if (id && !isValidDate(id)) this.comments = await discussionCount(id)
+  }
 
   protected override render() {
     const { front, back } = studyQuestion(this.card)
@@ -39,6 +66,13 @@ export class QuestionRow extends LitElement {
           this.bookmarked
             ? html`<app-icon class="bookmark" name="bookmark" filled></app-icon>
               <span class="said">${text('bookmark')}</span>`
+            : nothing
+        }
+        ${
+          this.comments
+            ? html`<span class="comments" role="img" aria-label="${this.comments} ${text('comment')}"
+                ><app-icon name="comment"></app-icon>${this.comments}</span
+              >`
             : nothing
         }
         <button
@@ -148,6 +182,12 @@ export class QuestionRow extends LitElement {
       .wrong {
         border: 2.5px solid var(--color-wrong);
         background: none;
+      }
+      .comments {
+        display: inline-flex;
+        align-items: center;
+        gap: 3px;
+        font-size: var(--text-s);
       }
       .line .bookmark {
         color: var(--color-action);
