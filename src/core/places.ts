@@ -1,6 +1,6 @@
 import type { Duel } from '../model/duel'
 import type { Id } from '../model/fields'
-import type { Card, Course, Discussion, News, Profile, Topic, UserInfo } from '../model/records'
+import type { Card, Course, Discussion, News, Topic, UserInfo } from '../model/records'
 
 /** Every screen that can be opened, with what it needs to open. */
 export interface Places {
@@ -24,8 +24,7 @@ export interface Places {
   post: object
   postItem: { post: Discussion }
   challenge: { tab?: 0 | 1 | 2 }
-  /** With opponents who are chosen already. */
-  newChallenge: { opponents?: readonly Profile[] }
+  newChallenge: object
   challengeGame: { duel: Duel }
   homePage: object
   course: { course: Course; tab?: number }

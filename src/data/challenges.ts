@@ -3,7 +3,7 @@ import type { CardIds } from '../core/places'
 import { displayName, isLoggedIn, perSession, session, userId } from '../core/session'
 import { answersOf, type Quiz, readGame } from '../model/challenges'
 import { TopicType } from '../model/codes'
-import { couplesOf, type Duel, gameOf, isPlayed, ownAnswers } from '../model/duel'
+import { couplesOf, type Duel, gameOf, isPlayed, ownAnswers, proceed } from '../model/duel'
 import type { Id } from '../model/fields'
 import { groupBy } from '../model/group'
 import { parseJson } from '../model/json'
@@ -193,7 +193,8 @@ export function sendPlayed(): Promise<void> {
 async function sendAll() {
   if (!isLoggedIn()) return
   const { signal } = session()
-  const played = (await keptDuels()).filter(isPlayed)
+  // One that the learner left has run to its end meanwhile.
+  const played = (await keptDuels()).map(duel => proceed(duel, Date.now())).filter(isPlayed)
   for (const duel of played) {
     if (signal.aborted) return
     if (!duel.recorded) await recordDuel(duel)

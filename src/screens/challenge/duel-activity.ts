@@ -122,8 +122,8 @@ export class DuelActivity extends Activity<'challengeGame'> {
   override async onBack() {
     if (this.isEnding) return
     if (this.view.state !== 'ready') return super.onBack()
-    const warning = [text('confirmQuitGame'), text('quitChallengeWarning'), text('tapBackToQuit')]
-    if (!this.isSecondPress(warning.join(' '))) return
+    const lost = `${text('confirmQuitGame')} ${text('quitChallengeWarning')}`
+    if (!this.isSecondPress(`${lost}. ${text('tapBackToQuit')}`)) return
     clearInterval(this.timer)
     if (this.duel.received) {
       this.duel = { ...this.duel, surrendered: true }

@@ -38,7 +38,6 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
       return
     }
     view.friends = friends()
-    view.chosen = place.opponents ?? []
     this.find('')
     void this.propose()
     const [received] = challenges()

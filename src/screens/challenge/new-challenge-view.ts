@@ -61,7 +61,7 @@ export class NewChallengeView extends View {
         }}
       ></app-segments>
       ${this.showsOthers ? this.search() : nothing}
-      <app-listing card .listing=${this.showsOthers ? this.others : this.friends} .row=${this.row}>
+      <app-listing card .listing=${this.showsOthers ? this.others : this.friends} .row=${(person: Profile) => this.row(person)}>
         <app-empty icon="friends" text=${text('noDataFound')}></app-empty>
       </app-listing>
       ${this.settings()}`
@@ -129,7 +129,7 @@ export class NewChallengeView extends View {
     tell(this, 'find', this.words.trim())
   }
 
-  private readonly row = (person: Profile) => {
+  private row(person: Profile) {
     const isChosen = this.chosen.some(({ userId }) => userId === person.userId)
     return html`<app-person
       .person=${person}
@@ -165,7 +165,7 @@ export class NewChallengeView extends View {
   protected override footer() {
     if (!this.friends) return nothing
     const opponents = this.chosen.length ? this.chosen : this.random ? [this.random] : []
-    const names = opponents.map(({ userName }) => userName).join(', ')
+    const names = opponents.length > 1 ? opponents.length : opponents[0]?.userName
     return html`<app-button
       icon="challenge"
       @click=${() => tell(this, 'start', { opponents, options: this.options })}

@@ -26,7 +26,7 @@ export class Versus extends LitElement {
   private player({ hasCrown, note, people }: Player) {
     const shown = people.slice(0, 3)
     return html`<div class="player">
-      <span class="faces ${hasCrown ? 'winner' : ''}">
+      <span class="faces ${shown.length > 1 ? 'several' : ''}">
         ${hasCrown ? html`<span class="crown" role="img" aria-label=${text('winner')}><app-icon name="crown" filled></app-icon></span>` : nothing}
         ${shown.map(([id, name]) => html`<app-portrait user-id=${id} name=${name}></app-portrait>`)}
       </span>
@@ -52,6 +52,9 @@ export class Versus extends LitElement {
     .faces {
       position: relative;
       display: flex;
+    }
+    .several {
+      font-size: 0.6em;
     }
     app-portrait + app-portrait {
       margin-left: -0.9em;
