@@ -26,6 +26,7 @@ import { loadViews } from '../../games/question'
 import { logOf, type Recorded, recordGame, recordLostGame } from '../../games/record'
 import { showNewCards } from '../../games/slides/new-cards'
 import { SlideShow } from '../../games/slides/slide-show'
+import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
 import { reachedLevels } from '../../model/levels'
 import { type Card, type CardStatistic, Topic } from '../../model/records'
@@ -76,6 +77,7 @@ export class GameActivity extends Activity<'game'> {
     this.when('note', () => this.keep('note', writeNote))
     this.when('bookmark', () => this.keep('marks', toggleBookmark))
     this.when('ignore', () => this.ignore())
+    this.when('discussion', () => panels.discussion?.(this.card.id!, 2))
     this.when('report', () => panels.report?.(this.card.id!))
   }
 
@@ -142,6 +144,7 @@ export class GameActivity extends Activity<'game'> {
       answered: false,
       turn: view.turn + 1,
       note: '',
+      isShared: Boolean(panels.discussion) && !isValidDate(question.card.id),
     })
     view.again = !this.isStudy && state === 1
     const { label } = kindOf(question)

@@ -25,7 +25,10 @@ import { tell } from '../../widgets/tell'
 export class GameView extends View {
   declare readonly tells: View['tells'] &
     QuestionElement['tells'] &
-    Record<'next' | 'options' | 'slide-show' | 'note' | 'bookmark' | 'ignore' | 'report', undefined>
+    Record<
+      'next' | 'options' | 'slide-show' | 'note' | 'bookmark' | 'ignore' | 'report' | 'discussion',
+      undefined
+    >
 
   /** Without it there was nothing to ask. */
   @property({ attribute: false }) round?: Round
@@ -43,6 +46,8 @@ export class GameView extends View {
   @property({ attribute: false }) marks: CardMarks = { bookmarked: false, ignored: false }
   @property({ attribute: false }) statistic?: CardStatistic
   @property() note = ''
+  /** Others know the card, so they can talk about it. */
+  @property({ type: Boolean }) isShared = false
 
   @query('main') private box!: HTMLElement
 
@@ -137,6 +142,11 @@ export class GameView extends View {
         this.marks.ignored
           ? nothing
           : html`<app-icon-button icon="hide" label=${text('ignore')} @click=${() => tell(this, 'ignore')}></app-icon-button>`
+      }
+      ${
+        this.isShared
+          ? html`<app-icon-button icon="discussion" label=${text('discussion')} @click=${() => tell(this, 'discussion')}></app-icon-button>`
+          : nothing
       }
       <app-icon-button icon="report" label=${text('reportIssues')} @click=${() => tell(this, 'report')}></app-icon-button>`
   }
@@ -254,12 +264,13 @@ export class GameView extends View {
       }
       .actions {
         display: flex;
+        flex-wrap: wrap;
         align-items: center;
         gap: var(--space-1);
         color: var(--color-text-soft);
       }
       .next {
-        flex: 1;
+        flex: 1 1 7rem;
       }
       .next:not(:first-child) {
         margin-left: var(--space-2);
