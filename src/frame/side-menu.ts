@@ -118,6 +118,7 @@ class SideMenu extends LitElement {
       }
       button {
         display: flex;
+        flex: none;
         align-items: center;
         gap: var(--space-4);
         min-height: 48px;

@@ -135,6 +135,9 @@ export class TutorialView extends View {
         max-width: var(--page-width);
         margin: 0 auto;
       }
+      .ways app-button {
+        flex: none;
+      }
       .dots {
         display: flex;
         gap: 6px;
@@ -146,6 +149,11 @@ export class TutorialView extends View {
         border-radius: 50%;
         background: var(--color-control);
         opacity: 0.4;
+      }
+      @media (max-width: 22rem) {
+        .dots {
+          display: none;
+        }
       }
       i[data-here] {
         background: var(--color-action);
