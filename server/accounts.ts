@@ -23,6 +23,7 @@ const perAccount = 100
 const perAddress = 200
 
 const longestName = 100
+const longestDevice = 5000
 
 /** Who came by a social network has an account without a name until they choose one. */
 const hasNoName = ({ account, id }: Account) => account === id
@@ -196,6 +197,9 @@ export function accounts({ network, people, store, tables, words }: Desk) {
       async updateDeviceInfo(caller, { device }) {
         const { deviceId, clientPlatform: platform, appVersion, pushToken } = device
         const userId = await caller.own(device.userId)
+        if ([deviceId, appVersion, pushToken].join('').length > longestDevice) {
+          throw new Refused('impossible', 'There is no such device')
+        }
         const row = { session: caller.session, userId, deviceId, platform, appVersion, pushToken }
         await store.put('Device', row, 'session')
       },

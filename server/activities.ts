@@ -2,8 +2,8 @@ import { SystemLog } from '../src/model/records'
 import { type Desk, reads } from './methods'
 import { Refused } from './refused'
 
-/** Far more than the app writes. */
-const longest = 1000
+/** In bytes; more than the app writes, and little enough for the index that tells repeated ones. */
+const longest = 2000
 const mostShown = 5
 
 /** What learners did, as their friends are to see it. */
@@ -11,7 +11,7 @@ export function activities({ people, store, rows }: Desk) {
   rows.offer(SystemLog, async (caller, records) => {
     for (const { appId, message = '', time, userId, userName } of records) {
       const { id } = caller.signedIn(userId ?? '')
-      if (message.length > longest || (userName?.length ?? 0) > longest) {
+      if (Buffer.byteLength(message + (userName ?? '')) > longest) {
         throw new Refused('impossible', 'This activity is too long')
       }
       // No device tells of tomorrow, and a repeated request of nothing new.

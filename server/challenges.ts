@@ -10,6 +10,7 @@ import {
 import type { Id } from '../src/model/fields'
 import type { ArgumentsOf } from '../src/model/methods'
 import { ChallengeCoupleInfo, ChallengeGame } from '../src/model/records'
+import { Attempts } from './attempts'
 import type { Caller } from './caller'
 import { type Desk, once, reads, writes } from './methods'
 import { Refused } from './refused'
@@ -20,6 +21,8 @@ const pageSize = 10
 const none: DuelAnswers = new Map()
 const mostOpponents = 50
 const mostQuestions = 30
+/** New challenges in a quarter of an hour, of one account. */
+const mostMade = 50
 /** Far more than the questions that an app sends. */
 const longest = 200_000
 /** So many learners are looked at for those who know about as much. */
@@ -47,7 +50,7 @@ export function challenges({ store, people }: Desk) {
   async function couplesOf(pairs: readonly Pair[], caller: Caller, appId: Id | undefined) {
     const own = caller.account?.id
     const ids = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
-    const profiles = ids.length ? await people.profilesOf(ids, appId) : []
+    const profiles = ids.length ? await people.profilesOf(ids, appId, caller) : []
     const byId = new Map(profiles.map(profile => [profile.userId, profile]))
     return pairs.map(pair => {
       const { answers: hostsAnswers, competitorId, gameId, hostId, id, lastUpdate } = pair
@@ -84,7 +87,7 @@ export function challenges({ store, people }: Desk) {
       async findRandomOpponent(caller, { userId, experience, appId }) {
         const ids = await people.someIds(candidates, caller.signedIn(userId).id)
         const distance = (other: { experience: number }) => Math.abs(other.experience - experience)
-        const found = await people.profilesOf(ids, appId)
+        const found = await people.profilesOf(ids, appId, caller)
         return found.sort((a, b) => distance(a) - distance(b)).slice(0, proposed)
       },
 
@@ -95,7 +98,7 @@ export function challenges({ store, people }: Desk) {
         const pairs = await store.all<Pair>('SELECT * FROM ChallengePair WHERE gameId = ?', id)
         const players = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
         if (!game || !players.includes(own)) return undefined
-        const profiles = await people.profilesOf(players, game.appId)
+        const profiles = await people.profilesOf(players, game.appId, caller)
         return ChallengeGame.create({
           ...game,
           playerNames: new Map(profiles.map(({ userId, userName }) => [userId, userName])),
@@ -131,8 +134,12 @@ export function challenges({ store, people }: Desk) {
           throw new Refused('impossible', 'A challenge needs some opponents')
         }
         for (const id of opponents) await people.mustExist(id)
+        await new Attempts(store).count(`challenges of ${own}`, mostMade)
         const id = await store.newId()
         const { appId, name, timePerQuestion } = game
+        // Each opponent gets a copy of the answers, so nothing but these may be among them.
+        const asked = new Set(data.quizzes.map(({ id }) => String(id)))
+        const answers = new Map([...data.answers].filter(([card]) => asked.has(card)))
         await store.put('Challenge', {
           ...{ id, appId, name, timePerQuestion, createUserId: own, numberQuestion: count },
           ...{ dataJson: writeGame(data), createdTime: Date.now() },
@@ -142,7 +149,7 @@ export function challenges({ store, people }: Desk) {
           const pair = {
             ...{ id: [id, own, competitorId].join('_'), gameId: id, appId: appId! },
             ...{ hostId: own, competitorId },
-            answers: writeAnswers(new Map([[own, data.answers]])),
+            answers: writeAnswers(new Map([[own, answers]])),
             ...{ state: PlayerState.playing, endsAt: Date.now() + durationMs },
             // Pages begin behind a time, so no two pairings have the same.
             lastUpdate: await store.nextMark('challenges'),

@@ -14,7 +14,7 @@ import { type Caller, permissionsOf } from './caller'
 import { addMemberships, type Membership, toUserCourse } from './memberships'
 import { type Desk, reads, writes } from './methods'
 import { isOpen } from './people'
-import { ratingOf } from './ratings'
+import { ratingsOf } from './ratings'
 import { Refused } from './refused'
 import { among, type Condition } from './rows'
 
@@ -36,22 +36,19 @@ export function classes({ content, store }: Desk) {
   async function findCourses(...condition: Condition) {
     const [sql, ...values] = condition
     const found = content.select(Course, `status <> ${CourseStatus.deleted} AND ${sql}`, ...values)
-    const [isOne, ids] = among(
-      'courseId',
-      found.map(({ id }) => id),
-    )
+    const courseIds = found.map(({ id }) => id!)
+    const [isOne, ids] = among('courseId', courseIds)
     const counts = await store.all<{ courseId: Id; count: number }>(
       `SELECT courseId, count(*) AS count FROM Membership
        WHERE status = ${Access.full} AND ${isOne} GROUP BY courseId`,
       ids,
     )
     const countOf = new Map(counts.map(({ courseId, count }) => [courseId, count]))
-    return Promise.all(
-      found.map(async course => {
-        const { rating: vote, ratingNum: voteNum } = await ratingOf(store, course.id!)
-        return { ...course, memberNum: countOf.get(course.id!) ?? 0, vote, voteNum }
-      }),
-    )
+    const ratings = await ratingsOf(store, courseIds)
+    return found.map((course, index) => {
+      const { rating: vote, ratingNum: voteNum } = ratings[index]!
+      return { ...course, memberNum: countOf.get(course.id!) ?? 0, vote, voteNum }
+    })
   }
 
   async function mayManageMembers({ account }: Caller, courseId: Id) {
@@ -79,7 +76,7 @@ export function classes({ content, store }: Desk) {
            FROM Membership JOIN Account ON Account.id = Membership.userId
            WHERE Membership.courseId = ? AND (? = 1 OR Account.id = ?
              OR (Membership.status = ${Access.full} AND ${isOpen}))
-           ORDER BY since DESC, Membership.userId LIMIT ? OFFSET ?`,
+           ORDER BY since DESC, Membership.userId DESC LIMIT ? OFFSET ?`,
           ...[courseId, Number(seesAll), caller.account?.id],
           ...[pageSize(limit), Math.max(offset, 0)],
         )

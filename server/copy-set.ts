@@ -13,11 +13,11 @@ export async function copySet(
   const id = await store.newId()
   const { userId } = owner
   const parentId = AppConstants.myDataRootId
-  const copies: Card[] = []
-  for (const card of set.cards) {
-    const own = { id: await store.newId(), parentId: id, userId, orderIndex: copies.length + 1 }
-    copies.push(Card.copy(card, { ...own, lastUpdate: undefined }))
-  }
+  const ids = await Promise.all(set.cards.map(() => store.newId()))
+  const copies = set.cards.map((card, index) => {
+    const own = { id: ids[index]!, parentId: id, userId, orderIndex: index + 1 }
+    return Card.copy(card, { ...own, lastUpdate: undefined })
+  })
   const topic = Topic.create({
     ...{ id, parentId, ...owner, type: TopicType.own, status: TopicStatus.published },
     ...{ name: set.name, description: set.description, appId: set.appId },

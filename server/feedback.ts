@@ -1,14 +1,20 @@
+import { Attempts, networkOf } from './attempts'
+import type { Caller } from './caller'
 import { type Desk, once, reads, writes } from './methods'
-import { ratingOf } from './ratings'
+import { ratingsOf } from './ratings'
 import { Refused } from './refused'
 
 const mostStars = 5
 /** Nobody types more than this. */
 const longest = 20_000
+/** In a quarter of an hour, from one address, since guests write too. */
+const mostWritten = 200
 
 /** What learners think of the content and of the app. */
 export function feedback({ store }: Desk) {
-  async function keep(fields: Readonly<Record<string, string | undefined>>) {
+  async function keep(caller: Caller, fields: Readonly<Record<string, string | undefined>>) {
+    const network = networkOf(caller.letterhead.address)
+    await new Attempts(store).count(`feedback from ${network}`, mostWritten)
     const id = await store.newId()
     const cut = Object.entries(fields).map(([name, value]) => [name, value?.slice(0, longest)])
     await store.put('Feedback', { id, time: Date.now(), ...Object.fromEntries(cut) })
@@ -17,14 +23,14 @@ export function feedback({ store }: Desk) {
 
   return {
     ...reads({
-      getItemInfos: (_caller, { itemIds }) => Promise.all(itemIds.map(id => ratingOf(store, id))),
+      getItemInfos: (_caller, { itemIds }) => ratingsOf(store, itemIds),
     }),
     ...writes({
       async rate(caller, { stars, itemId, userId }) {
         if (stars < 1 || stars > mostStars) throw new Refused('impossible', 'That many stars')
         const own = await caller.own(userId)
         await store.put('Rating', { itemId, userId: own, stars }, 'itemId', 'userId')
-        return ratingOf(store, itemId)
+        return (await ratingsOf(store, [itemId]))[0]
       },
     }),
     ...once({
@@ -32,12 +38,12 @@ export function feedback({ store }: Desk) {
         caller,
         { userId, cardId, title, description, email, userName, appName },
       ) =>
-        keep({
+        keep(caller, {
           userId: await caller.own(userId),
           ...{ cardId, title, text: description, email, name: userName, app: appName },
         }),
-      async sendFeedBackAboutApp(_caller, { text, appName, email }) {
-        await keep({ text, app: appName, email })
+      async sendFeedBackAboutApp(caller, { text, appName, email }) {
+        await keep(caller, { text, app: appName, email })
       },
     }),
   }

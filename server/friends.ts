@@ -47,11 +47,14 @@ export function friends({ live, store, people }: Desk) {
         const known = [idsOf('friendId', 'userId', own), people.social.friendsOf(own)]
         const ids = new Set([...(await Promise.all(known)).flat(), ...friendIds])
         ids.delete(own)
-        return people.profilesOf([...ids], appId)
+        return people.profilesOf([...ids], appId, caller)
       },
       async getRamDomPlayer(caller, { appId, count }) {
-        const ids = await people.someIds(Math.min(count, mostSuggested), caller.account?.id)
-        return people.profilesOf(ids, appId)
+        const ids = await people.someIds(
+          Math.min(Math.max(count, 0), mostSuggested),
+          caller.account?.id,
+        )
+        return people.profilesOf(ids, appId, caller)
       },
     }),
 

@@ -53,7 +53,7 @@ export class LearnerRows {
     const own = await caller.own(userId)
     const narrowing = Object.entries(about).filter(([, id]) => Number(id ?? 0) > 0)
     // With rows left out, the device may not believe that it knows everything up to now.
-    if (narrowing.length === 0) caller.mark = await this.store.mark(own)
+    if (narrowing.length === 0) caller.mark ??= await this.store.mark(own)
     if (appId) narrowing.push(['appId', appId])
     const conditions = narrowing.map(([column]) => ` AND ${column} = ?`).join('')
     const values = narrowing.map(([, id]) => id!)

@@ -95,6 +95,7 @@ export class Live {
     const paths = [add, remove].flat()
     if (
       typeof stream !== 'string' ||
+      stream.length > 64 ||
       paths.length > mostPaths ||
       !paths.every(path => typeof path === 'string' && pathForm.test(path))
     ) {

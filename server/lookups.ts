@@ -4,6 +4,8 @@ import { useAgent } from 'request-filtering-agent'
 import { Card } from '../src/model/records'
 import { largestUpload } from '../src/model/uploads'
 import { languages } from '../src/texts/languages'
+import { Attempts, networkOf } from './attempts'
+import type { Caller } from './caller'
 import { type Desk, reads } from './methods'
 import { Refused } from './refused'
 
@@ -35,14 +37,21 @@ const codeOf = (id: number) =>
 const hasPictureName = (link: unknown): link is string =>
   typeof link === 'string' && /^https?:.*\.(jpg|png|jpeg)$/i.test(link)
 
-export const lookups = ({ lookups: { translation, pictures } }: Desk) =>
-  reads({
-    async translate(_caller, { word = '', from, to }) {
+/** In a quarter of an hour, from one address: others take money for each answer. */
+const mostAsked = 500
+
+export const lookups = ({ lookups: { translation, pictures }, store }: Desk) => {
+  const count = ({ letterhead }: Caller) =>
+    new Attempts(store).count(`lookups from ${networkOf(letterhead.address)}`, mostAsked)
+
+  return reads({
+    async translate(caller, { word = '', from, to }) {
       if (!translation) throw new Refused('notOffered', 'There is no translation service')
       const [source, target] = [codeOf(from), codeOf(to)]
       if (!source || !target || !word.trim() || word.length > longestWord) {
         throw new Refused('impossible', 'This can not be translated')
       }
+      await count(caller)
       const { address, key } = translation
       const answer = await ask<{ data?: { translations?: { translatedText?: unknown }[] } }>(
         address,
@@ -59,10 +68,11 @@ export const lookups = ({ lookups: { translation, pictures } }: Desk) =>
     },
 
     /** The app asks without words to learn whether pictures can be searched here. */
-    async findPictures(_caller, { words = '', page }) {
+    async findPictures(caller, { words = '', page }) {
       if (!pictures) throw new Refused('notOffered', 'There is no search for pictures')
       const q = words.trim().slice(0, longestSearch)
       if (!q) return []
+      await count(caller)
       const { address, key, engine: cx } = pictures
       const answer = await ask<{ items?: { link?: unknown }[] }>(address, {
         ...{ key, cx, q, searchType: 'image', alt: 'json' },
@@ -71,6 +81,7 @@ export const lookups = ({ lookups: { translation, pictures } }: Desk) =>
       return (answer.items ?? []).map(({ link }) => link).filter(hasPictureName)
     },
   })
+}
 
 async function ask<T extends object>(address: string, query: Record<string, string>): Promise<T> {
   try {

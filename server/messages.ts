@@ -13,8 +13,8 @@ const challengeKind = 1
 const pageSize = 10
 /** The oldest of them: the device asks for those after them with its next page. */
 const mostNewer = 100
-/** Far more than the app writes, and too little to fill somebody's device. */
-const longest = 10_000
+/** In bytes; far more than the app writes, and little enough for the index that tells repeated ones. */
+const longest = 2000
 /** In a quarter of an hour, of one account. */
 const mostSent = 300
 
@@ -42,12 +42,13 @@ export function messages(desk: Desk) {
     if (!(await store.first('SELECT 1 FROM Account WHERE id = ?', receiverId))) {
       throw new Refused('impossible', 'There is nobody with this id')
     }
-    if (content.length + objectId.length > longest) {
+    const said = signed(content, account)
+    if (Buffer.byteLength(said + objectId) > longest) {
       throw new Refused('impossible', 'This message is too long')
     }
     await attempts.count(`notices of ${sender}`, mostSent)
     const notice = { appId, senderId: sender, receiverId: receiverId!, objectId, kind }
-    await leave(desk, { ...notice, content: signed(content, account), sentAt: sendTime })
+    await leave(desk, { ...notice, content: said, sentAt: sendTime })
   }
 
   rows.offer(MessageInfo, async (caller, records) => {

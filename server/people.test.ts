@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { MessageInfo, SystemLog, TopicProgress, UserSetting } from '../src/model/records'
+import { MessageInfo, Profile, SystemLog, TopicProgress, UserSetting } from '../src/model/records'
 import { refusals } from '../src/model/refusals'
 import { startServer } from './server'
 import { emptyDatabase } from './testing/database'
@@ -34,6 +34,7 @@ test('a learner finds others and adds them once; only the learner decides who is
   ])
   const some = await ann.call('getRamDomPlayer', { appId, count: 15 })
   expect(some.map(person => person?.userId)).toEqual([bob.userId])
+  expect(await ann.call('getRamDomPlayer', { appId, count: -1 })).toEqual([])
 
   await add(ann, bob)
   await add(ann, bob)
@@ -62,6 +63,7 @@ test('who turned the setting off is found by nobody, and only friends of theirs 
   const time = Date.now()
   const progress = { id: `7_${userId}`, userId, appId, topicId: '7', progress: 40, testScore: 3 }
   const records = [
+    Profile.create({ id: `${userId}_${appId}`, userId, topicId: appId, experience: 300 }),
     SystemLog.create({ userId, appId, message: 'Practised', time }),
     TopicProgress.create({ ...progress, lastUpdate: time }),
   ]
@@ -70,18 +72,21 @@ test('who turned the setting off is found by nobody, and only friends of theirs 
     const found = await device.call('findProfiles', { userId: device.userId, search: 'mai-anh' })
     const activities = await device.call('getFriendsActivities', { friendId: userId, appId })
     const topics = await device.call('getTopicProgress', { userId }).catch(() => [])
-    return [found.length, activities.length, topics.map(topic => topic?.progress)]
+    const profile = await device.call('getProfile', { userId, appId })
+    expect(profile).toMatchObject({ userId, userName: 'mai-anh' })
+    const progress = topics.map(topic => topic?.progress)
+    return [found.length, activities.length, progress, profile!.experience]
   }
-  expect(await seenBy(eve)).toEqual([1, 1, [40]])
+  expect(await seenBy(eve)).toEqual([1, 1, [40], 300])
   expect(await eve.call('getTopicProgress', { userId })).toMatchObject([{ testScore: 0 }])
 
   const setting = UserSetting.create({ userId, privacy: 0, lastUpdate: time })
   await mai.call('updateUserSetting', { records: [setting] })
   await add(mai, leo)
   await add(eve, mai)
-  expect(await seenBy(eve)).toEqual([0, 0, []])
-  expect(await seenBy(leo)).toEqual([0, 1, [40]])
-  expect(await seenBy(mai)).toEqual([0, 1, [40]])
+  expect(await seenBy(eve)).toEqual([0, 0, [], 0])
+  expect(await seenBy(leo)).toEqual([0, 1, [40], 300])
+  expect(await seenBy(mai)).toEqual([0, 1, [40], 300])
 })
 
 test('a notice says who sends it, whatever it claims', async () => {

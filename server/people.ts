@@ -15,6 +15,15 @@ export const isOpen = `Account.status <> -1 AND NOT EXISTS (
   SELECT 1 FROM UserSetting WHERE UserSetting.userId = Account.id AND UserSetting.privacy = 0
 )`
 
+/** Who sees what an account does: its learner, friends of theirs, and all if it is open. Takes three values, `viewer`. */
+const isShownTo = `(${isOpen} OR Account.id = ? OR EXISTS (
+  SELECT 1 FROM Friend WHERE Friend.userId = Account.id AND friendId = ?
+) OR EXISTS (
+  SELECT 1 FROM SocialFriend JOIN SocialAccount ON SocialAccount.socialId = SocialFriend.socialId
+  WHERE SocialFriend.userId = Account.id AND SocialAccount.userId = ?
+))`
+const viewer = ({ account }: Caller) => [account?.id, account?.id, account?.id]
+
 /** How learners see each other. */
 export class People {
   readonly social: SocialAccounts
@@ -26,27 +35,34 @@ export class People {
     this.social = new SocialAccounts(store)
   }
 
-  async profileOf(userId: string, appId: Id | undefined): Promise<Profile | undefined> {
-    return (await this.profilesOf([userId], appId))[0]
-  }
-
   /**
-   * One for each account, in the order of the ids; that of somebody who hasn't studied yet says so. The
-   * name is that of the account, whatever the device wrote into the profile.
+   * One for each account, in the order of the ids; that of somebody who hasn't studied yet, or whom the
+   * caller doesn't see, only has the name. That is the account's, whatever the device wrote into the profile.
    */
-  async profilesOf(userIds: readonly string[], appId: Id | undefined): Promise<Profile[]> {
+  async profilesOf(
+    userIds: readonly string[],
+    appId: Id | undefined,
+    caller: Caller,
+  ): Promise<Profile[]> {
     const [isOne, ids] = among('id', userIds)
-    const sql = `SELECT id, coalesce(nullif(name, ''), account) AS name FROM Account WHERE ${isOne}`
-    const accounts = await this.store.all<{ id: string; name: string }>(sql, ids)
-    const names = new Map(accounts.map(({ id, name }) => [id, name]))
+    const sql = `SELECT id, coalesce(nullif(name, ''), account) AS name,
+      CASE WHEN ${isShownTo} THEN 1 ELSE 0 END AS isShown FROM Account WHERE ${isOne}`
+    const accounts = await this.store.all<{ id: string; name: string; isShown: number }>(
+      sql,
+      ...viewer(caller),
+      ids,
+    )
+    const byId = new Map(accounts.map(account => [account.id, account]))
     const [isTheirs] = among('userId', userIds)
     const found = await this.profiles.select(`topicId = ? AND ${isTheirs}`, appId, ids)
     const known = new Map(found.map(profile => [profile.userId, profile]))
     return [...new Set(userIds)].flatMap(userId => {
-      const userName = names.get(userId)
-      if (userName === undefined) return []
-      const profile = known.get(userId) ?? Profile.create({ userId, topicId: appId })
-      return { ...profile, userName, id: `${userId}_${appId}` }
+      const account = byId.get(userId)
+      if (!account) return []
+      const profile = account.isShown ? known.get(userId) : undefined
+      const { name: userName } = account
+      const own = { userId, userName, topicId: appId, id: `${userId}_${appId}` }
+      return { ...(profile ?? Profile.create()), ...own }
     })
   }
 
@@ -56,15 +72,10 @@ export class People {
     }
   }
 
-  /** Whether the caller may see what somebody does: the learner, friends of theirs, and all if it is open. */
+  /** Whether the caller may see what somebody does. */
   async isShown(userId: string, caller: Caller): Promise<boolean> {
-    const own = caller.account?.id
-    if (userId === own) return true
-    const sql = `SELECT 1 FROM Account WHERE id = ? AND (${isOpen} OR EXISTS (
-      SELECT 1 FROM Friend WHERE Friend.userId = Account.id AND friendId = ?
-    ))`
-    if (await this.store.first(sql, userId, own)) return true
-    return own !== undefined && (await this.social.friendsOf(userId)).includes(own)
+    const sql = `SELECT 1 FROM Account WHERE id = ? AND ${isShownTo}`
+    return (await this.store.first(sql, userId, ...viewer(caller))) !== undefined
   }
 
   /** Some learners by chance, each time others: the ids are random, so any place in their order will do. */

@@ -184,8 +184,9 @@ export class PostgresStore extends Store<pg.PoolClient> {
     try {
       return await (this.transaction?.connection ?? this.pool).query(query as pg.QueryArrayConfig)
     } catch (error) {
-      // A number beyond all measure and the like, which SQLite would take.
-      if (/^22/.test(codeOf(error))) throw new Refused('impossible', 'A value can not be kept')
+      // A number or an id beyond all measure and the like, which SQLite would take.
+      if (/^(22|54000)/.test(codeOf(error)))
+        throw new Refused('impossible', 'A value can not be kept')
       throw error
     }
   }

@@ -22,10 +22,11 @@ export function profiles({ store, tables, rows, people, words }: Desk) {
         const changed = await rows.changed(caller, profiles, userId, since)
         return changed.filter(profile => profile.topicId === appId)
       },
-      getProfile: (_caller, { userId = '', appId }) => people.profileOf(userId, appId),
+      getProfile: async (caller, { userId = '', appId }) =>
+        (await people.profilesOf([userId], appId, caller))[0],
       async getFriendProfiles(caller, { userId, friendIds, appId }) {
         await caller.own(userId)
-        return people.profilesOf(friendIds, appId)
+        return people.profilesOf(friendIds, appId, caller)
       },
       async findProfiles(caller, { userId, search = '' }) {
         const own = await caller.own(userId)
@@ -34,7 +35,11 @@ export function profiles({ store, tables, rows, people, words }: Desk) {
         const named = await store.all<{ id: string }>(byAccount, search.trim(), own)
         const isOther = `EXISTS (SELECT 1 FROM Account WHERE Account.id = SearchWord.id AND ${isFound})`
         const found = await words.find('account', search, mostFound, isOther, own)
-        return people.profilesOf([...named.map(({ id }) => id), ...found], EditionConfig.appId)
+        return people.profilesOf(
+          [...named.map(({ id }) => id), ...found],
+          EditionConfig.appId,
+          caller,
+        )
       },
     }),
 

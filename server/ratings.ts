@@ -1,10 +1,14 @@
 import type { Id } from '../src/model/fields'
 import { ItemInfo } from '../src/model/records'
+import { among } from './rows'
 import type { Store } from './store'
 
-/** What learners think of a text, a course or the like. */
-export async function ratingOf(store: Store, itemId: Id) {
-  const sql = 'SELECT count(*) AS count, avg(stars) AS rating FROM Rating WHERE itemId = ?'
-  const { count, rating } = (await store.first<{ count: number; rating?: number }>(sql, itemId))!
-  return ItemInfo.create({ id: itemId, itemId, ratingNum: count, rating: rating ?? 0 })
+/** What learners think of texts, courses and the like. */
+export async function ratingsOf(store: Store, itemIds: readonly Id[]): Promise<ItemInfo[]> {
+  const [isOne, ids] = among('itemId', itemIds)
+  const sql = `SELECT itemId, count(*) AS ratingNum, avg(stars) AS rating FROM Rating
+    WHERE ${isOne} GROUP BY itemId`
+  const found = await store.all<{ itemId: Id; ratingNum: number; rating: number }>(sql, ids)
+  const byId = new Map(found.map(each => [each.itemId, each]))
+  return itemIds.map(itemId => ItemInfo.create({ id: itemId, itemId, ...byId.get(itemId) }))
 }

@@ -4,18 +4,12 @@ import compress from '@fastify/compress'
 import files from '@fastify/static'
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import { refusals } from '../src/model/refusals'
-import {
-  markHeader,
-  maxLength,
-  requestHeader,
-  sessionHeader,
-  writeException,
-} from '../src/model/wire'
+import { markHeader, requestHeader, sessionHeader, writeException } from '../src/model/wire'
 import type { Letterhead } from './caller'
 import type { Lookups } from './lookups'
 import type { OutsideServices } from './outside-sets'
 import { Refused } from './refused'
-import { Service } from './service'
+import { longestOfLearners, Service } from './service'
 import { SocialNetwork, type SocialSettings } from './social-network'
 import { fileProblem } from './sqlite-store'
 import { takeUploads } from './upload-address'
@@ -63,7 +57,8 @@ export async function startServer({
   const others = { outside, network, lookups }
   const service = await Service.open(database, appFolder, uploadFolder, others)
   const server = fastify({
-    bodyLimit: maxLength,
+    // Some letters take three bytes.
+    bodyLimit: 3 * longestOfLearners,
     requestTimeout: 60_000,
     // A proxy on the same machine tells who really calls.
     trustProxy: 'loopback',

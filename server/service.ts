@@ -40,9 +40,11 @@ const rememberedMs = 180 * 86_400_000
 /** Guests only ask for content; what needs more room belongs to an account. */
 const longestOfGuests = 1024 * 1024
 /** More than a device gathers in a year without a network, and read in a moment. */
-const longestOfLearners = 4 * 1024 * 1024
+export const longestOfLearners = 4 * 1024 * 1024
 /** The same for each list of a request. */
 const longestList = 10_000
+/** Far more than a request says that names nothing endlessly often. */
+const heaviest = 4 * longestOfLearners
 
 /** What somebody with a locked account can still do: hear of it, log out, and use another one. */
 const openToLocked = new Set<MethodName>(['signIn', 'signUp', 'logOut', 'getUserInfoForDevice'])
@@ -112,7 +114,7 @@ export class Service {
         throw new Refused('impossible', 'The request is too long')
       }
       const request = readRequest(text)
-      if (Object.values(request.args).some(isTooLong)) {
+      if (Object.values(request.args).some(isTooLong) || isTooHeavy(request.args)) {
         throw new Refused('impossible', 'The request names too much at once')
       }
       if (caller.account?.status === -1 && !openToLocked.has(request.name)) {
@@ -124,22 +126,18 @@ export class Service {
     }
   }
 
-  /** Keeps a picture or recording, and answers its path. */
-  async upload(session: string, content: Buffer, bucket: string): Promise<string> {
-    return this.desk.uploads.keep(await this.uploader(session), content, bucket)
-  }
-
-  /** The same with a picture of the web. */
-  async copy(session: string, address: string, bucket: string): Promise<string> {
-    const caller = await this.uploader(session)
-    return this.desk.uploads.keep(caller, await fetchPicture(address, this.desk.lookups), bucket)
-  }
-
-  private async uploader(session: string) {
+  /** Answers what keeps a picture or recording and tells its path, if the caller may send any. */
+  async uploader(session: string) {
     const caller = await Caller.of(this.desk.store, { session, address: '' })
-    caller.signedIn()
-    if (caller.account?.status === -1) throw locked()
-    return caller
+    const { id, status } = caller.signedIn()
+    if (status === -1) throw locked()
+    return (content: Buffer, bucket: string) => this.desk.uploads.keep(id, content, bucket)
+  }
+
+  /** Keeps a picture of the web in the same way. */
+  async copy(session: string, address: string, bucket: string): Promise<string> {
+    const keep = await this.uploader(session)
+    return keep(await fetchPicture(address, this.desk.lookups), bucket)
   }
 
   private async carryOut(request: Request, caller: Caller) {
@@ -217,6 +215,20 @@ const locked = () => new Refused('locked', 'Your account has been locked')
 const isTooLong = (value: unknown) =>
   (Array.isArray(value) && value.length > longestList) ||
   (value instanceof Map && value.size > longestList)
+
+/** A request can name the same text or record many times, and so ask for far more than it holds. */
+function isTooHeavy(args: object) {
+  const left: unknown[] = [args]
+  for (let weight = 0; left.length; ) {
+    const value = left.pop()
+    weight += typeof value === 'string' ? value.length + 1 : 1
+    if (weight > heaviest) return true
+    if (value instanceof Map) for (const entry of value) left.push(...entry)
+    else if (typeof value === 'object' && value)
+      for (const part of Object.values(value)) left.push(part)
+  }
+  return false
+}
 
 /**
  * What the service does wrong itself is thrown on. A request that it can't read comes from another

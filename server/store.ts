@@ -114,6 +114,7 @@ export abstract class Store<Connection = unknown> {
 
   /** Hears what is published from when this ends. What came before stands in the tables. */
   async subscribe(topic: string, listener: Listener, signal: AbortSignal) {
+    if (signal.aborted) return
     const listeners = this.listeners.get(topic) ?? new Set()
     this.listeners.set(topic, listeners.add(listener))
     signal.addEventListener('abort', () => {

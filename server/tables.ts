@@ -44,6 +44,7 @@ const ownTables = `
     endsAt INTEGER NOT NULL
   ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS Session(id TEXT PRIMARY KEY, userId TEXT NOT NULL) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS SessionOf ON Session(userId);
   CREATE TABLE IF NOT EXISTS Device(
     session TEXT PRIMARY KEY,
     userId TEXT NOT NULL,
@@ -129,6 +130,7 @@ const ownTables = `
     PRIMARY KEY(courseId, userId)
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS MembershipOf ON Membership(userId);
+  CREATE INDEX IF NOT EXISTS MembershipTime ON Membership(courseId, since, userId);
   CREATE TABLE IF NOT EXISTS SocialAccount(
     userId TEXT PRIMARY KEY,
     socialId TEXT NOT NULL UNIQUE
@@ -164,6 +166,7 @@ const ownTables = `
     createdTime INTEGER NOT NULL
   );
   CREATE INDEX IF NOT EXISTS DiscussionParent ON Discussion(parentId, createdTime);
+  CREATE INDEX IF NOT EXISTS DiscussionOf ON Discussion(userId, createdTime);
   CREATE TABLE IF NOT EXISTS Liking(
     discussionId TEXT NOT NULL,
     userId TEXT NOT NULL,
@@ -202,6 +205,7 @@ const ownTables = `
     endsAt INTEGER NOT NULL,
     lastUpdate INTEGER NOT NULL
   );
+  CREATE INDEX IF NOT EXISTS ChallengeGame ON ChallengePair(gameId);
   CREATE INDEX IF NOT EXISTS ChallengeSent ON ChallengePair(hostId, lastUpdate);
   CREATE INDEX IF NOT EXISTS ChallengeReceived ON ChallengePair(competitorId, lastUpdate);
   CREATE TABLE IF NOT EXISTS Feedback(
@@ -251,6 +255,11 @@ async function upgrade(store: Store) {
   if (!(await store.columnsOf('Answer')).includes('userId')) {
     await store.define('ALTER TABLE Answer ADD COLUMN userId TEXT')
   }
+  await store.define(`
+    CREATE INDEX IF NOT EXISTS AnswerOf ON Answer(userId);
+    CREATE INDEX IF NOT EXISTS TopicOf ON Topic(userId, mark);
+    CREATE INDEX IF NOT EXISTS TopicStatus ON Topic(status, lastUpdate);
+  `)
   // One clock served all owners before.
   if ((await store.columnsOf('Clock')).length) {
     await store.define(`

@@ -1,5 +1,6 @@
 import { SetSource, TopicStatus } from '../src/model/codes'
 import type { Id } from '../src/model/fields'
+import { groupBy } from '../src/model/group'
 import { Card, CardData, Topic } from '../src/model/records'
 import { isOwn } from '../src/model/topics'
 import type { Caller } from './caller'
@@ -143,20 +144,32 @@ export function topics({ store, tables, rows, content, words }: Desk) {
     return id
   }
 
-  async function addCard(caller: Caller, card: Card) {
-    const id = await store.newId()
-    const { userId, mark } = await beginChange(caller, card.parentId)
-    await cards.save([{ ...card, id, userId, lastUpdate: undefined }], mark)
-    return (await cards.select('id = ?', id))[0]!
+  /** Answers them as they were saved, in the same order. */
+  async function addCards(caller: Caller, added: readonly Card[]) {
+    const ids = await Promise.all(added.map(() => store.newId()))
+    const drafts = added.map((card, index) => ({ ...card, id: ids[index]!, lastUpdate: undefined }))
+    for (const [parentId, own] of groupBy(drafts, card => card.parentId)) {
+      const { userId, mark } = await beginChange(caller, parentId)
+      await cards.save(
+        own.map(card => ({ ...card, userId })),
+        mark,
+      )
+    }
+    const saved = await cards.select(...among('id', ids))
+    const byId = new Map(saved.map(card => [card.id, card]))
+    return ids.map(id => byId.get(id)!)
   }
 
   /** Everybody finds a copy, so that the learner can go on changing the topic. */
   async function share(topic: Topic) {
-    const { id: setId, name, description, userName } = topic
+    const { id: setId, name, description, userId } = topic
+    // Whatever the device wrote there, everybody reads who really made it.
+    const sql = "SELECT coalesce(nullif(name, ''), account) AS name FROM Account WHERE id = ?"
+    const userName = (await store.first<{ name: string }>(sql, userId))?.name ?? ''
     const shared = { userId: '', source: SetSource.here, setId }
     const mark = await store.nextMark('')
-    const sql = 'SELECT topicId FROM ImportedSet WHERE userId = ? AND source = ? AND setId = ?'
-    const before = await store.first<{ topicId: Id }>(sql, ...Object.values(shared))
+    const known = 'SELECT topicId FROM ImportedSet WHERE userId = ? AND source = ? AND setId = ?'
+    const before = await store.first<{ topicId: Id }>(known, ...Object.values(shared))
     if (before) {
       await store.run('DELETE FROM Published WHERE topicId = ?', before.topicId)
       await words.save('set', before.topicId, '')
@@ -235,18 +248,17 @@ export function topics({ store, tables, rows, content, words }: Desk) {
         const id = topic.id ?? (await addTopic(caller, topic))
         const own = { ...card, parentId: id }
         if (card.id) await save.cards(caller, [{ ...own, lastUpdate: undefined }])
-        else await addCard(caller, own)
+        else await addCards(caller, [own])
         const cardIds = (await cardsOf(caller, id)).map(each => each.id!)
         await save.lists(caller, [CardData.create({ id, parentId: topic.parentId, cardIds })])
         const totalCardNum = cardIds.length
         await save.topics(caller, [{ ...topic, id, totalCardNum, lastUpdate: undefined }])
         return stored(caller, id)
       },
-      addNewCardServer: (caller, { card }) => addCard(caller, card),
+      addNewCardServer: async (caller, { card }) => (await addCards(caller, [card]))[0],
       async addNewCardServers(caller, { cards }) {
-        const added = new Map<Id, Card>()
-        for (const [id, card] of cards) added.set(id, await addCard(caller, card))
-        return added
+        const added = await addCards(caller, [...cards.values()])
+        return new Map([...cards.keys()].map((id, index) => [id, added[index]!]))
       },
     }),
   }

@@ -31,6 +31,7 @@ export async function takeUploads(server: FastifyInstance, service: Service, fol
       return reply.send(code === 500 ? 'The service failed' : (error as Error).message)
     })
     scope.post('/upload', async (request, reply) => {
+      const keep = await service.uploader(sessionOf(request))
       const file = request.isMultipart() ? await request.file() : undefined
       if (!file) throw new Refused('impossible', 'The form has no file')
       const { bucket } = file.fields
@@ -38,7 +39,7 @@ export async function takeUploads(server: FastifyInstance, service: Service, fol
       const content = await file.toBuffer()
       // When the last piece is the one too many, reading it doesn't fail.
       if (file.file.truncated) return reply.headers(forAnyOrigin).code(413).send('Too large')
-      const path = await service.upload(sessionOf(request), content, name)
+      const path = await keep(content, name)
       return reply.headers(forAnyOrigin).type('text/plain').send(path)
     })
     scope.post(copyAddress, async (request, reply) => {

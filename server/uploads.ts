@@ -3,7 +3,6 @@ import { mkdirSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { uploadOf } from '../src/model/uploads'
-import type { Caller } from './caller'
 import { Refused } from './refused'
 import type { Store } from './store'
 
@@ -21,8 +20,7 @@ export class Uploads {
   }
 
   /** Answers the path by which everybody finds the file. The same file again changes nothing. */
-  async keep(caller: Caller, content: Buffer, bucket: string): Promise<string> {
-    const { id: userId } = caller.signedIn()
+  async keep(userId: string, content: Buffer, bucket: string): Promise<string> {
     const kind = uploadOf(content)
     if (!kind) throw new Refused('impossible', 'This is neither a picture nor a recording')
     const name = basename(kind.path)

@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Card, CardUserStatistic, MyCardData } from '../src/model/records'
+import { refusals } from '../src/model/refusals'
+import { writeRequest } from '../src/model/wire'
+import { startServer } from './server'
+import { emptyDatabase } from './testing/database'
+import { appId, Device } from './testing/device'
+
+let data: Awaited<ReturnType<typeof emptyDatabase>>
+let server: Awaited<ReturnType<typeof startServer>>
+
+beforeAll(async () => {
+  data = await emptyDatabase()
+  server = await startServer({ port: 0, database: data.database })
+})
+afterAll(async () => {
+  await server.close()
+  data.remove()
+})
+
+async function learner(account: string) {
+  const device = new Device(server.address)
+  await device.signUp(account)
+  return device
+}
+
+const impossible = expect.objectContaining({ code: refusals.impossible })
+
+test('a short request that repeats itself fills no disk and keeps nobody waiting', async () => {
+  const device = await learner('ann-smith')
+  const { userId } = device
+  const long = Card.create({ frontText: 'x'.repeat(100_000), parentId: '7' })
+  const cards = new Map(Array.from({ length: 1000 }, (_, index) => [String(index), long]))
+  await expect(device.call('addNewCardServers', { cards })).rejects.toEqual(impossible)
+
+  const ids = Array.from({ length: 20_000 }, (_, index) => String(index))
+  const counts = { userId, appId, topicId: '7', correctIds: new Map([['0', ids]]) }
+  const counted = new Array(1000).fill(CardUserStatistic.create(counts))
+  await expect(device.call('updateCardUserStatistics', { counted })).rejects.toEqual(impossible)
+})
+
+test('an id that no index can hold is refused, or kept', async () => {
+  const device = await learner('bob-brown')
+  const { userId } = device
+  const id = Array.from({ length: 500 }, () => crypto.randomUUID()).join('')
+  const records = [MyCardData.create({ id, userId })]
+  const { status } = await device.post(writeRequest('/', 'updateMyCardData', { records }))
+  expect(status).toBe(200)
+})
