@@ -93,7 +93,7 @@ test('every question can be asked', () => {
 })
 
 test('there is enough to study, of every kind', () => {
-  const plain = cards.filter(({ type, hasChild }) => !type && !hasChild)
+  const plain = cards.filter(({ type, hasChild }) => !taskTypes.includes(type) && !hasChild)
   const isSpelling = ({ frontText, backText, multiChoices }: Card) =>
     !multiChoices.length && /^[a-z0-9 ]+$/i.test(frontText) && backText.split(' ').length <= 3
   expect(plain.length).toBeGreaterThanOrEqual(2000)

@@ -23,6 +23,8 @@ export interface Question {
   /** An emoji, or the name of a file in `source/pictures/`. */
   picture?: string
   type?: SpecialType
+  /** Its answer fits no other question of the topic, so it is also matched and spelled, though it has choices. */
+  isPair?: boolean
   /** What the card may be asked as, by the codes of the games; all that fit when absent. */
   games?: readonly number[]
   /** Sentences to put in order: other orders of the same words that are right too. */

@@ -100,7 +100,7 @@ function toCards(
     id,
     parentId,
     orderIndex,
-    type: type ? cardTypes[type] : 0,
+    type: type ? cardTypes[type] : question.isPair ? TopicType.cards : 0,
     frontText: toMarkup(text),
     frontImage: picture ? findPicture(files, picture) : '',
     frontLanguage: english,

@@ -66,6 +66,12 @@ export async function answerRight(page: Page) {
   for (const button of buttons) await button.tap()
 }
 
+/** Begins a game in which each question is about one card. */
+export async function beginSingles(page: Page) {
+  await button(page, 'See all').first().tap()
+  await button(page, 'Start').tap()
+}
+
 /** Answers so many questions right, to the end of the game. */
 export async function answerAll(page: Page, count: number) {
   for (let question = 1; question <= count; question++) {

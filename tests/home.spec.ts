@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { answerAll, answerRight, button, heading, leaveGame, open, test } from './app'
+import { answerAll, answerRight, beginSingles, button, heading, leaveGame, open, test } from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name })
 
@@ -21,30 +21,38 @@ test('the big button leads through a day, and later to what is due before anythi
 }) => {
   test.slow()
   const status = page.locator('app-result footer')
+  await page.clock.setFixedTime(new Date(2027, 2, 10, 18))
+  await open(page)
   await button(page, /^Start now Capitals of Europe/).tap()
   await answerAll(page, 10)
   await expect(status).toContainText('Done for today')
   await button(page, 'Home').tap()
   await expect(page.getByRole('status').getByText('Done for today').first()).toBeVisible()
 
-  await page.clock.setFixedTime(Date.now() + 3 * 24 * 3_600_000)
+  await page.clock.setFixedTime(new Date(2027, 2, 13, 18))
   await open(page)
-  await button(page, /10 questions need your review today/)
-    .first()
-    .tap()
+  const review = button(page, /questions need your review today/).first()
+  // A question about pairs asks several cards.
+  const due = Number(/\d+/.exec(await review.innerText())![0])
+  expect(due).toBeGreaterThanOrEqual(10)
+  await review.tap()
   await answerRight(page)
   await leaveGame(page)
   await expect(heading(page, '1 of 1 right')).toBeVisible()
-  await expect(status).toContainText('9 questions need your review today')
-  await button(page, 'Start now').tap()
-  await answerAll(page, 9)
+  for (let left = due - 1; left > 0; left -= 10) {
+    await expect(status).toContainText(
+      new RegExp(`^\\s*${left} questions? needs? your review today`),
+    )
+    await button(page, 'Start now').tap()
+    await answerAll(page, Math.min(left, 10))
+  }
   await expect(status).toContainText('Today’s reviews are done')
   await button(page, 'Home').tap()
   await expect(button(page, /^Continue Capitals of Europe/)).toBeVisible()
 
   await button(page, 'Review calendar').tap()
-  await expect(page.getByText('Today: You practiced 10 questions').last()).toBeVisible()
-  await expect(page.getByText(/^20\s*Practiced$/)).toBeVisible()
+  await expect(page.getByText(`You practiced ${due} questions today`).last()).toBeVisible()
+  await expect(page.getByText(new RegExp(`^${2 * due}\\s*Practiced$`))).toBeVisible()
 })
 
 test('an app that stayed open shows the new day to who comes back', async ({ page }) => {
@@ -53,11 +61,11 @@ test('an app that stayed open shows the new day to who comes back', async ({ pag
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))
     }, hidden)
-  await button(page, /^Start now Capitals of Europe/).tap()
+  await beginSingles(page)
   await answerRight(page)
   await leaveGame(page)
-  await button(page, 'Back').tap()
-  await expect(page.getByText('Today: You practiced 1 question').first()).toBeVisible()
+  await button(page, 'Home').tap()
+  await expect(page.getByText('You practiced 1 question today').first()).toBeVisible()
 
   await turn(true)
   await page.clock.setFixedTime(Date.now() + 3 * 24 * 3_600_000)

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { answerRight, answerWrong, button, leaveGame, open, test } from './app'
+import { answerRight, answerWrong, beginSingles, button, leaveGame, open, test } from './app'
 
 async function openTopic(page: Page) {
   await page.getByRole('tab', { name: 'Cards' }).tap()
@@ -47,7 +47,7 @@ test('a question comes up for review when its days are over', async ({ page }) =
   await expect(button(page, 'Save')).toBeHidden()
 
   await open(page)
-  await button(page, /^Start now Capitals of Europe/).tap()
+  await beginSingles(page)
   await answerRight(page)
   await leaveGame(page)
 
@@ -78,7 +78,7 @@ test('statistics count the answers, and lead to a practice of the wrong ones', a
   await expect(page.getByText('No data')).toBeVisible()
   await button(page, 'Back').tap()
 
-  await button(page, /^Start now Capitals of Europe/).tap()
+  await beginSingles(page)
   await answerRight(page)
   await button(page, 'Continue').tap()
   await answerWrong(page)
@@ -87,7 +87,7 @@ test('statistics count the answers, and lead to a practice of the wrong ones', a
   await expect(button(page, 'Ignore')).toBeHidden()
   await expect(button(page, 'Ok')).toBeHidden()
   await leaveGame(page)
-  await button(page, 'Back').tap()
+  await button(page, 'Home').tap()
 
   await openStatistics()
   await expect(page.getByText('Correct: 50% (1 time)', { exact: true })).toBeVisible()

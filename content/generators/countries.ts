@@ -72,6 +72,7 @@ export function capitals(region: string): Question[] {
       text: `What is the capital of ${inSentence(country)}?`,
       answers: [answer],
       wrong: threeOthers(answer, names(near), names(all)),
+      isPair: true,
     })
   })
 }

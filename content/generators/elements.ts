@@ -50,12 +50,11 @@ const commonFirst = (list: readonly Element[]) => [
 
 const bySeed = (list: readonly Element[], seed: string) => mixed(list, seed, ({ name }) => name)
 
-/** Two letters are no word to spell, and no statement to judge: choice, matching and study are left. */
-const symbolGames = [3, 6, 1]
+const [choice, matching, trueOrFalse] = [3, 6, 17]
 
 export const symbolCards = (numbers: string): Question[] =>
   commonFirst(range(numbers)).map(({ symbol, name }) =>
-    question(symbol, { text: name, answers: [symbol], games: symbolGames }),
+    question(symbol, { text: name, answers: [symbol], games: [choice, matching] }),
   )
 
 /** Wrong symbols that one could fall for: those that begin like the element's name. */
@@ -69,6 +68,8 @@ export const symbols = (numbers: string): Question[] =>
       text: `What is the chemical symbol of ${name.toLowerCase()}?`,
       answers: [symbol],
       wrong: threeOthers(symbol, alike, others),
+      isPair: true,
+      games: [choice, trueOrFalse, matching],
       explanation: latin && `The symbol comes from ${latin}.`,
     })
   })
@@ -135,6 +136,7 @@ export function numbers(numbers: string): Question[] {
         { text: name, value: number },
         near.map(other => ({ text: other.name, value: other.number })),
       ),
+      isPair: true,
       explanation: `The number of protons is the atomic number; ${name.toLowerCase()} is element ${number}.`,
     })
   })

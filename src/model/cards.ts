@@ -1,3 +1,4 @@
+import { TopicType } from './codes'
 import type { Card } from './records'
 
 /** 0 for a new card. */
@@ -8,6 +9,10 @@ export function masteryLevel({ progress }: Card) {
   const latest = progress?.history.slice(-4) ?? []
   return latest.length - latest.findLastIndex(result => result !== 1)
 }
+
+/** Whether the question makes sense only beside its choices; the sides of other cards belong to each other. */
+export const needsChoices = ({ multiChoices, type }: Card) =>
+  multiChoices.length > 0 && type !== TopicType.cards
 
 /** Some content says "null" where there is nothing. */
 export const faceText = (text: string) => (text.toLowerCase() === 'null' ? '' : text)

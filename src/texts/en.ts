@@ -259,7 +259,7 @@ export const en = {
   study: 'Study',
   newQuestionsIntro:
     'You have {0} new {question|questions}, study {it|them} first before practicing. Tap on a question to show the answer',
-  timesLeft: '{0} {time|times} left',
+  timesLeft: '{0} {try|tries} left',
   usersCorrectPercent: '{0}% of users answered correctly',
   okSubmit: 'Ok',
   rightLastTime: 'You did this right last time, do it once more!',
@@ -679,7 +679,7 @@ export const en = {
   tooManyAttempts: 'Too many attempts. Please try again in a few minutes',
   experienceAmount: '{0} exp',
   totalScore: 'Total score',
-  practicedToday: 'Today: You practiced {0} {question|questions}',
+  practicedToday: 'You practiced {0} {question|questions} today',
   todayDone: 'Done for today',
 } as const
 

@@ -262,7 +262,7 @@ export const fr: Messages = {
   study: 'Étudier',
   newQuestionsIntro:
     "Vous avez {0} {nouvelle question|nouvelles questions} : étudiez d'abord avant de vous entraîner. Touchez une question pour voir sa réponse",
-  timesLeft: 'Encore {0} fois',
+  timesLeft: 'Encore {0} {essai|essais}',
   usersCorrectPercent: '{0} % des utilisateurs ont répondu correctement',
   okSubmit: 'OK',
   rightLastTime: 'La dernière fois, votre réponse était correcte. Encore une fois !',

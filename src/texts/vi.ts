@@ -262,7 +262,7 @@ export const vi: Messages = {
   study: 'Học',
   newQuestionsIntro:
     'Bạn có {0} câu hỏi mới, hãy học trước khi luyện tập. Bấm vào từng câu hỏi để xem đáp án',
-  timesLeft: 'Còn {0} lần',
+  timesLeft: 'Còn {0} lần thử',
   usersCorrectPercent: '{0}% người dùng trả lời đúng',
   okSubmit: 'Đồng ý',
   rightLastTime: 'Lần trước bạn trả lời đúng, hãy trả lời đúng 1 lần nữa!',
@@ -683,6 +683,6 @@ export const vi: Messages = {
   tooManyAttempts: 'Bạn đã thử quá nhiều lần. Vui lòng thử lại sau ít phút',
   experienceAmount: '{0} exp',
   totalScore: 'Tổng điểm',
-  practicedToday: 'Hôm nay: Bạn đã luyện tập {0} câu',
+  practicedToday: 'Hôm nay bạn đã luyện tập {0} câu',
   todayDone: 'Hôm nay đã xong',
 }

@@ -122,10 +122,8 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       .tiles {
         --room: calc(50vw - 42px);
         display: grid;
-        flex: 1;
         grid-template-columns: repeat(2, minmax(0, 1fr));
         grid-auto-rows: minmax(72px, 11rem);
-        align-content: center;
         gap: var(--space-3);
       }
       @media (orientation: landscape) {

@@ -54,3 +54,11 @@ test('a few cards, or cards from anywhere, make no grid', () => {
   expect(kinds(ask(cards.slice(1)))).toEqual(new Set(['choice']))
   expect(kinds(ask(cards, { isMixed: true }))).toEqual(new Set(['choice']))
 })
+
+test('answers that only fit among their choices make no grid, those of pairs do', () => {
+  const asked = (type: number) => {
+    const cards = [1, 2, 3, 4, 5].map(id => card(id, { multiChoices: ['Wrong'], type }))
+    return ask(cards)[0]?.kind
+  }
+  expect([0, 2].map(asked)).toEqual(['choice', 'matching'])
+})

@@ -1,3 +1,4 @@
+import { needsChoices } from '../../model/cards'
 import type { Id } from '../../model/fields'
 import { shuffled } from '../../model/random'
 import type { Card } from '../../model/records'
@@ -31,7 +32,7 @@ export const matching: Kind<MatchingQuestion, readonly number[]> = {
   owns: () => false,
 
   make(card, { cards, waiting, percent, isMixed, random }) {
-    if (isMixed || cards.length < fewestCards || card.multiChoices.length) return undefined
+    if (isMixed || cards.length < fewestCards || needsChoices(card)) return undefined
     const count = percent > 70 ? 4 : percent > 30 ? 3 : 2
     const pairs = differentPairs([card, ...waiting, ...cards]).slice(0, count)
     if (pairs.length < 2 || pairs[0] !== card) return undefined
@@ -70,7 +71,8 @@ const sidesOf = (card: Card): Side[] => [frontOf(card), rightAnswers(card)[0]!]
 function differentPairs(cards: readonly Card[]): Card[] {
   const taken = new Set<string>()
   return cards.filter(card => {
-    if (card.hasChild === 1 || card.frontText.length > longestText) return false
+    if (card.hasChild === 1 || needsChoices(card)) return false
+    if (card.frontText.length > longestText) return false
     const sides = sidesOf(card)
     const meanings = sides.map(meaningOf)
     if (!sides.every(isShown) || meanings[0] === meanings[1]) return false

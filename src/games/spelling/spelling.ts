@@ -1,5 +1,5 @@
 import { appId } from '../../core/edition'
-import { masteryLevel } from '../../model/cards'
+import { masteryLevel, needsChoices } from '../../model/cards'
 import { shuffled } from '../../model/random'
 import type { Card } from '../../model/records'
 import { isShortAnswer } from '../../model/study'
@@ -39,8 +39,8 @@ export const spelling: Kind<SpellingQuestion, Written> = {
   owns: () => false,
 
   make(card, { random }) {
-    const { backText, frontText, multiChoices } = card
-    const isSuited = multiChoices.length === 0 && isShortAnswer(card, appId())
+    const { backText, frontText } = card
+    const isSuited = !needsChoices(card) && isShortAnswer(card, appId())
     // Every keyboard has these signs.
     if (!isSuited || !/^[a-z0-9 ]+$/i.test(backText.trim())) return undefined
     const question = typedQuestion(card)

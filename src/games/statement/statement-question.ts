@@ -62,9 +62,8 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       }
       .statement {
         display: grid;
-        flex: 1;
-        align-content: center;
         justify-items: center;
+        padding-top: var(--space-4);
       }
       .part {
         display: grid;
@@ -147,12 +146,14 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         font-weight: var(--weight-bold);
         transition: opacity var(--fast);
       }
-      .true {
+      .true,
+      button.right {
         --tone: var(--color-right);
         --tone-soft: var(--color-right-soft);
         --tone-text: var(--color-right-text);
       }
-      .false {
+      .false,
+      button.wrong {
         --tone: var(--color-wrong);
         --tone-soft: var(--color-wrong-soft);
         --tone-text: var(--color-wrong-text);
