@@ -109,7 +109,7 @@ test('settings hold after a restart, the language for the whole app', async ({ p
     await button(page, 'Menu').tap()
     await button(page, name).tap()
   }
-  const reminder = page.getByRole('switch').nth(1)
+  const reminder = page.getByRole('switch').last()
   await openSettings('Settings')
   await page.getByRole('combobox').selectOption('13:00 PM')
   await reminder.uncheck()
