@@ -13,7 +13,7 @@ export async function copySet(
   const id = await store.newId()
   const { userId } = owner
   const parentId = AppConstants.myDataRootId
-  const ids = await Promise.all(set.cards.map(() => store.newId()))
+  const ids = await store.newIds(set.cards.length)
   const copies = set.cards.map((card, index) => {
     const own = { id: ids[index]!, parentId: id, userId, orderIndex: index + 1 }
     return Card.copy(card, { ...own, lastUpdate: undefined })

@@ -134,8 +134,9 @@ export class PostgresStore extends Store<pg.PoolClient> {
     }
   }
 
-  protected async nextNumber() {
-    return (await this.first<{ number: number }>("SELECT nextval('ids') AS number"))!.number
+  protected async nextNumbers(count: number) {
+    const sql = "SELECT nextval('ids') AS number FROM generate_series(1, CAST(? AS INTEGER))"
+    return (await this.all<{ number: number }>(sql, count)).map(({ number }) => number)
   }
 
   protected async spread(topic: string, text: string) {

@@ -122,8 +122,12 @@ export class SqliteStore extends Store<Connection> {
     return written
   }
 
-  protected nextNumber() {
-    return this.write(() => this.nextMark('ids'))
+  protected nextNumbers(count: number) {
+    return this.write(async () => {
+      const first = await this.nextMark('ids')
+      await this.run("UPDATE OwnerClock SET mark = ? WHERE owner = 'ids'", first + count)
+      return Array.from({ length: count }, (_, index) => first + index)
+    })
   }
 
   protected async spread(topic: string, text: string) {

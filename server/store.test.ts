@@ -65,9 +65,9 @@ test('writers side by side lose nothing, and what fails leaves nothing', async (
   await expect(failing).rejects.toThrow('no')
   expect(await stores[1].first('SELECT stars FROM Rating')).toEqual({ stars: 40 })
   const ids = await Promise.all(
-    Array.from({ length: 40 }, (_, index) => stores[index % 2 ? 1 : 0].newId()),
+    Array.from({ length: 40 }, (_, index) => stores[index % 2 ? 1 : 0].newIds(3)),
   )
-  expect(new Set(ids).size).toBe(40)
+  expect(new Set(ids.flat()).size).toBe(120)
 })
 
 test('news reach who listens at any process, once they are true', async () => {

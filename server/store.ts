@@ -39,8 +39,8 @@ export abstract class Store<Connection = unknown> {
   abstract close(): Promise<void>
   /** Runs all of it or nothing, once more if another process came between. */
   protected abstract transact<T>(run: (connection: Connection) => Promise<T>): Promise<T>
-  /** A number that nobody had before. */
-  protected abstract nextNumber(): Promise<number>
+  /** Numbers that nobody had before. */
+  protected abstract nextNumbers(count: number): Promise<number[]>
   /** Hands news to `deliver` at every process of the service. */
   protected abstract spread(topic: string, text: string): Promise<void>
 
@@ -101,8 +101,13 @@ export abstract class Store<Connection = unknown> {
     return (await this.first<{ mark: number }>(sql, owner, Date.now()))!.mark
   }
 
+  async newIds(count: number): Promise<Id[]> {
+    const numbers = await this.nextNumbers(count)
+    return numbers.map(number => String(firstId + BigInt(number)))
+  }
+
   async newId(): Promise<Id> {
-    return String(firstId + BigInt(await this.nextNumber()))
+    return (await this.newIds(1))[0]!
   }
 
   /** Tells all who subscribed, at every process, once the transaction has ended well. Some 7 KB at most. */

@@ -146,7 +146,7 @@ export function topics({ store, tables, rows, content, words }: Desk) {
 
   /** Answers them as they were saved, in the same order. */
   async function addCards(caller: Caller, added: readonly Card[]) {
-    const ids = await Promise.all(added.map(() => store.newId()))
+    const ids = await store.newIds(added.length)
     const drafts = added.map((card, index) => ({ ...card, id: ids[index]!, lastUpdate: undefined }))
     for (const [parentId, own] of groupBy(drafts, card => card.parentId)) {
       const { userId, mark } = await beginChange(caller, parentId)

@@ -15,6 +15,12 @@ const copyAddress = '/web/uploadmedia'
 const sessionOf = ({ headers }: FastifyRequest) =>
   String(headers[sessionHeader.toLowerCase()] ?? '')
 
+/** Cut off, or no form at all: that's no failure of the service. */
+function unreadable(error: Error): never {
+  if ('statusCode' in error) throw error
+  throw new Refused('impossible', 'The form can not be read')
+}
+
 /** Takes a form with a `bucket` and a `file`, answers the file's path, and gives it to everybody who names that. */
 export async function takeUploads(server: FastifyInstance, service: Service, folder: string) {
   await server.register(async scope => {
@@ -32,11 +38,11 @@ export async function takeUploads(server: FastifyInstance, service: Service, fol
     })
     scope.post('/upload', async (request, reply) => {
       const keep = await service.uploader(sessionOf(request))
-      const file = request.isMultipart() ? await request.file() : undefined
+      const file = request.isMultipart() ? await request.file().catch(unreadable) : undefined
       if (!file) throw new Refused('impossible', 'The form has no file')
       const { bucket } = file.fields
       const name = bucket && 'value' in bucket ? String(bucket.value).slice(0, 100) : ''
-      const content = await file.toBuffer()
+      const content = await file.toBuffer().catch(unreadable)
       // When the last piece is the one too many, reading it doesn't fail.
       if (file.file.truncated) return reply.headers(forAnyOrigin).code(413).send('Too large')
       const path = await keep(content, name)
