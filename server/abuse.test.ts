@@ -1,28 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { Card, CardUserStatistic, MyCardData } from '../src/model/records'
 import { refusals } from '../src/model/refusals'
 import { writeRequest } from '../src/model/wire'
-import { startServer } from './server'
-import { emptyDatabase } from './testing/database'
-import { appId, Device } from './testing/device'
+import { appId } from './testing/device'
+import { useService } from './testing/service'
 
-let data: Awaited<ReturnType<typeof emptyDatabase>>
-let server: Awaited<ReturnType<typeof startServer>>
-
-beforeAll(async () => {
-  data = await emptyDatabase()
-  server = await startServer({ port: 0, database: data.database })
-})
-afterAll(async () => {
-  await server.close()
-  data.remove()
-})
-
-async function learner(account: string) {
-  const device = new Device(server.address)
-  await device.signUp(account)
-  return device
-}
+const { learner } = useService()
 
 const impossible = expect.objectContaining({ code: refusals.impossible })
 

@@ -1,27 +1,15 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { answersOf, type Quiz } from '../src/model/challenges'
 import { answerQuiz, couplesOf, type Duel, gameOf } from '../src/model/duel'
 import { refusals } from '../src/model/refusals'
-import { startServer } from './server'
-import { emptyDatabase } from './testing/database'
-import { appId, Device } from './testing/device'
+import { appId, type Device } from './testing/device'
+import { useService } from './testing/service'
 
-let data: Awaited<ReturnType<typeof emptyDatabase>>
-let server: Awaited<ReturnType<typeof startServer>>
-
-beforeAll(async () => {
-  data = await emptyDatabase()
-  server = await startServer({ port: 0, database: data.database })
-})
-afterAll(async () => {
-  vi.useRealTimers()
-  await server.close()
-  data.remove()
-})
+const { learner } = useService()
+afterAll(() => void vi.useRealTimers())
 
 async function learners(...names: string[]) {
-  const devices = names.map(() => new Device(server.address))
-  for (const [index, device] of devices.entries()) await device.signUp(`${names[index]}-smith`)
+  const devices = await Promise.all(names.map(name => learner(`${name}-smith`)))
   return devices as [Device, Device, Device]
 }
 

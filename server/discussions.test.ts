@@ -1,32 +1,17 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { Discussion, type MessageInfo } from '../src/model/records'
 import { refusals } from '../src/model/refusals'
 import { newUserSetting } from '../src/model/settings'
 import { newUuid } from '../src/model/uuid'
 import { requestHeader } from '../src/model/wire'
 import { openStore } from './open-store'
-import { startServer } from './server'
-import { emptyDatabase } from './testing/database'
-import { appId, Device } from './testing/device'
+import { appId, type Device } from './testing/device'
+import { useService } from './testing/service'
 
-let data: Awaited<ReturnType<typeof emptyDatabase>>
-let server: Awaited<ReturnType<typeof startServer>>
-
-beforeAll(async () => {
-  data = await emptyDatabase()
-  server = await startServer({ port: 0, database: data.database })
-})
-afterAll(async () => {
-  await server.close()
-  data.remove()
-})
+const service = useService()
 
 let count = 0
-async function learner(name = 'learner') {
-  const device = new Device(server.address)
-  await device.signUp(`${name}-learner-${++count}`)
-  return device
-}
+const learner = (name = 'learner') => service.learner(`${name}-learner-${++count}`)
 
 const draft = (device: Device, parentId: string, content: string, type = 2) =>
   Discussion.create({ appId, parentId, content, type, userId: device.userId, createdTime: 1 })
@@ -51,7 +36,7 @@ const noticesOf = async (device: Device) => {
 
 test('comments come in pages of the newest first, with their likes and first replies', async () => {
   const [ann, bob] = [await learner('ann'), await learner('bob')]
-  const guest = new Device(server.address)
+  const guest = service.guest()
   const card = '4600000000000101'
   // Sent at once, so that only the service can tell their times apart.
   await Promise.all(Array.from({ length: 12 }, (_, index) => write(ann, card, `No. ${index}`)))
@@ -98,7 +83,7 @@ test('a repeated request writes once; only authors and administrators delete', a
 
   const asBob = { ...discussion, userId: bob.userId }
   await expect(ann.call('insert', { discussion: asBob })).rejects.toEqual(refused('notAllowed'))
-  const guest = new Device(server.address)
+  const guest = service.guest()
   const asGuest = { ...discussion, userId: guest.userId }
   await expect(guest.call('insert', { discussion: asGuest })).rejects.toEqual(
     refused('needsAccount'),
@@ -106,7 +91,7 @@ test('a repeated request writes once; only authors and administrators delete', a
   await expect(write(ann, card, 'x'.repeat(10_001))).rejects.toEqual(refused('impossible'))
   await expect(bob.call('deleteDisscussion', { id: id! })).rejects.toEqual(refused('notAllowed'))
 
-  const store = openStore(data.database)
+  const store = openStore(service.database())
   await store.run(`UPDATE Account SET permissions = '[1]' WHERE id = ?`, admin.userId)
   await store.close()
   await admin.call('deleteDisscussion', { id: id! })
@@ -149,7 +134,7 @@ test('two learners have one conversation, which nobody else reads', async () => 
   expect(shown?.members.get(ann.userId)).toMatch(/^ann-/)
   expect(shown?.activeTime).toBeGreaterThan(0)
 
-  for (const device of [eve, new Device(server.address)]) {
+  for (const device of [eve, service.guest()]) {
     await expect(read(device, id)).rejects.toEqual(refused('notAllowed'))
     expect(await device.call('getDiscussion', { id: message })).toBeUndefined()
   }

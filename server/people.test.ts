@@ -1,27 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { MessageInfo, Profile, SystemLog, TopicProgress, UserSetting } from '../src/model/records'
 import { refusals } from '../src/model/refusals'
-import { startServer } from './server'
-import { emptyDatabase } from './testing/database'
-import { appId, Device } from './testing/device'
+import { appId, type Device } from './testing/device'
+import { useService } from './testing/service'
 
-let data: Awaited<ReturnType<typeof emptyDatabase>>
-let server: Awaited<ReturnType<typeof startServer>>
-
-beforeAll(async () => {
-  data = await emptyDatabase()
-  server = await startServer({ port: 0, database: data.database })
-})
-afterAll(async () => {
-  await server.close()
-  data.remove()
-})
-
-async function learner(account: string) {
-  const device = new Device(server.address)
-  await device.signUp(account)
-  return device
-}
+const { learner } = useService()
 
 const add = (device: Device, friend: Device) =>
   device.call('addFriends', { userId: device.userId, friendId: friend.userId })

@@ -88,7 +88,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
 
   private async sendCounts(request: string, notes: readonly Waiting[]) {
     this.owner.signal.throwIfAborted()
-    await this.subject.push(this.owner, notes.map(countOf), { request })
+    await this.deliver(notes.map(countOf), { request })
     await this.database.write(this.settling(notes))
   }
 }

@@ -193,6 +193,30 @@ test('an answer that gets lost on its way counts nothing twice', async () => {
   expect(await tablet.look()).toEqual(asGuest)
 })
 
+test('answers that the service will never take do not keep back later ones', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'refused' })
+  await phone.learner().synchronise()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  // The id of a request belongs to what it said first.
+  const sql = "UPDATE Waiting SET request = 'used' WHERE kind = 'CardUserStatistic'"
+  for (const card of [1, 2]) {
+    phone.goOnline(false)
+    await phone.play({ [card]: 1, 3: card === 1 ? 0 : 1 })
+    await phone.databases.learner.write([{ sql, values: [] }])
+    phone.goOnline(true)
+    await phone.learner().synchronise()
+  }
+  await phone.play({ 4: 1 })
+  await phone.learner().synchronise()
+
+  const tablet = await openApp()
+  tablet.goOnline(true)
+  await tablet.signIn('refused', form.password)
+  expect((await tablet.look()).answered).toEqual([[3, 2]])
+})
+
 test('a log-out without a network ends the session later, and what waits still counts once', async () => {
   const phone = await openApp()
   phone.goOnline(true)

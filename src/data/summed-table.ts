@@ -79,30 +79,25 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
       await this.database.write(this.noting([...named, made]))
       return made
     })
-    if (letter) await this.deliver(letter)
+    if (letter) await this.sendLetter(letter)
   }
 
   private async finishLetter() {
     const [letter] = await this.waiting.load('id = ?', [this.letterKey.id])
     if (!letter) return
     try {
-      await this.deliver(letter)
+      await this.sendLetter(letter)
     } catch (error) {
       // Others changed the sums first, so this one has changed nothing.
       if (codeOf(error) !== refusals.changedMeanwhile) throw error
     }
   }
 
-  private async deliver(letter: Waiting) {
+  private async sendLetter(letter: Waiting) {
     const { content, request, time: mark } = letter
     const records = (JSON.parse(content) as Json[]).map(json => fromJson(this.subject.type, json))
     this.owner.signal.throwIfAborted()
-    try {
-      await this.subject.push(this.owner, records, { request, mark })
-    } catch (error) {
-      if (codeOf(error) !== refusals.impossible) throw error
-      console.error(`${this.kind} stays on this device: ${error}`)
-    }
+    await this.deliver(records, { request, mark })
     const told = (await this.loadNotes()).filter(note => note.request === request)
     await this.database.write(this.settling([...told, letter]))
   }

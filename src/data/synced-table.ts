@@ -210,19 +210,29 @@ export class SyncedTable<T extends Owned> {
     }
   }
 
+  /** Hands them to the service. What it will never take must not keep back what comes later. */
+  protected async deliver(records: T[], asking: Asking): Promise<void> {
+    try {
+      await this.subject.push(this.owner, records, asking)
+    } catch (error) {
+      if (codeOf(error) !== refusals.impossible) throw error
+      console.error(`${this.kind} stays on this device: ${error}`)
+    }
+  }
+
   /** One record that the service will never take must not keep back the others. */
   private async pushPart(notes: readonly Waiting[], mark: number): Promise<void> {
     const records = await this.recordsOf(notes)
     this.owner.signal.throwIfAborted()
-    try {
-      if (records.length) await this.subject.push(this.owner, records, { mark })
-    } catch (error) {
-      if (codeOf(error) !== refusals.impossible) throw error
-      if (notes.length > 1) {
+    if (notes.length === 1 && records.length) await this.deliver(records, { mark })
+    else if (records.length) {
+      try {
+        await this.subject.push(this.owner, records, { mark })
+      } catch (error) {
+        if (codeOf(error) !== refusals.impossible) throw error
         for (const note of notes) await this.pushPart([note], mark)
         return
       }
-      console.error(`${this.kind} ${notes[0]?.recordId} stays on this device: ${error}`)
     }
     await this.database.write(this.settling(notes))
   }
