@@ -39,12 +39,13 @@ test('the big button leads through a day, and later to what is due before anythi
   await answerRight(page)
   await leaveGame(page)
   await expect(heading(page, '1 of 1 right')).toBeVisible()
-  for (let left = due - 1; left > 0; left -= 10) {
+  for (let left = due - 1, count = 0; left > 0; left -= count) {
+    count = Math.ceil(left / Math.ceil(left / 10))
     await expect(status).toContainText(
       new RegExp(`^\\s*${left} questions? needs? your review today`),
     )
     await button(page, 'Start now').tap()
-    await answerAll(page, Math.min(left, 10))
+    await answerAll(page, count)
   }
   await expect(status).toContainText('Today’s reviews are done')
   await button(page, 'Home').tap()

@@ -20,8 +20,10 @@ export async function cardsToReview(
   canAsk: (card: Card) => boolean = () => true,
 ): Promise<CardIds> {
   const due = await learner().progress.due(day, Day.add(day, 1))
-  for (let start = 0; start < due.length; start += most) {
-    const found = await findCards(due.slice(start, start + most), canAsk)
+  // Games of the same length: nobody starts one for a single question that was left over.
+  const count = Math.ceil(due.length / Math.ceil(due.length / most))
+  for (let start = 0; start < due.length; start += count) {
+    const found = await findCards(due.slice(start, start + count), canAsk)
     if (found.size) return found
   }
   return new Map()

@@ -30,7 +30,7 @@ export class AnswerPanel extends LitElement {
     return html`<div class="head" role="status">
         <app-icon name=${this.right ? 'right' : 'wrong'}></app-icon>
         <strong>${this.verdict}</strong>
-        ${this.points ? html`<span>${this.points > 0 ? '+' : ''}${this.points}</span>` : nothing}
+        ${this.points > 0 ? html`<span>+${this.points}</span>` : nothing}
         ${
           details.length
             ? html`<app-icon-button
@@ -137,7 +137,7 @@ export class AnswerPanel extends LitElement {
       }
       @media (max-height: 30rem) and (min-width: 30rem) {
         :host {
-          grid-template-columns: minmax(0, 1fr) minmax(16rem, 40%);
+          grid-template-columns: minmax(0, 1fr) minmax(16rem, max-content);
           align-items: center;
           padding-block: var(--space-1);
         }

@@ -6,9 +6,9 @@ import {
   answerQuestion,
   askedCount,
   beginRound,
-  countRight,
   donePercent,
   dropQuestion,
+  firstResults,
   lastResults,
   nextQuestion,
   type Round,
@@ -46,7 +46,16 @@ test('wrong questions come again, after the others, until each was right', () =>
   expect(last.marks.map(mark => mark.state)).toEqual([2, 2, 2])
   expect(last.answers.map(answer => answer.points)).toEqual([3, -1, 3, -1, 3])
   expect(totalPoints(last.marks)).toBe(9)
-  expect(countRight(last.marks)).toBe(2)
+  expect(firstResults(last.marks)).toEqual([true, false, true])
+})
+
+test('the questions of a passage count one by one', () => {
+  const round = roundOf(1)
+  const { card } = round.marks[0]!.question
+  const part = (right: boolean) => ({ card, right, skill: '0', isPart: true as const })
+  const results = [{ card, right: false, skill: '0' }, part(true), part(false)]
+  const { marks } = answerQuestion(round, { right: false, results }, undefined, 5)
+  expect(firstResults(marks)).toEqual([true, false])
 })
 
 test('a question that the learner ignores does not come again', () => {

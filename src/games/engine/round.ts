@@ -12,7 +12,12 @@ export interface Mark {
   /** The learner never wants to see it again, so this game doesn't ask it either. */
   dropped?: boolean
   /** The answer that the result tells of; those given when the question came again are practice. */
-  first?: { right: boolean; response: unknown }
+  first?: {
+    right: boolean
+    response: unknown
+    /** Whether each question of a passage was right. */
+    parts?: readonly boolean[]
+  }
 }
 
 declare module '../../core/places' {
@@ -50,8 +55,9 @@ export function askedCount({ marks, index }: Round) {
   return marks[index]?.first ? answered : answered + 1
 }
 
-/** How many were answered right when they were asked first. */
-export const countRight = (marks: readonly Mark[]) => marks.filter(mark => mark.first?.right).length
+/** Whether each question was answered right when it was asked first, those about a passage one by one. */
+export const firstResults = (marks: readonly Mark[]) =>
+  marks.flatMap(({ first }) => (first ? (first.parts ?? first.right) : []))
 
 export const totalPoints = (marks: readonly Mark[]) =>
   marks.reduce((sum, mark) => sum + mark.points, 0)
@@ -67,7 +73,8 @@ export function answerQuestion(
   const { right, results } = verdict
   const points = verdict.points ?? pointsFor(question.gameType, right)
   const state = right ? Math.max(mark.state, 1) + 1 : 1
-  const first = mark.first ?? { right, response }
+  const parts = results.filter(({ isPart }) => isPart).map(part => part.right)
+  const first = mark.first ?? { right, response, ...(parts.length && { parts }) }
   const answers = results.map(
     ({ card, right, skill, isPart }, index): Answer => ({
       cardId: card.id!,

@@ -65,7 +65,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
   protected override render() {
     const grid = play(this.question, this.response ?? [])
     return html`<p role="status">${this.answered ? '' : text('timesLeft', grid.triesLeft)}</p>
-      <div class="tiles" style=${styleMap({ '--longest': String(this.longestWord()) })}>${this.question.tiles.map((_, position) => this.tile(position, grid))}</div>`
+      <div class="tiles" style=${styleMap({ '--longest': String(this.longestWord()), '--rows': String(this.question.tiles.length / 2) })}>${this.question.tiles.map((_, position) => this.tile(position, grid))}</div>`
   }
 
   /** No word is broken where smaller letters keep it whole. */
@@ -121,19 +121,24 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       }
       .tiles {
         --room: calc(50vw - 42px);
+        --height: calc((100dvh - 15rem) / var(--rows));
         display: grid;
+        flex: 1;
         grid-template-columns: repeat(2, minmax(0, 1fr));
-        grid-auto-rows: minmax(72px, 11rem);
+        grid-auto-rows: minmax(min-content, min(11rem, var(--height)));
+        align-content: start;
         gap: var(--space-3);
       }
       @media (orientation: landscape) {
         .tiles {
           --room: 7rem;
+          --height: 7rem;
           grid-template-columns: repeat(4, minmax(0, 1fr));
         }
       }
       button {
         display: grid;
+        min-height: 72px;
         border-radius: var(--radius-m);
         perspective: 600px;
       }

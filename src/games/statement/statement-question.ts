@@ -128,7 +128,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       }
       .buttons {
         display: grid;
-        grid-template-columns: 1fr 1fr;
+        grid-template-columns: repeat(auto-fit, minmax(min(8rem, 100%), 1fr));
         gap: var(--space-3);
       }
       button {

@@ -14,8 +14,8 @@ import { cardsOf } from '../../games/engine/kind'
 import {
   answerQuestion,
   beginRound,
-  countRight,
   dropQuestion,
+  firstResults,
   nextQuestion,
   type Round,
 } from '../../games/engine/round'
@@ -312,7 +312,7 @@ export class GameActivity extends Activity<'game'> {
     const buttons = [text('continueButton'), text('back')]
     if (place.source === 'TOPIC') buttons.splice(1, 0, text('practice'))
     const { marks } = this.round
-    const known = text('knownOf', countRight(marks), marks.length)
+    const known = text('knownOf', firstResults(marks).filter(Boolean).length, marks.length)
     const answer = await ui.ask({ title: text('studyFinished'), text: known, buttons })
     if (this.signal.aborted) return
     const previous = previousOf(place)

@@ -6,7 +6,7 @@ import { ads } from '../../device/ads'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { cardsOf, countBuckets, mostOfBucket } from '../../games/engine/buckets'
-import { countRight, totalPoints } from '../../games/engine/round'
+import { firstResults, totalPoints } from '../../games/engine/round'
 import { questionCount } from '../../games/prepare'
 import { QuestionPreview } from '../../games/preview'
 import { loadToday, review } from '../../games/today'
@@ -53,9 +53,10 @@ export class ResultActivity extends Activity<'endGame'> {
   protected override async loadData() {
     const { marks, place, topic, view } = this
     view.today = await loadToday()
+    const results = firstResults(marks)
     view.score = {
-      total: marks.length,
-      corrects: countRight(marks),
+      total: results.length,
+      corrects: results.filter(Boolean).length,
       points: totalPoints(marks),
       experience: place.experience,
       seconds: place.seconds,
