@@ -27,5 +27,5 @@ export interface Panels {
   logOut(): Promise<void>
 }
 
-/** Filled at start with the panels that the app has; a control whose panel is missing is hidden. */
-export const panels: Partial<Panels> = {}
+/** Filled at start. */
+export const panels = {} as Panels

@@ -17,7 +17,6 @@ export interface Places {
   statistics: object
   setting: object
   about: object
-  login: object
   profile: { user: UserInfo }
   friend: object
   addFriends: object
@@ -71,11 +70,9 @@ export type Place<N extends PlaceName = PlaceName> = {
 export interface Navigator {
   goTo(place: Place): void
   readonly current: Place | undefined
-  /** Whether the app has that screen; a control that leads to one it lacks is hidden. */
-  has(name: PlaceName): boolean
 }
 
-const nowhere: Navigator = { goTo: () => {}, current: undefined, has: () => false }
+const nowhere: Navigator = { goTo: () => {}, current: undefined }
 
 let navigator = nowhere
 
@@ -86,6 +83,5 @@ export function navigateThrough(next: Navigator | undefined) {
 
 export const goTo = (place: Place) => navigator.goTo(place)
 export const currentPlace = () => navigator.current
-export const hasPlace = (name: PlaceName) => navigator.has(name)
 
 export const previousOf = (place: { previous?: Place }): Place => place.previous ?? { name: 'home' }

@@ -1,4 +1,4 @@
-import { html, LitElement, nothing } from 'lit'
+import { html, LitElement } from 'lit'
 import { customElement } from 'lit/decorators.js'
 import { panels } from '../core/panels'
 import { currentPlace } from '../core/places'
@@ -23,7 +23,6 @@ export class Bell extends LitElement {
   }
 
   protected override render() {
-    if (!panels.notifications) return nothing
     return html`<app-icon-button
       icon="bell"
       label=${text('notifications')}
@@ -34,7 +33,7 @@ export class Bell extends LitElement {
 
   private open() {
     const place = currentPlace()
-    if (place) panels.notifications?.(place)
+    if (place) panels.notifications(place)
     setUnreadCount(0)
   }
 }

@@ -1,6 +1,6 @@
 import { appId } from '../core/edition'
 import { panels } from '../core/panels'
-import { currentPlace, goTo, hasPlace } from '../core/places'
+import { currentPlace, goTo } from '../core/places'
 import { currentUser, isLoggedIn } from '../core/session'
 import { EditionConfig } from '../model/edition'
 import { isAdmin } from '../model/users'
@@ -13,15 +13,11 @@ export interface MenuItem {
   open: () => unknown
 }
 
-/** The entries for whoever uses the app now, in their language, without those that lead nowhere. */
-export function menuItems(): MenuItem[] {
-  const { chats, discussion, feedback, login, logOut } = panels
-  const items: MenuItem[] = []
-  const add = (icon: IconName, label: string, open: MenuItem['open'] | undefined | false) => {
-    if (open) items.push({ icon, label, open })
-  }
+/** The entries for whoever uses the app now, in their language: what belongs together in one group. */
+export function menuItems(): MenuItem[][] {
   const place = (
     name:
+      | 'post'
       | 'challenge'
       | 'homePage'
       | 'statistics'
@@ -29,28 +25,47 @@ export function menuItems(): MenuItem[] {
       | 'tutorial'
       | 'about'
       | 'topicPicker',
-  ) => hasPlace(name) && (() => goTo({ name, previous: currentPlace() }))
+  ) => {
+    return () => goTo({ name, previous: currentPlace() })
+  }
+  const only = (isShown: boolean, item: MenuItem) => (isShown ? [item] : [])
+  const logIn = () => panels.login({ next: currentPlace() })
 
-  add('login', text('login'), !isLoggedIn() && login && (() => login({ next: currentPlace() })))
-  add('discussion', text('discussion'), discussion && (() => discussion(appId(), 1)))
-  add('lesson', text('classes'), place('homePage'))
-  add('friends', text('friendActivities'), hasPlace('friend') && openFriends)
-  add('chat', text('chat'), chats)
-  add('post', text('post'), hasPlace('post') && (() => goTo({ name: 'post' })))
-  add('challenge', text('challenge'), place('challenge'))
-  add('statistics', text('statistics'), place('statistics'))
-  add('comment', text('feedback'), feedback)
-  add('settings', text('setting'), place('setting'))
-  add('help', text('tutorial'), EditionConfig.nestsContent && place('tutorial'))
-  add('folder', text('topicPicker'), isAdmin(currentUser()) && place('topicPicker'))
-  add('info', text('about'), place('about'))
-  add('logout', text('logout'), isLoggedIn() && logOut)
-  return items
+  return [
+    [
+      ...only(!isLoggedIn(), { icon: 'login', label: text('login'), open: logIn }),
+      { icon: 'discussion', label: text('discussion'), open: () => panels.discussion(appId(), 1) },
+      { icon: 'post', label: text('post'), open: place('post') },
+      { icon: 'friends', label: text('friendActivities'), open: openFriends },
+      { icon: 'chat', label: text('chat'), open: panels.chats },
+    ],
+    [
+      { icon: 'lesson', label: text('classes'), open: place('homePage') },
+      { icon: 'challenge', label: text('challenge'), open: place('challenge') },
+      { icon: 'statistics', label: text('statistics'), open: place('statistics') },
+    ],
+    [
+      { icon: 'feedback', label: text('feedback'), open: panels.feedback },
+      { icon: 'settings', label: text('setting'), open: place('setting') },
+      ...only(EditionConfig.nestsContent, {
+        icon: 'help',
+        label: text('tutorial'),
+        open: place('tutorial'),
+      }),
+      ...only(isAdmin(currentUser()), {
+        icon: 'folder',
+        label: text('topicPicker'),
+        open: place('topicPicker'),
+      }),
+      { icon: 'info', label: text('about'), open: place('about') },
+      ...only(isLoggedIn(), { icon: 'logout', label: text('logout'), open: panels.logOut }),
+    ],
+  ]
 }
 
 /** Only learners with an account have friends. */
 function openFriends() {
   const next = { name: 'friend', previous: currentPlace() } as const
   if (isLoggedIn()) goTo(next)
-  else void panels.login?.({ next, message: text('loginRequired') })
+  else void panels.login({ next, message: text('loginRequired') })
 }

@@ -1,4 +1,4 @@
-import { type GameOptions, goTo, hasPlace, type Place } from '../core/places'
+import { type GameOptions, goTo, type Place } from '../core/places'
 import { sounds } from '../device/sounds'
 import type { Card, Topic } from '../model/records'
 import { hasPractice, isLesson } from '../model/topics'
@@ -7,9 +7,9 @@ import { hasPractice, isLesson } from '../model/topics'
 export function openTopic(topic: Topic, previous: Place, parent = topic) {
   if (hasPractice(topic)) {
     practise([topic], previous, parent)
-  } else if (topic.totalCardNum > 0 && hasPlace('aboutTopic')) {
+  } else if (topic.totalCardNum > 0) {
     goTo({ name: 'aboutTopic', topic, parent, previous })
-  } else if (hasPlace('lesson') && isLesson(topic)) {
+  } else if (isLesson(topic)) {
     goTo({ name: 'lesson', topic, previous })
   } else {
     goTo({ name: 'category', topic, previous })

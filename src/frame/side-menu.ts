@@ -1,11 +1,13 @@
-import { css, html, LitElement } from 'lit'
-import { customElement } from 'lit/decorators.js'
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, state } from 'lit/decorators.js'
 import { appId } from '../core/edition'
-import { currentPlace, goTo, hasPlace } from '../core/places'
+import { currentPlace, goTo } from '../core/places'
 import { currentUser } from '../core/session'
 import { formatDayAndMonth } from '../core/time-ago'
+import { preferences } from '../device/preferences'
 import { AppConstants } from '../model/edition'
 import { text } from '../texts'
+import '../widgets/badge'
 import { controls } from '../widgets/controls'
 import '../widgets/icons'
 import '../widgets/profile'
@@ -14,6 +16,9 @@ import { menuItems } from './menu-items'
 /** Slides in from the left and pushes the page aside. The page style sheet moves the page. */
 @customElement('app-side-menu')
 class SideMenu extends LitElement {
+  /** What the dot on the menu's button points to. */
+  @state() private isTutorialNew = false
+
   protected override render() {
     return html`<dialog
       aria-label=${text('menu')}
@@ -23,13 +28,18 @@ class SideMenu extends LitElement {
       @pointerup=${this.endSwipe}
     >
       <nav>
-        <button class="user" ?disabled=${!hasPlace('profile')} @click=${this.openProfile}>
+        <button class="user" @click=${this.openProfile}>
           ${this.profile()}
         </button>
         ${menuItems().map(
-          ({ icon, label, open }) => html`<button @click=${open}>
-            <app-icon name=${icon}></app-icon>${label}
-          </button>`,
+          group => html`<div class="group">
+            ${group.map(
+              ({ icon, label, open }) => html`<button @click=${open}>
+                <app-icon name=${icon}></app-icon>${label}
+                ${icon === 'help' && this.isTutorialNew ? html`<app-badge dot></app-badge>` : nothing}
+              </button>`,
+            )}
+          </div>`,
         )}
         <small class="version">${version()}</small>
       </nav>
@@ -47,8 +57,9 @@ class SideMenu extends LitElement {
     ></app-profile>`
   }
 
-  protected override firstUpdated() {
+  protected override async firstUpdated() {
     this.renderRoot.querySelector('dialog')?.showModal()
+    this.isTutorialNew = !(await preferences.get('show_tutorial_new-tutorial'))
   }
 
   /** Gives the focus back to the button that opened the menu. */
@@ -116,25 +127,29 @@ class SideMenu extends LitElement {
         animation: slide var(--calm) var(--ease);
         padding: calc(var(--space-3) + var(--safe-top)) 0 calc(var(--space-4) + var(--safe-bottom));
       }
+      .group {
+        flex: none;
+        padding: var(--space-2) 0;
+        border-top: 1px solid var(--color-dark-raised);
+      }
       button {
         display: flex;
         flex: none;
         align-items: center;
         gap: var(--space-4);
+        width: 100%;
         min-height: 48px;
         padding: 0 var(--space-5);
       }
-      button:hover:not(:disabled),
-      button:active:not(:disabled) {
+      button:hover,
+      button:active {
         background: var(--color-dark-raised);
       }
       :focus-visible {
         outline-offset: -3px;
       }
       .user {
-        margin-bottom: var(--space-3);
         padding: 0;
-        border-bottom: 1px solid var(--color-dark-raised);
       }
       app-profile {
         flex: 1;

@@ -3,14 +3,11 @@ import { withLoading } from '../core/ui'
 import { sounds } from '../device/sounds'
 import type { Activity } from './activity'
 import { tellMissingPart } from './missing-part'
-import { NotHereActivity } from './not-here'
 
 export interface Route<N extends PlaceName = PlaceName> {
   /** The name under which analytics counts the screen. */
   track: string | ((place: Place<N>) => string)
-  title: () => string
-  /** Missing while the screen isn't built: then no control leads there. */
-  load?: () => Promise<new (place: Place<N>) => Activity<N>>
+  load: () => Promise<new (place: Place<N>) => Activity<N>>
 }
 
 export type Routes = { readonly [N in PlaceName]: Route<N> }
@@ -29,10 +26,6 @@ export class Stage implements Navigator {
     private readonly track: (screen: string) => void = () => {},
   ) {}
 
-  has(name: PlaceName) {
-    return this.routes[name].load !== undefined
-  }
-
   goTo(place: Place) {
     sounds.play('SFX_UI_Back.wav')
     void this.show(place)
@@ -44,9 +37,9 @@ export class Stage implements Navigator {
     const route = this.routes[place.name] as Route
     let activity: Activity
     try {
-      const Screen = route.load && (await withLoading(route.load))
+      const Screen = await withLoading(route.load)
       if (visit !== this.visits) return
-      activity = Screen ? new Screen(place) : new NotHereActivity(place, route.title())
+      activity = new Screen(place)
     } catch (error) {
       // Without a screen to stay on, whoever started the app has to say so.
       if (!this.current) throw error

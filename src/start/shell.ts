@@ -1,7 +1,7 @@
 import { fire } from '../core/events'
 import { panels } from '../core/panels'
 import { parked } from '../core/parked'
-import { currentPlace, goTo, hasPlace } from '../core/places'
+import { currentPlace, goTo } from '../core/places'
 import { setUnreadCount, unreadCount } from '../core/unread'
 import { app } from '../device/app'
 import { notifications } from '../device/notifications'
@@ -55,14 +55,14 @@ export function listenToShell() {
 /** Opens what a link or a tapped reminder asked for. */
 export function openParked() {
   if (!currentPlace()) return
-  if (parked.notificationView && hasPlace('calendar')) {
+  if (parked.notificationView) {
     parked.notificationView = ''
     closeMenu()
     dialogStack.closeAll()
     goTo({ name: 'calendar' })
   }
   const shared = readSharedQuestion(parked.link)
-  if (shared && panels.sharedQuestion) {
+  if (shared) {
     parked.link = ''
     panels.sharedQuestion(new Map([[shared.databaseCode, shared.cardIds]]), shared.gameType)
   }

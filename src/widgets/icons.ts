@@ -41,6 +41,7 @@ import hintIcon from 'lucide-static/icons/lightbulb.svg?raw'
 import listIcon from 'lucide-static/icons/list-checks.svg?raw'
 import loginIcon from 'lucide-static/icons/log-in.svg?raw'
 import logoutIcon from 'lucide-static/icons/log-out.svg?raw'
+import feedbackIcon from 'lucide-static/icons/mail.svg?raw'
 import menuIcon from 'lucide-static/icons/menu.svg?raw'
 import commentIcon from 'lucide-static/icons/message-circle.svg?raw'
 import chatIcon from 'lucide-static/icons/message-circle-more.svg?raw'
@@ -104,6 +105,7 @@ const pictures = {
   wrong: wrongIcon,
   help: helpIcon,
   info: infoIcon,
+  feedback: feedbackIcon,
   play: playIcon,
   pause: pauseIcon,
   sound: soundIcon,

@@ -41,8 +41,6 @@ export class TopicItem extends LitElement {
   @property({ attribute: false }) rating?: ItemInfo
   /** Where it lies, for lists from several places. */
   @property() path = ''
-  /** Without a screen that tells more about a topic there is no "See all". */
-  @property({ attribute: false }) hasDetail = true
   /** There is a page of advice for it. */
   @property({ type: Boolean }) tips = false
   /** The learner may approve what others wrote. */
@@ -75,7 +73,7 @@ export class TopicItem extends LitElement {
 
   /** Where else a topic leads, if a tap on it doesn't already show all that it holds. */
   private end(topic: Topic, hasProgress: boolean) {
-    if (hasProgress && this.hasDetail && hasPractice(topic)) {
+    if (hasProgress && hasPractice(topic)) {
       return html`<button class="about" @click=${() => this.tellIfReleased('about-topic', topic)}>
         ${text('seeAll')}
       </button>`

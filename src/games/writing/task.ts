@@ -55,17 +55,13 @@ export class Task extends LitElement {
           ? nothing
           : html`<div class="ways">
               <slot name="ways"></slot>
-              ${
-                panels.discussion
-                  ? html`<app-icon-button
-                      icon="comment"
-                      label=${text('comment')}
-                      .count=${comments}
-                      @click=${this.openComments}
-                      @focusin=${this.countComments}
-                    ></app-icon-button>`
-                  : nothing
-              }
+              <app-icon-button
+                icon="comment"
+                label=${text('comment')}
+                .count=${comments}
+                @click=${this.openComments}
+                @focusin=${this.countComments}
+              ></app-icon-button>
               <app-button @click=${() => tell(this, 'done')}>${text('continueButton')}</app-button>
             </div>`
       }`
@@ -85,17 +81,17 @@ export class Task extends LitElement {
 
   /** The thread gives the focus back when it closes. */
   private async countComments() {
-    if (panels.discussion) this.comments = await discussionCount(this.card.id!)
+    this.comments = await discussionCount(this.card.id!)
   }
 
   private openComments() {
-    panels.discussion?.(this.card.id!, ofTask)
+    panels.discussion(this.card.id!, ofTask)
   }
 
   private async vote() {
     const id = this.topic!.id!
     if (rated().has(id)) return ui.toast(text('alreadyRated'))
-    if (!isLoggedIn() && !(await panels.login?.({ message: text('loginRequired') }))) return
+    if (!isLoggedIn() && !(await panels.login({ message: text('loginRequired') }))) return
     let stars = 0
     const answer = await showAlert({
       title: text('vote'),

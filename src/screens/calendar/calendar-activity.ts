@@ -1,4 +1,4 @@
-import { goTo, hasPlace } from '../../core/places'
+import { goTo } from '../../core/places'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { learner } from '../../data/learner'
@@ -20,7 +20,6 @@ export class CalendarActivity extends Activity<'calendar'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.view.hasOptions = hasPlace('calendarSetting')
     this.when('month-selected', month => this.turnTo(month))
     this.when('today', () => this.turnTo(Date.now()))
     this.when('day-selected', ({ date }) => this.begin(date))

@@ -23,14 +23,11 @@ export class ReviewCalendarView extends View {
   /** By the day's start. */
   @property({ attribute: false }) days: ReadonlyMap<number, CardDaily> = new Map()
   @property({ attribute: false }) today?: Today
-  @property({ type: Boolean }) hasOptions = false
 
   override heading = text('reviewCalendar')
 
   protected override actions() {
-    return this.hasOptions
-      ? html`<app-icon-button icon="options" label=${text('calendarSetting')} @click=${() => tell(this, 'options')}></app-icon-button>`
-      : nothing
+    return html`<app-icon-button icon="options" label=${text('calendarSetting')} @click=${() => tell(this, 'options')}></app-icon-button>`
   }
 
   protected override content() {

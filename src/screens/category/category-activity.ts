@@ -1,4 +1,4 @@
-import { hasPlace, type Place } from '../../core/places'
+import type { Place } from '../../core/places'
 import { isTask } from '../../model/topics'
 import { CategoryView } from './category-view'
 import { changeStudyOptions } from './study-options'
@@ -17,7 +17,6 @@ export class CategoryActivity extends TopicListActivity<'category'> {
     this.view.shelves = [
       { folder: topic, topics: childrentTopics.length ? childrentTopics : undefined },
     ]
-    this.view.hasDetail = hasPlace('aboutTopic')
     this.view.hasOptions = !isTask(topic)
   }
 

@@ -14,7 +14,6 @@ export class CategoryView extends View {
 
   @property({ attribute: false }) shelves: readonly Shelf[] = []
   @property({ type: Boolean }) admin = false
-  @property({ attribute: false }) hasDetail = true
   @property({ type: Boolean }) hasOptions = false
 
   protected override actions() {
@@ -32,7 +31,6 @@ export class CategoryView extends View {
   protected override content() {
     return html`<app-topic-list
       .shelf=${this.shelves[0]!}
-      .hasDetail=${this.hasDetail}
       ?admin=${this.admin}
     ></app-topic-list>`
   }

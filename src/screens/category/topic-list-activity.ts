@@ -1,6 +1,6 @@
 import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
-import { goTo, hasPlace, type Place } from '../../core/places'
+import { goTo, type Place } from '../../core/places'
 import { currentUser, isLoggedIn } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { createOwnTopic } from '../../data/content/own-topics'
@@ -105,7 +105,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
 
   private openDetail(topic: Topic) {
     const previous = this.here
-    if (hasPlace('aboutTopic') && (isOwn(topic) || topic.childrentIds.length)) {
+    if (isOwn(topic) || topic.childrentIds.length) {
       goTo({ name: 'aboutTopic', topic, parent: this.parentOf(topic), previous })
     } else goTo({ name: 'category', topic, previous })
   }
@@ -136,7 +136,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
 
   /** Answers whether the learner has an account to go on with. */
   protected async login() {
-    return isLoggedIn() || Boolean(await panels.login?.({ message: text('loginRequired') }))
+    return isLoggedIn() || Boolean(await panels.login({ message: text('loginRequired') }))
   }
 
   private async createTopic(folder: Topic) {
@@ -146,7 +146,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
       const topic = await withLoading(() => createOwnTopic(name, folder.id!))
       if (this.signal.aborted) return
       await this.fill(this.shelf)
-      if (hasPlace('aboutTopic')) this.openDetail(topic)
+      this.openDetail(topic)
     })
   }
 

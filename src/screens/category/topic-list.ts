@@ -46,7 +46,6 @@ export class TopicList extends LitElement {
 
   @property({ attribute: false }) shelf!: Shelf
   @property({ type: Boolean }) admin = false
-  @property({ attribute: false }) hasDetail = true
 
   /** Long lists get their rows as they come near, so that the first ones are there at once. */
   @state() private shown = atFirst
@@ -130,7 +129,6 @@ export class TopicList extends LitElement {
             .topic=${topic}
             .path=${paths?.get(topic.id!) ?? ''}
             .rating=${ratings?.get(topic.id!)}
-            .hasDetail=${this.hasDetail}
             ?tips=${tips?.has(topic.id!)}
             ?admin=${this.admin}
           ></app-topic-item>`,

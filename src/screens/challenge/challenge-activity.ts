@@ -35,7 +35,7 @@ export class ChallengeActivity extends Activity<'challenge'> {
     view.tab = tabs.get(place) ?? place.tab ?? 0
     if (!isLoggedIn()) {
       view.lists = []
-      void panels.login?.({ next: place, message: text('loginRequired') })
+      void panels.login({ next: place, message: text('loginRequired') })
       return
     }
     view.lists = challenges()

@@ -34,7 +34,7 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
     const { place, view } = this
     view.heading = text('createNewChallenge')
     if (!isLoggedIn()) {
-      void panels.login?.({ next: place, message: text('loginRequired') })
+      void panels.login({ next: place, message: text('loginRequired') })
       return
     }
     view.friends = friends()

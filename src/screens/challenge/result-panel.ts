@@ -198,9 +198,8 @@ export class ChallengeResult extends Dialog {
 
   private chat() {
     const { rival } = this
-    const { chat } = panels
-    if (!rival || !chat) return nothing
-    return html`<app-button look="secondary" icon="comment" @click=${() => chat(rival)}>${text('chat')}</app-button>`
+    if (!rival) return nothing
+    return html`<app-button look="secondary" icon="comment" @click=${() => panels.chat(rival)}>${text('chat')}</app-button>`
   }
 
   private async play() {

@@ -1,6 +1,6 @@
 import { borrowAppId } from '../../core/edition'
 import { panels } from '../../core/panels'
-import { goTo, hasPlace, type Place } from '../../core/places'
+import { goTo, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { accessTo, joinCourse, membersOf, rateCourse, refreshCourses } from '../../data/classes'
@@ -37,7 +37,7 @@ export class CourseActivity extends Activity<'course'> {
     this.when('rate', stars => this.rate(stars))
     this.when('practice-topic', topic => openTopic(topic, this.place))
     this.when('about-topic', topic => this.openDetail(topic))
-    this.when('person', person => person.userId !== userId() && panels.friendDetail?.(person))
+    this.when('person', person => person.userId !== userId() && panels.friendDetail(person))
     const count = (commentCount: number) => fill(this.view, { commentCount })
     watchDiscussionCount(this.place.course.id!, count, this.signal)
     this.onOtherData(() => {
@@ -71,13 +71,11 @@ export class CourseActivity extends Activity<'course'> {
   }
 
   private openDetail(topic: Topic) {
-    if (hasPlace('aboutTopic')) {
-      goTo({ name: 'aboutTopic', topic, parent: topic, previous: this.place })
-    }
+    goTo({ name: 'aboutTopic', topic, parent: topic, previous: this.place })
   }
 
   private async join() {
-    if (!isLoggedIn() && !(await panels.login?.({ message: text('loginRequired') }))) return
+    if (!isLoggedIn() && !(await panels.login({ message: text('loginRequired') }))) return
     const { course } = this.view
     const access = accessTo(course)
     if (access === Access.full) return

@@ -121,7 +121,9 @@ export class CourseView extends PagedView {
         ></app-person>`
       }}
     >
-      <app-empty icon="friends" text=${text('noMembers')}></app-empty>
+      <app-empty icon="friends" text=${text('noMembers')}>
+        ${this.access === Access.full ? nothing : this.joinButton()}
+      </app-empty>
     </app-listing>`
   }
 

@@ -1,4 +1,4 @@
-import { goTo, hasPlace, type Place } from '../../core/places'
+import { goTo, type Place } from '../../core/places'
 import { ui } from '../../core/ui'
 import { loadCourse, loadDocuments, visitLesson } from '../../data/classes'
 import { loadChildTopics, loadCourseTopics, loadTopics } from '../../data/content/topics'
@@ -26,10 +26,9 @@ export class LessonActivity extends Activity<'lesson'> {
     super.bindEvents()
     const { place } = this
     this.when('practice-topic', topic => openTopic(topic, place))
-    this.when('about-topic', topic => {
-      if (hasPlace('aboutTopic'))
-        goTo({ name: 'aboutTopic', topic, parent: topic, previous: place })
-    })
+    this.when('about-topic', topic =>
+      goTo({ name: 'aboutTopic', topic, parent: topic, previous: place }),
+    )
     this.when('document', openDocument)
     // Back leads to the course from there too.
     this.when('next', topic => goTo({ name: 'lesson', topic, previous: place.previous }))

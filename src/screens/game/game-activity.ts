@@ -1,6 +1,6 @@
 import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
-import { type GameOptions, goTo, hasPlace, type Place, previousOf } from '../../core/places'
+import { type GameOptions, goTo, type Place, previousOf } from '../../core/places'
 import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt, ui, withLoading } from '../../core/ui'
@@ -77,8 +77,8 @@ export class GameActivity extends Activity<'game'> {
     this.when('note', () => this.keep('note', writeNote))
     this.when('bookmark', () => this.keep('marks', toggleBookmark))
     this.when('ignore', () => this.ignore())
-    this.when('discussion', () => panels.discussion?.(this.card.id!, 2))
-    this.when('report', () => panels.report?.(this.card.id!))
+    this.when('discussion', () => panels.discussion(this.card.id!, 2))
+    this.when('report', () => panels.report(this.card.id!))
   }
 
   protected override async loadData() {
@@ -105,7 +105,7 @@ export class GameActivity extends Activity<'game'> {
     const { cards, cardIds, topic, topics = [] } = this.game
     const shown = topics.length === 1 ? topics[0] : topic
     const previous = previousOf(this.place)
-    if (cards || cardIds || !shown || previous.name === 'aboutTopic' || !hasPlace('aboutTopic')) {
+    if (cards || cardIds || !shown || previous.name === 'aboutTopic') {
       return
     }
     ui.toast(text('noData'))
@@ -144,7 +144,7 @@ export class GameActivity extends Activity<'game'> {
       answered: false,
       turn: view.turn + 1,
       note: '',
-      isShared: Boolean(panels.discussion) && !isValidDate(question.card.id),
+      isShared: !isValidDate(question.card.id),
     })
     view.again = !this.isStudy && state === 1
     const { label } = kindOf(question)

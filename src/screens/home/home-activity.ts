@@ -1,6 +1,5 @@
 import { perEdition } from '../../core/edition'
-import { panels } from '../../core/panels'
-import { goTo, hasPlace, type Place } from '../../core/places'
+import { goTo, type Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { ownRootOf } from '../../data/content/own'
@@ -44,9 +43,6 @@ export class HomeActivity extends TopicListActivity<'home'> {
   constructor(place: Place<'home'>) {
     super(place)
     fill(this.view, {
-      hasDetail: hasPlace('aboutTopic'),
-      hasCalendar: hasPlace('calendar'),
-      hasChallenges: hasPlace('newChallenge'),
       canShare: sharing.isHere,
       ...this.last,
     })
@@ -55,7 +51,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   /** Until the tutorial was seen, the menu says that there is something new. */
   private async pointToTutorial() {
-    if (!EditionConfig.nestsContent || !hasPlace('tutorial')) return
+    if (!EditionConfig.nestsContent) return
     this.view.menuHasNews = !(await preferences.get('show_tutorial_new-tutorial'))
   }
 
@@ -87,8 +83,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
       storedNumber('maintopic-practice'),
       this.countToday(),
     ])
-    // Own topics need an account, and so somewhere to sign in.
-    if (isLoggedIn() || panels.login) roots.push(ownRootOf(TopicType.own)!)
+    roots.push(ownRootOf(TopicType.own)!)
     const known = new Map(view.shelves.map(shelf => [shelf.folder.id, shelf]))
     view.shelves = roots.map(folder => ({ ...known.get(folder.id), folder }))
     if (!roots.length) return

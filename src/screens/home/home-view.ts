@@ -41,33 +41,22 @@ export class HomeView extends PagedView {
   /** Missing until it is counted. */
   @property({ attribute: false }) today?: Today
   @property({ type: Boolean }) admin = false
-  @property({ attribute: false }) hasDetail = true
-  @property({ type: Boolean }) hasCalendar = false
-  @property({ type: Boolean }) hasChallenges = false
   @property({ type: Boolean }) canShare = false
 
   protected override hasBack = false
 
   protected override actions() {
-    return html`${
-      this.hasCalendar
-        ? html`<app-icon-button
-            icon="calendar"
-            label=${text('reviewCalendar')}
-            .count=${this.today?.due ?? 0}
-            @click=${() => tell(this, 'calendar')}
-          ></app-icon-button>`
-        : nothing
-    }
-    ${
-      this.hasChallenges
-        ? html`<app-icon-button
-            icon="challenge"
-            label=${text('challenge')}
-            @click=${() => tell(this, 'challenge')}
-          ></app-icon-button>`
-        : nothing
-    }
+    return html`<app-icon-button
+        icon="calendar"
+        label=${text('reviewCalendar')}
+        .count=${this.today?.due ?? 0}
+        @click=${() => tell(this, 'calendar')}
+      ></app-icon-button>
+      <app-icon-button
+        icon="challenge"
+        label=${text('challenge')}
+        @click=${() => tell(this, 'challenge')}
+      ></app-icon-button>
     ${
       this.canShare
         ? html`<app-icon-button
@@ -90,7 +79,6 @@ export class HomeView extends PagedView {
         content: html`${this.nextStep(shelf)}
           <app-topic-list
             .shelf=${shelf}
-            .hasDetail=${this.hasDetail}
             ?admin=${this.admin}
           ></app-topic-list>`,
       })),
@@ -115,7 +103,7 @@ export class HomeView extends PagedView {
 
   private searched(results: Shelf) {
     return html`<div class="page" data-shown>
-      <app-topic-list class="column" .shelf=${results} .hasDetail=${this.hasDetail}></app-topic-list>
+      <app-topic-list class="column" .shelf=${results}></app-topic-list>
     </div>`
   }
 }

@@ -114,7 +114,7 @@ export class ImportActivity extends Activity<'import'> {
   }
 
   private async login() {
-    return isLoggedIn() || Boolean(await panels.login?.({ message: text('loginRequired') }))
+    return isLoggedIn() || Boolean(await panels.login({ message: text('loginRequired') }))
   }
 
   private async preview(set: Topic) {

@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { MessageInfo } from '../../model/records'
@@ -10,10 +10,6 @@ const read = (values: Partial<MessageInfo>, content: object) =>
     MessageInfo.create({ ...values, content: JSON.stringify({ message: 'm', ...content }) }),
     place,
   )
-
-afterEach(() => {
-  for (const name of Object.keys(panels)) delete panels[name as keyof typeof panels]
-})
 
 it.each([
   [
@@ -32,19 +28,14 @@ it.each([
   ],
   ['replies', { kind: 3 }, { type: '3', COMMENT_ID: 9 }, ['9']],
   ['conversation', { kind: 4 }, { type: 'chat', CONVERSATION_ID: '5' }, ['5']],
-] as const)(
-  '%s opens for a message about it, once the app has it',
-  (name, values, content, args) => {
-    expect(read(values, content)).toEqual({ text: 'm', open: undefined })
-    const panel = vi.fn()
-    Object.assign(panels, { [name]: panel })
-    read(values, content)?.open?.()
-    expect(panel).toHaveBeenCalledWith(...args)
-  },
-)
+] as const)('%s opens for a message about it', (name, values, content, args) => {
+  const panel = vi.fn()
+  Object.assign(panels, { [name]: panel })
+  read(values, content)?.open?.()
+  expect(panel).toHaveBeenCalledWith(...args)
+})
 
 it('leaves out what it can not read, and leads nowhere from mere news', () => {
-  panels.discussion = vi.fn()
   expect(read({ kind: 2 }, { type: 2 })).toBeUndefined()
   expect(readNotice(MessageInfo.create({ content: 'null' }), place)).toBeUndefined()
   expect(read({ kind: 2 }, { type: 'None' })?.open).toBeUndefined()

@@ -1,6 +1,6 @@
 import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
-import { goTo, hasPlace, type Place } from '../../core/places'
+import type { Place } from '../../core/places'
 import { personOf } from '../../data/people'
 import { updateApp } from '../../device/store'
 import { parseJson } from '../../model/json'
@@ -10,7 +10,7 @@ import { text } from '../../texts'
 /** What a message says to the learner, and where it leads. */
 export interface Notice {
   readonly text: string
-  /** Missing while the app has no such place. */
+  /** Missing for mere news. */
   readonly open?: () => unknown
 }
 
@@ -32,27 +32,25 @@ function wayTo(
   content: Readonly<Record<string, unknown>>,
   place: Place,
 ): Notice['open'] {
-  const { challengeResult, conversation, discussion, friendDetail, replies } = panels
   const id = (key: string) => String(content[key] ?? '')
   const target = String(content.type)
   if (target.toLowerCase() === 'challengegame') {
-    if (challengeResult) return () => challengeResult(objectId || id('gameId'), place)
-    return hasPlace('challenge') ? () => goTo({ name: 'challenge', previous: place }) : undefined
+    return () => panels.challengeResult(objectId || id('gameId'), place)
   }
-  if (target === 'discussion') return discussion && (() => discussion(objectId, 2))
+  if (target === 'discussion') return () => panels.discussion(objectId, 2)
   if (target.toLowerCase() === 'none') return undefined
   switch (kind) {
     case kinds.comment: {
       const about = id('COMMENT_CARD_ID')
       const type = about === appId() ? 1 : 2
-      return discussion && (() => discussion(about, type, id('COMMENT_ID')))
+      return () => panels.discussion(about, type, id('COMMENT_ID'))
     }
     case kinds.reply:
-      return replies && (() => replies(id('COMMENT_ID')))
+      return () => panels.replies(id('COMMENT_ID'))
     case kinds.chat:
-      return conversation && (() => conversation(id('CONVERSATION_ID')))
+      return () => panels.conversation(id('CONVERSATION_ID'))
     case kinds.friend:
-      return friendDetail && (() => showPerson(id('FRIEND_ID')))
+      return () => showPerson(id('FRIEND_ID'))
   }
   return undefined
 }
@@ -60,5 +58,5 @@ function wayTo(
 async function showPerson(id: string) {
   const person = await personOf(id)
   if (!person) throw new Error(`Nobody has the id ${id}`)
-  panels.friendDetail?.(person)
+  panels.friendDetail(person)
 }

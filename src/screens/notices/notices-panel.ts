@@ -53,7 +53,7 @@ export class NoticesPanel extends Dialog {
     return html`<app-listing card .listing=${this.inbox} .row=${this.row}>
       <app-empty icon="bell" .text=${text(isLoggedIn() ? 'noNotices' : 'loginRequired')}>
         ${
-          !isLoggedIn() && panels.login
+          !isLoggedIn()
             ? html`<app-button @click=${this.logIn}>${text('login')}</app-button>`
             : nothing
         }
@@ -85,7 +85,7 @@ export class NoticesPanel extends Dialog {
   }
 
   private async logIn() {
-    if (await panels.login?.({})) this.listen()
+    if (await panels.login({})) this.listen()
   }
 }
 

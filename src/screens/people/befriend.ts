@@ -9,7 +9,7 @@ import { text } from '../../texts'
 /** Makes somebody a friend, once the learner has an account. */
 export async function befriend(person: Profile, next?: Place): Promise<boolean> {
   if (!isLoggedIn()) {
-    const isDone = await panels.login?.({ next, message: text('loginRequired') })
+    const isDone = await panels.login({ next, message: text('loginRequired') })
     if (!isDone) return false
   }
   if (person.userId === userId()) return false

@@ -10,7 +10,7 @@ export class FriendsActivity extends Activity<'friend'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('person', person => panels.friendDetail?.(person))
+    this.when('person', person => panels.friendDetail(person))
     this.when('add', () => goTo({ name: 'addFriends', previous: this.place }))
     this.onOtherData()
   }

@@ -110,11 +110,7 @@ export class PersonPanel extends Dialog {
               >${text('addFriends').trim()}</app-button
             >`
       }
-      ${
-        panels.chat
-          ? html`<app-button look="secondary" icon="comment" @click=${this.chat}>${text('chat')}</app-button>`
-          : nothing
-      }
+      <app-button look="secondary" icon="comment" @click=${this.chat}>${text('chat')}</app-button>
     </div>`
   }
 
@@ -126,10 +122,10 @@ export class PersonPanel extends Dialog {
 
   private async chat() {
     if (!isLoggedIn()) {
-      const isDone = await panels.login?.({ next: currentPlace(), message: text('loginRequired') })
+      const isDone = await panels.login({ next: currentPlace(), message: text('loginRequired') })
       if (!isDone) return
     }
-    panels.chat?.(this.person)
+    panels.chat(this.person)
   }
 
   private lately() {

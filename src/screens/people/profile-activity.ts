@@ -20,7 +20,7 @@ export class ProfileActivity extends Activity<'profile'> {
   protected override bindEvents() {
     super.bindEvents()
     this.when('save', form => this.save(form))
-    this.when('login', () => panels.login?.({}))
+    this.when('login', () => panels.login({}))
     this.when('connect', () => this.connect())
     this.onOtherData()
   }

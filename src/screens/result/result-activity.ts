@@ -1,4 +1,4 @@
-import { goTo, hasPlace, type Place, previousOf } from '../../core/places'
+import { goTo, type Place, previousOf } from '../../core/places'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { practice } from '../../data/practice'
@@ -62,7 +62,7 @@ export class ResultActivity extends Activity<'endGame'> {
       seconds: place.seconds,
     }
     if (topic) {
-      view.hasDetail = hasPlace('aboutTopic')
+      view.hasDetail = true
       this.boxes = await practice.loadBoxes(topic)
       const counts = countBuckets(this.boxes)
       view.standing = { ...this.standing(topic), counts: counts.all > 1 ? counts : undefined }

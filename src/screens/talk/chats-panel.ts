@@ -1,7 +1,7 @@
-import { html, nothing } from 'lit'
+import { html } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { panels } from '../../core/panels'
-import { currentPlace, goTo, hasPlace } from '../../core/places'
+import { currentPlace, goTo } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
 import { timeAgoLong } from '../../core/time-ago'
 import { type Chat, chats, followChats, othersIn, titleOf } from '../../data/chats'
@@ -38,7 +38,6 @@ export class ChatsPanel extends Dialog {
   }
 
   protected override actions() {
-    if (!hasPlace('addFriends')) return nothing
     return html`<app-icon-button
       icon="addFriend"
       label=${text('addFriends').trim()}
@@ -67,13 +66,7 @@ export class ChatsPanel extends Dialog {
       @person=${({ detail: person }: CustomEvent<Profile>) => openChat(person)}
     >
       <app-empty icon="friends" text=${text('noFriendsYet')}>
-        ${
-          hasPlace('addFriends')
-            ? html`<app-button icon="addFriend" @click=${this.addFriends}
-                >${text('addFriends').trim()}</app-button
-              >`
-            : nothing
-        }
+        <app-button icon="addFriend" @click=${this.addFriends}>${text('addFriends').trim()}</app-button>
       </app-empty>
     </app-listing>`
   }
@@ -92,7 +85,7 @@ export class ChatsPanel extends Dialog {
 
 /** Only learners with an account talk to each other. */
 export async function openChats() {
-  if (!isLoggedIn() && !(await panels.login?.({ message: text('loginRequired') }))) return
+  if (!isLoggedIn() && !(await panels.login({ message: text('loginRequired') }))) return
   void new ChatsPanel().show()
 }
 

@@ -19,7 +19,7 @@ export class PostsActivity extends Activity<'post'> {
   protected override async loadData() {
     this.view.heading = text('post')
     this.choose(this.view.whose)
-    if (!isLoggedIn()) void panels.login?.({ next: this.place, message: text('loginRequired') })
+    if (!isLoggedIn()) void panels.login({ next: this.place, message: text('loginRequired') })
   }
 
   private choose(whose: 'all' | 'own') {

@@ -128,7 +128,7 @@ export class TalkView extends LitElement {
   /** Who has just logged in sees first what they are about to send, and as whom. */
   private async mayWrite() {
     if (isLoggedIn()) return true
-    await panels.login?.({ message: text('loginRequired') })
+    await panels.login({ message: text('loginRequired') })
     return false
   }
 
@@ -155,13 +155,13 @@ export class TalkView extends LitElement {
 
   private openReplies({ detail: entry }: CustomEvent<Entry>) {
     if (this.look === 'posts') goTo({ name: 'postItem', post: entry, previous: currentPlace() })
-    else panels.replies?.(entry.id!, entry)
+    else panels.replies(entry.id!, entry)
   }
 
   private async openAuthor({ detail: { userId: id } }: CustomEvent<Entry>) {
     if (id === userId()) return
     const person = await personOf(id).catch(() => undefined)
-    if (person) panels.friendDetail?.(person)
+    if (person) panels.friendDetail(person)
   }
 
   static override styles = css`

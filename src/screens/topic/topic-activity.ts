@@ -1,5 +1,5 @@
 import { panels } from '../../core/panels'
-import { type GameOptions, goTo, hasPlace, type Place } from '../../core/places'
+import { type GameOptions, goTo, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { shareOwnTopic } from '../../data/content/card-sets'
@@ -67,8 +67,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.view.heading = topic.name
     this.view.bucket = buckets.find(bucket => bucket === tab) ?? 'all'
     this.view.isMine = isOwn(topic) && topic.userId === userId()
-    this.view.hasTheory =
-      hasPlace('theory') && topic.contents.length > 0 && !withoutTheory.includes(topic.type)
+    this.view.hasTheory = topic.contents.length > 0 && !withoutTheory.includes(topic.type)
   }
 
   private get topic() {
@@ -172,7 +171,6 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   }
 
   private async openMenu(card: Card) {
-    const { discussion, report } = panels
     const bookmarked = this.view.bookmarks.has(card.id!)
     const entries: (Option & { open: () => unknown })[] = []
     if (this.view.bucket === 'ignored') {
@@ -187,16 +185,18 @@ export class TopicActivity extends Activity<'aboutTopic'> {
       { icon: 'note', label: text('note'), open: () => writeNote(card, practice.loadNote(card)) },
     )
     // Another learner's device may have made a card with the same id.
-    if (discussion && !isValidDate(card.id)) {
+    if (!isValidDate(card.id)) {
       entries.push({
         icon: 'discussion',
         label: text('discussion'),
-        open: () => discussion(card.id!, ofCard),
+        open: () => panels.discussion(card.id!, ofCard),
       })
     }
-    if (report) {
-      entries.push({ icon: 'report', label: text('reportIssues'), open: () => report(card.id!) })
-    }
+    entries.push({
+      icon: 'report',
+      label: text('reportIssues'),
+      open: () => panels.report(card.id!),
+    })
     if (this.view.isMine) {
       entries.push(
         { icon: 'edit', label: text('edit'), open: () => this.editCard(card) },
