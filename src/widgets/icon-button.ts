@@ -27,7 +27,7 @@ export class IconButton extends LitElement {
     >
       <app-icon name=${this.icon ?? nothing} ?filled=${this.pressed}></app-icon>
       ${this.caption ? html`<span>${this.label}</span>` : nothing}
-      <app-badge .count=${this.count} .dot=${this.dot}></app-badge>
+      <app-badge class=${this.dot ? 'dot' : ''} .count=${this.count} .dot=${this.dot}></app-badge>
     </button>`
   }
 
@@ -86,6 +86,10 @@ export class IconButton extends LitElement {
         font-size: min(var(--text-xs), 14px);
         /* A long number grows to the left, away from the next button. */
         translate: min(0px, var(--touch) / 2 - 100%);
+      }
+      .dot {
+        top: 8px;
+        left: 60%;
       }
     `,
   ]

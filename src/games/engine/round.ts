@@ -40,6 +40,9 @@ export const beginRound = (questions: readonly Question[]): Round => ({
   answers: [],
 })
 
+/** That of the question on the screen. */
+export const currentMark = ({ marks, index }: Round): Mark => marks[index]!
+
 const isDone = ({ question, state, dropped }: Mark) =>
   dropped || state > (kindOf(question).repeats ? 1 : 0)
 
@@ -68,7 +71,7 @@ export function answerQuestion(
   response: unknown,
   time: number,
 ): Round {
-  const mark = round.marks[round.index]!
+  const mark = currentMark(round)
   const { question } = mark
   const { right, results } = verdict
   const points = verdict.points ?? pointsFor(question.gameType, right)
@@ -100,7 +103,7 @@ export function answerQuestion(
 /** Asks the question on the screen no more. */
 export const dropQuestion = (round: Round): Round => ({
   ...round,
-  marks: round.marks.with(round.index, { ...round.marks[round.index]!, dropped: true }),
+  marks: round.marks.with(round.index, { ...currentMark(round), dropped: true }),
 })
 
 /** Moves on to the next question that isn't done yet; nothing when the game is over. */
@@ -115,7 +118,7 @@ export function nextQuestion(round: Round): Round | undefined {
 
 /** The last five results of the card, this game's included, oldest first. */
 export function lastResults(round: Round): boolean[] {
-  const { card } = round.marks[round.index]!.question
+  const { card } = currentMark(round).question
   const before = card.progress?.history ?? []
   const now = round.answers.filter(answer => answer.cardId === card.id).map(answer => answer.right)
   return [...before.map(result => result === 1), ...now].slice(-5)

@@ -14,6 +14,7 @@ import { cardsOf } from '../../games/engine/kind'
 import {
   answerQuestion,
   beginRound,
+  currentMark,
   dropQuestion,
   firstResults,
   nextQuestion,
@@ -75,7 +76,7 @@ export class GameActivity extends Activity<'game'> {
     this.when('options', () => this.changeSettings())
     this.when('slide-show', () => this.showSlides())
     this.when('note', () => this.keep('note', writeNote))
-    this.when('bookmark', () => this.keep('marks', toggleBookmark))
+    this.when('bookmark', () => this.keep('cardMarks', toggleBookmark))
     this.when('ignore', () => this.ignore())
     this.when('discussion', () => panels.discussion(this.card.id!, 2))
     this.when('report', () => panels.report(this.card.id!))
@@ -127,7 +128,7 @@ export class GameActivity extends Activity<'game'> {
   }
 
   private get card() {
-    return this.round.marks[this.round.index]!.question.card
+    return currentMark(this.round).question.card
   }
 
   /** Those that can be played again. */
@@ -137,7 +138,7 @@ export class GameActivity extends Activity<'game'> {
 
   private show(round: Round) {
     const { view } = this
-    const { question, state } = round.marks[round.index]!
+    const { question, state } = currentMark(round)
     fill(view, {
       round,
       response: undefined,
@@ -158,13 +159,13 @@ export class GameActivity extends Activity<'game'> {
   /** The marks and the note of the card on the screen. */
   private async loadWhatIsKept() {
     const { card, view } = this
-    view.marks = { bookmarked: false, ignored: false }
-    const [marks, note] = await Promise.all([practice.loadMarks(card), practice.loadNote(card)])
-    if (card === this.card) fill(view, { marks, note })
+    view.cardMarks = { bookmarked: false, ignored: false }
+    const [cardMarks, note] = await Promise.all([practice.loadMarks(card), practice.loadNote(card)])
+    if (card === this.card) fill(view, { cardMarks, note })
   }
 
   /** What the learner keeps of a card belongs to that card, also when the game went on meanwhile. */
-  private async keep<K extends 'note' | 'marks'>(
+  private async keep<K extends 'note' | 'cardMarks'>(
     name: K,
     change: (card: Card, before: GameView[K]) => Promise<GameView[K]>,
   ) {
@@ -175,13 +176,13 @@ export class GameActivity extends Activity<'game'> {
 
   private async ignore() {
     const { card, view } = this
-    await this.keep('marks', ignoreCard)
-    if (card === this.card && view.marks.ignored) view.round = dropQuestion(this.round)
+    await this.keep('cardMarks', ignoreCard)
+    if (card === this.card && view.cardMarks.ignored) view.round = dropQuestion(this.round)
   }
 
   private respond(response: unknown) {
     const { view } = this
-    const { question } = this.round.marks[this.round.index]!
+    const { question } = currentMark(this.round)
     const { goesOn, judge } = kindOf(question)
     if (view.answered || (goesOn && this.isTooSoon())) return
     view.response = response
@@ -199,7 +200,7 @@ export class GameActivity extends Activity<'game'> {
 
   /** A long question counts as far as it came, also when the app ends in it. */
   private keepUnfinished(response: unknown) {
-    const { question } = this.round.marks[this.round.index]!
+    const { question } = currentMark(this.round)
     const { finish, judge } = kindOf(question)
     const verdict = finish && judge(question, finish(response))
     if (!verdict) return
@@ -248,7 +249,7 @@ export class GameActivity extends Activity<'game'> {
   /** What the learner did in a long question counts, though it isn't complete. */
   private finishQuestion() {
     const { answered, response } = this.view
-    const { finish } = kindOf(this.round.marks[this.round.index]!.question)
+    const { finish } = kindOf(currentMark(this.round).question)
     if (finish && !answered && response !== undefined) this.respond(finish(response))
   }
 

@@ -6,7 +6,13 @@ import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/word-taps'
 import '../../games/answer-panel'
 import { useCardLook } from '../../games/card-look'
-import { askedCount, donePercent, lastResults, type Round } from '../../games/engine/round'
+import {
+  askedCount,
+  currentMark,
+  donePercent,
+  lastResults,
+  type Round,
+} from '../../games/engine/round'
 import { fitText } from '../../games/fit-text'
 import { kindOf } from '../../games/kinds'
 import '../../games/question'
@@ -43,7 +49,7 @@ export class GameView extends View {
   /** The cards can also show themselves. */
   @property({ type: Boolean }) hasSlides = false
   @property({ attribute: false }) settings!: UserSetting
-  @property({ attribute: false }) marks: CardMarks = { bookmarked: false, ignored: false }
+  @property({ attribute: false }) cardMarks: CardMarks = { bookmarked: false, ignored: false }
   @property({ attribute: false }) statistic?: CardStatistic
   @property() note = ''
   /** Others know the card, so they can talk about it. */
@@ -68,7 +74,7 @@ export class GameView extends View {
         <app-button icon="back" @click=${() => tell(this, 'back')}>${text('back')}</app-button>
       </app-empty>`
     }
-    const { question } = round.marks[round.index]!
+    const { question } = currentMark(round)
     // One long text needs the room, and has nothing to count.
     const isCounted = round.marks.length > 1 || kindOf(question).repeats
     return html`${isCounted ? this.bar(round) : nothing}
@@ -102,20 +108,19 @@ export class GameView extends View {
   private bookmark() {
     return html`<app-icon-button
       icon="bookmark"
-      label=${text(this.marks.bookmarked ? 'unbookmark' : 'bookmark')}
-      .pressed=${this.marks.bookmarked}
+      label=${text(this.cardMarks.bookmarked ? 'unbookmark' : 'bookmark')}
+      .pressed=${this.cardMarks.bookmarked}
       @click=${() => tell(this, 'bookmark')}
     ></app-icon-button>`
   }
 
   /** What is kept of a card has no place where several are asked at once. */
   private get isAlone() {
-    const { marks, index } = this.round!
-    return !marks[index]!.question.partners?.length
+    return !currentMark(this.round!).question.partners?.length
   }
 
   private panel(round: Round) {
-    const mark = round.marks[round.index]!
+    const mark = currentMark(round)
     const isRight = mark.state > 1
     const verdict = kindOf(mark.question).repeats
       ? text(isRight ? 'correctOnceMore' : 'wrongSeeAgain')
@@ -139,7 +144,7 @@ export class GameView extends View {
   private cardButtons() {
     return html`<app-icon-button icon="note" label=${text('note')} @click=${() => tell(this, 'note')}></app-icon-button>
       ${
-        this.marks.ignored
+        this.cardMarks.ignored
           ? nothing
           : html`<app-icon-button icon="hide" label=${text('ignore')} @click=${() => tell(this, 'ignore')}></app-icon-button>`
       }
