@@ -1,11 +1,13 @@
-import { expect, test } from 'vitest'
+import { setTimeout } from 'node:timers/promises'
+import { expect, inject, test } from 'vitest'
 import { Card, CardUserStatistic, MyCardData } from '../src/model/records'
 import { refusals } from '../src/model/refusals'
 import { writeRequest } from '../src/model/wire'
-import { appId } from './testing/device'
+import { openStore } from './open-store'
+import { appId, type Device } from './testing/device'
 import { useService } from './testing/service'
 
-const { learner } = useService()
+const { database, learner } = useService()
 
 const impossible = expect.objectContaining({ code: refusals.impossible })
 
@@ -20,6 +22,23 @@ test('a short request that repeats itself fills no disk and keeps nobody waiting
   const counts = { userId, appId, topicId: '7', correctIds: new Map([['0', ids]]) }
   const counted = new Array(1000).fill(CardUserStatistic.create(counts))
   await expect(device.call('updateCardUserStatistics', { counted })).rejects.toEqual(impossible)
+})
+
+test.runIf(inject('postgres'))('changes that wait take the database from nobody else', async () => {
+  const [busy, other] = [await learner('busy-bee'), await learner('calm-carl')]
+  const store = openStore(database())
+  const change = (device: Device) =>
+    device.call('updateCardProgress', { records: [device.progress('7')] })
+  const changes = await store.write(async () => {
+    // Until this ends, nobody else changes what this learner has.
+    await store.nextMark(busy.userId)
+    const waiting = Array.from({ length: 30 }, () => change(busy))
+    await setTimeout(500)
+    await change(other)
+    return { waiting }
+  })
+  await Promise.all(changes.waiting)
+  await store.close()
 })
 
 test('an id that no index can hold is refused, or kept', async () => {

@@ -59,6 +59,8 @@ type OtherServices = Pick<Desk, 'outside' | 'network' | 'lookups'>
 /** Answers the calls of the app: a request's text in, the reply's text out. */
 export class Service {
   private readonly methods: Record<MethodName, Method>
+  /** When what each learner changes now has ended. */
+  private readonly writing = new Map<string, Promise<unknown>>()
 
   private constructor(private readonly desk: Desk) {
     this.methods = {
@@ -141,7 +143,6 @@ export class Service {
   }
 
   private async carryOut(request: Request, caller: Caller) {
-    const { store } = this.desk
     const { name, args } = request
     const method = this.methods[name]
     const given = args as never
@@ -150,7 +151,7 @@ export class Service {
       case 'read':
         return reply(await method.run(caller, given))
       case 'write':
-        return reply(await store.write(() => method.run(caller, given)))
+        return reply(await this.write(caller, () => method.run(caller, given)))
       case 'once':
         return this.doOnce(caller, request, async () => reply(await method.run(caller, given)))
       case 'slow': {
@@ -162,11 +163,28 @@ export class Service {
     }
   }
 
+  /**
+   * One after the other for each learner, whose changes wait for each other anyway. So somebody who sends
+   * many at once takes all connections to the database from nobody.
+   */
+  private async write<T>({ account, session }: Caller, run: () => Promise<T> | T): Promise<T> {
+    const { desk, writing } = this
+    const owner = account?.id ?? session
+    const done = (writing.get(owner) ?? Promise.resolve()).then(() => desk.store.write(run))
+    const end = done.catch(() => {})
+    writing.set(owner, end)
+    try {
+      return await done
+    } finally {
+      if (writing.get(owner) === end) writing.delete(owner)
+    }
+  }
+
   /** Keeps the reply together with what was done, so that neither is there alone. */
   private doOnce(caller: Caller, request: Request, act: () => Promise<string>) {
     const { store } = this.desk
     const id = caller.letterhead.request
-    return store.write(async () => {
+    return this.write(caller, async () => {
       const earlier = await this.earlierReply(caller, request)
       if (earlier !== undefined) return earlier
       const reply = await act()
