@@ -1,4 +1,4 @@
-import { appId } from '../core/edition'
+import { ownAppId } from '../core/edition'
 import { settings } from '../core/settings'
 import { NoticeKind, notifications } from '../device/notifications'
 import { Day } from '../model/day'
@@ -25,7 +25,7 @@ export async function announceChallenge(game: ChallengeGame, senderId: string): 
     }
   }
   const logs = others.map(([, player]) =>
-    newActivity(creator, appId(), ` Has sent ${player} a challenge`, name),
+    newActivity(creator, ownAppId(), ` Has sent ${player} a challenge`, name),
   )
   if (logs.length) await ask('updateObjects', { records: logs }).catch(console.warn)
 }
@@ -85,14 +85,14 @@ const isAwaited = (player: string) =>
   botAccounts().has(player) && settings().pushSetting === AppConstants.pushOn
 
 function push(senderId: string, target: string, message: string, type: PushType, gameId: string) {
-  const payload = JSON.stringify({ target, type, gameId, message, app_id: Number(appId()) })
+  const payload = JSON.stringify({ target, type, gameId, message, app_id: Number(ownAppId()) })
   const sent = ask('pushNotification', {
     senderId,
     receiverId: target,
     message,
     payload,
     gameId,
-    appId: appId(),
+    appId: ownAppId(),
   })
   return sent.catch(console.warn)
 }

@@ -1,4 +1,4 @@
-import { appId, perEdition } from '../core/edition'
+import { ownAppId, perEdition } from '../core/edition'
 import type { CardIds } from '../core/places'
 import { displayName, isLoggedIn, perSession, session, userId } from '../core/session'
 import { answersOf, type Quiz, readGame } from '../model/challenges'
@@ -33,7 +33,7 @@ const lists = [
 
 /** The learner's challenges, the latest first: those to answer, those that others have to, and the ended ones. */
 export const challenges = perEdition(() => {
-  const asked = { userId: userId(), appId: appId() }
+  const asked = { userId: userId(), appId: ownAppId() }
   return lists.map(
     method =>
       new Listing<ChallengeCoupleInfo, number>({
@@ -46,7 +46,7 @@ export const challenges = perEdition(() => {
         },
       }),
   )
-})
+}, ownAppId)
 
 /** Brings the lists up to date that somebody has opened. */
 export function refreshChallenges() {
@@ -95,7 +95,7 @@ export const newDuel = (
 ): Duel => ({
   id: newUuid(),
   userId: userId(),
-  appId: appId(),
+  appId: ownAppId(),
   players: [
     [userId(), displayName()],
     ...opponents.map(({ userId, userName }) => [userId, userName || userId] as const),
@@ -116,7 +116,7 @@ export function receivedDuel(couple: ChallengeCoupleInfo, game: ChallengeGame): 
   return {
     id: newUuid(),
     userId: userId(),
-    appId: appId(),
+    appId: ownAppId(),
     players: [
       [hostId, hostName],
       [competitorId, competitorName],
@@ -159,7 +159,7 @@ export async function keptDuels(): Promise<Duel[]> {
   return rows
     .map(({ content }) => parseJson(content) as Duel | undefined)
     .filter(duel => duel !== undefined)
-    .filter(duel => duel.userId === userId() && duel.appId === appId())
+    .filter(duel => duel.userId === userId() && duel.appId === ownAppId())
 }
 
 /** Keeps the result of a challenge, together with what the learner gains by it, until the service has it. */

@@ -1,4 +1,4 @@
-import { appId } from '../core/edition'
+import { ownAppId } from '../core/edition'
 import { displayName, perSession, userId } from '../core/session'
 import type { Id } from '../model/fields'
 import { type Conversation, type Discussion, MessageInfo, type Profile } from '../model/records'
@@ -66,13 +66,13 @@ export async function announceMessage(conversation: Conversation) {
   const records = othersIn(conversation).map(({ id: receiverId }) =>
     MessageInfo.create({
       ...{ senderId: userId(), receiverId, kind: chatNotice },
-      ...{ appId: appId(), sendTime: Date.now() },
+      ...{ appId: ownAppId(), sendTime: Date.now() },
       content: JSON.stringify({
         target: userId(),
         type: 'new_massage_chat',
         message: `${name} ${text('sentYouMessage')}`,
         FRIEND_NAME: name,
-        app_id: Number(appId()),
+        app_id: Number(ownAppId()),
         CONVERSATION_ID: conversation.id,
       }),
     }),

@@ -1,4 +1,4 @@
-import { appId, perEdition } from '../core/edition'
+import { ownAppId, perEdition } from '../core/edition'
 import { currentUser, displayName, isLoggedIn, session } from '../core/session'
 import { network } from '../device/network'
 import { MessageInfo, type Profile, UserSocial } from '../model/records'
@@ -25,7 +25,7 @@ export async function loadFriends(): Promise<void> {
 
 /** The friends by name, with how far they are in this edition. */
 export const friends = perEdition(() => {
-  const edition = appId()
+  const edition = ownAppId()
   const { signal } = session()
   return new Listing<Profile>({
     idOf: ({ userId }) => userId,
@@ -39,7 +39,7 @@ export const friends = perEdition(() => {
     },
     arrange: profiles => profiles.toSorted((a, b) => nameOf(a).localeCompare(nameOf(b))),
   })
-})
+}, ownAppId)
 
 const nameOf = ({ userId, userName }: Profile) => userName || userId || ''
 
@@ -65,8 +65,12 @@ export async function tellOvertaken(points: number, time: number): Promise<void>
   const { user } = session()
   const friendIds = allFriendIds(socialOf(user))
   if (points <= 0 || !friendIds.length || !isLoggedIn() || !network.isOnline) return
-  const after = user.profiles.get(appId())?.experience ?? 0
-  const { result } = await ask('getFriendProfiles', { userId: user.id, friendIds, appId: appId() })
+  const after = user.profiles.get(ownAppId())?.experience ?? 0
+  const { result } = await ask('getFriendProfiles', {
+    userId: user.id,
+    friendIds,
+    appId: ownAppId(),
+  })
   const overtaken = result.filter(
     ({ experience }) => experience > after - points && experience < after,
   )
@@ -92,7 +96,13 @@ function requestTo(receiverId: string) {
 /** A message whose text begins with the learner's name. */
 function noticeTo(receiverId: string, type: string, words: string, about: object, more = {}) {
   const message = `${displayName()} ${words}`
-  const content = JSON.stringify({ ...about, type, message, app_id: Number(appId()), ...more })
+  const content = JSON.stringify({ ...about, type, message, app_id: Number(ownAppId()), ...more })
   const { id: senderId } = currentUser()
-  return MessageInfo.create({ senderId, receiverId, content, sendTime: Date.now(), appId: appId() })
+  return MessageInfo.create({
+    senderId,
+    receiverId,
+    content,
+    sendTime: Date.now(),
+    appId: ownAppId(),
+  })
 }

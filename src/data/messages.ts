@@ -1,4 +1,4 @@
-import { appId, perEdition } from '../core/edition'
+import { ownAppId, perEdition } from '../core/edition'
 import { isLoggedIn, session, userId } from '../core/session'
 import { setUnreadCount } from '../core/unread'
 import { AppConstants } from '../model/edition'
@@ -15,7 +15,7 @@ const versionNotice = 2
 /** What others let the learner know, the latest first. */
 export const inbox = perEdition(() => {
   const learner = isLoggedIn() ? userId() : undefined
-  const edition = appId()
+  const edition = ownAppId()
   const list: Listing<MessageInfo, string> = new Listing({
     idOf: ({ id }) => id,
     load: async cursor => {
@@ -30,7 +30,7 @@ export const inbox = perEdition(() => {
     arrange: inOrder,
   })
   return list
-})
+}, ownAppId)
 
 /** Notes that the learner has seen (1) or opened (2) them. It is no matter when the service hears that later. */
 export async function markMessages(messages: readonly MessageInfo[], status: 1 | 2) {

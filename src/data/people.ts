@@ -1,4 +1,4 @@
-import { appId, perEdition } from '../core/edition'
+import { ownAppId, perEdition } from '../core/edition'
 import { currentUser, displayName, userId } from '../core/session'
 import type { Id } from '../model/fields'
 import { Profile, type ScoreData } from '../model/records'
@@ -38,7 +38,7 @@ class Directory {
   }
 }
 
-const directory = perEdition(() => new Directory(appId()))
+const directory = perEdition(() => new Directory(ownAppId()), ownAppId)
 
 /** Who has this id: name, level and experience in this edition, as everybody sees them. */
 export const personOf = (id: string): Promise<Profile | undefined> => directory().get(id)
@@ -51,8 +51,8 @@ export function meet<T extends readonly Profile[]>(profiles: T): T {
 
 /** The learner as others see them. */
 export function ownProfile(): Profile {
-  const known = currentUser().profiles.get(appId())
-  const profile = Profile.create({ userId: userId(), topicId: appId(), ...known })
+  const known = currentUser().profiles.get(ownAppId())
+  const profile = Profile.create({ userId: userId(), topicId: ownAppId(), ...known })
   profile.userName = displayName()
   return profile
 }
@@ -63,11 +63,11 @@ export const findPeople = async (search: string): Promise<readonly Profile[]> =>
 
 /** Some other learners of this edition, different ones each time. Friends may be among them. */
 export const somePeople = async (count: number): Promise<readonly Profile[]> =>
-  meet(await call('getRamDomPlayer', { appId: appId(), count }, { loading: false }))
+  meet(await call('getRamDomPlayer', { appId: ownAppId(), count }, { loading: false }))
 
 /** Somebody's exam score, in editions that have one. */
 export const scoreOf = async (id: string): Promise<ScoreData | undefined> =>
-  (await ask('getScoreData', { userId: id, appId: appId() })).result
+  (await ask('getScoreData', { userId: id, appId: ownAppId() })).result
 
 /**
  * The name of somebody's picture. Only the social network has pictures of others, by their ids there.

@@ -1,4 +1,4 @@
-import { appId } from '../core/edition'
+import { ownAppId } from '../core/edition'
 import { TopicType } from '../model/codes'
 import type { ScoreData, SystemLog, TopicProgress } from '../model/records'
 import { testScore } from '../model/statistics'
@@ -10,7 +10,7 @@ import { Listing } from './listing'
 
 /** What somebody did lately, as far as they let the learner see it. */
 export const activitiesOf = (userId: string) => {
-  const edition = appId()
+  const edition = ownAppId()
   return new Listing<SystemLog>({
     idOf: ({ id }) => id,
     load: async () => ({
@@ -21,7 +21,7 @@ export const activitiesOf = (userId: string) => {
 
 /** How far somebody is with the topics of this edition, the furthest first. */
 export const topicsOf = (userId: string) => {
-  const edition = appId()
+  const edition = ownAppId()
   return new Listing<TopicProgress>({
     idOf: ({ id }) => id,
     load: async () => {
@@ -45,7 +45,7 @@ export interface TestScore {
 
 /** The learner's score, and how far they got in each test, in editions that prepare for a scored exam. */
 export async function examScores() {
-  if (!scoreTable(appId()).size) return undefined
+  if (!scoreTable(ownAppId()).size) return undefined
   const { scores, scoreHistories } = learner()
   const [score, histories, roots] = await Promise.all([
     scores.current(),
@@ -72,6 +72,6 @@ export type ExamScores = NonNullable<Awaited<ReturnType<typeof examScores>>>
 
 /** The two parts of an exam score. */
 export const partsOf = ({ listeningCorrect, readingCorrect }: ScoreData) => ({
-  listening: scoreTable(appId()).get(listeningCorrect)?.listeningScore ?? 0,
-  reading: scoreTable(appId()).get(readingCorrect)?.readingScore ?? 0,
+  listening: scoreTable(ownAppId()).get(listeningCorrect)?.listeningScore ?? 0,
+  reading: scoreTable(ownAppId()).get(readingCorrect)?.readingScore ?? 0,
 })

@@ -1,4 +1,4 @@
-import { appId } from '../core/edition'
+import { ownAppId } from '../core/edition'
 import { displayName, perSession, userId } from '../core/session'
 import type { Id } from '../model/fields'
 import { Discussion } from '../model/records'
@@ -130,7 +130,7 @@ export class Talk {
     const { isChat, parentId, type } = this.subject
     const [content, image] = isChat ? [typed || picture, ''] : [typed, picture]
     const entry = Discussion.create({
-      ...{ id: newUuid(), createdTime: Date.now(), appId: appId() },
+      ...{ id: newUuid(), createdTime: Date.now(), appId: ownAppId() },
       ...{ userId: userId(), userName: displayName() },
       ...{ parentId, type, content, image },
     })

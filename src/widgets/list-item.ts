@@ -15,7 +15,7 @@ export class ListItem extends LitElement {
   @property() icon?: IconName
   /** Shows that a tap leads further. */
   @property({ type: Boolean }) more = false
-  @property({ type: Boolean }) current = false
+  @property({ type: Boolean, reflect: true }) current = false
   /** For a row that only informs. */
   @property({ type: Boolean }) still = false
 
@@ -70,7 +70,7 @@ export class ListItem extends LitElement {
         align-items: center;
         min-height: var(--touch);
       }
-      [aria-current] {
+      :host([current]) {
         background: var(--color-theme-soft);
       }
       .texts {

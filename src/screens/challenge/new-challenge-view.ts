@@ -86,7 +86,7 @@ export class NewChallengeView extends View {
       random?.userName ?? (searching ? text('searchingOpponent') : text('noOpponentFound'))
     const level = random ? `${text('randomOpponent')} · ${text('level')} ${random.level}` : ''
     return html`<app-list-item
-      class=${`random ${isChosen ? 'chosen' : ''}`}
+      class="random"
       heading=${name}
       text=${level}
       ?current=${isChosen}
@@ -184,9 +184,6 @@ export class NewChallengeView extends View {
         overflow: hidden;
         border-radius: var(--radius-m);
         box-shadow: var(--shadow-1);
-      }
-      .chosen {
-        background: var(--color-theme-soft);
       }
       .random > app-icon[slot='start'] {
         color: var(--color-action);

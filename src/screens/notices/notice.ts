@@ -1,4 +1,4 @@
-import { appId } from '../../core/edition'
+import { ownAppId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import type { Place } from '../../core/places'
 import { personOf } from '../../data/people'
@@ -42,7 +42,7 @@ function wayTo(
   switch (kind) {
     case kinds.comment: {
       const about = id('COMMENT_CARD_ID')
-      const type = about === appId() ? 1 : 2
+      const type = about === ownAppId() ? 1 : 2
       return () => panels.discussion(about, type, id('COMMENT_ID'))
     }
     case kinds.reply:

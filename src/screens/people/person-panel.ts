@@ -1,13 +1,13 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { appId } from '../../core/edition'
+import { ownAppId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { currentPlace } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { timeAgoLong } from '../../core/time-ago'
 import { friends, isFriend } from '../../data/friends'
 import type { Listing } from '../../data/listing'
-import { scoreOf } from '../../data/people'
+import { personOf, scoreOf } from '../../data/people'
 import { watchPresence } from '../../data/presence'
 import { activitiesOf, partsOf, percentOf, topicsOf } from '../../data/standing'
 import type { Presence } from '../../model/live'
@@ -52,8 +52,14 @@ export class PersonPanel extends Dialog {
     }
     watchPresence(person.userId, follow, signal)
     friends().onChange(() => this.requestUpdate(), signal)
-    if (scoreTable(appId()).size) void this.loadScores()
+    void this.loadPerson()
+    if (scoreTable(ownAppId()).size) void this.loadScores()
     return closed
+  }
+
+  /** Members of a course and authors of comments are known by their names only. */
+  private async loadPerson() {
+    this.person = (await personOf(this.person.userId).catch(console.warn)) ?? this.person
   }
 
   private async loadScores() {
