@@ -54,6 +54,7 @@ test('two learners play the same questions, one of them without a network for a 
 
   await button(rival, 'Challenge').tap()
   await button(rival, /^My challenges Your turn: 1/).tap()
+  await expect(heading(rival, 'Challenge')).toBeVisible()
   await button(rival, /duel-ann/).tap()
   await expect(heading(rival, 'your turn')).toBeVisible()
   await expect(heading(rival, 'How the questions went')).toBeHidden()

@@ -25,7 +25,7 @@ test('a guest reads a lesson, joins the course, and has all of it without a netw
   await expect(visited).toHaveCount(2)
 
   await page.getByRole('tab', { name: 'Content' }).tap()
-  await button(page, 'Join course').tap()
+  await button(page, 'Join course').first().tap()
   await button(page, 'Register').tap()
   for (const [label, value] of Object.entries({
     Account: 'mai-anh',
