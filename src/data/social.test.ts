@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { appId } from '../core/edition'
+import { appId, borrowAppId } from '../core/edition'
 import { beginAsGuest, beginSession, currentUser } from '../core/session'
 import { network } from '../device/network'
 import { notifications } from '../device/notifications'
@@ -123,6 +123,16 @@ test('friends are known without a network, a new one only when the service took 
   asked.mockRejectedValueOnce(new Error('no answer'))
   await loadFriends()
   expect(currentUser().userSocial?.friendIds).toEqual(['bob', 'zoe', 'leo'])
+})
+
+test('who is met in a course hears of it outside of the course too', async () => {
+  const [course, edition] = [new AbortController(), appId()]
+  borrowAppId('77', course.signal)
+  await addFriend(Profile.create({ userId: 'leo' }))
+  course.abort()
+  expect(asked.mock.lastCall![1]).toMatchObject({
+    records: [{ receiverId: 'leo', appId: edition }],
+  })
 })
 
 test('only friends whom the latest points brought the learner past hear of it', async () => {

@@ -16,6 +16,7 @@ import { practice } from '../../data/practice'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
+import { sharing } from '../../device/share'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
@@ -43,7 +44,7 @@ import { TopicName } from '../category/topic-name'
 import { CardEditor } from './card-editor'
 import { MediaDownload } from './media-download'
 import { firstPage } from './question-list'
-import { showQuestion } from './show-question'
+import { shareQuestion, showQuestion } from './show-question'
 import { TopicView } from './topic-view'
 import { UploadQuestion } from './upload-question'
 
@@ -191,6 +192,10 @@ export class TopicActivity extends Activity<'aboutTopic'> {
         label: text('discussion'),
         open: () => panels.discussion(card.id!, ofCard),
       })
+    }
+    // Own cards are on this device or in this account only.
+    if (sharing.isHere && isPlayable(card) && !isOwn(this.topic)) {
+      entries.push({ icon: 'share', label: text('share'), open: () => shareQuestion(card) })
     }
     entries.push({
       icon: 'report',
