@@ -4,8 +4,9 @@
     path.reduce((root, name) => (root?.shadowRoot ?? root)?.querySelector(name), document)
   let hasTapped = false
   const look = () => {
-    const next = inside('app-home', 'app-next-step', '.topic')
-    if (inside('app-game', 'app-choice-question', '.choices')) {
+    const next = inside('app-home', 'app-next-step', '.big')
+    // Whatever its kind: it is there once its own element has drawn something.
+    if (inside('app-game', 'app-question', '*')?.shadowRoot?.childElementCount) {
       window.questionAt = performance.now()
       return
     }
