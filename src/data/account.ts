@@ -31,7 +31,10 @@ import { loadFriends } from './friends'
 import { adoptDeviceSettings, offerGuestData } from './guest-data'
 import { learner } from './learner'
 import { keepMemberships, recallMemberships } from './memberships'
-import { passwordValue } from './password'
+
+/** Loaded only by who signs in. */
+const passwordValue = async (account: string, password: string) =>
+  (await import('./password')).passwordValue(account, password)
 
 /** Goes on as the learner who used the app last, or as a guest. Needs no network. */
 export async function restoreUser(): Promise<void> {
@@ -73,7 +76,7 @@ export async function signIn(account: string, password: string): Promise<boolean
     const user = await call('signIn', {
       session: next,
       account: name,
-      password: passwordValue(name, password),
+      password: await passwordValue(name, password),
       appId: appId(),
     })
     if (!(await accept(user, next))) return false
@@ -158,7 +161,7 @@ export async function signUp(form: Registration): Promise<boolean> {
   const user = UserInfo.create({
     id: before.id,
     account,
-    password: passwordValue(account, password),
+    password: await passwordValue(account, password),
     name: form.name.trim(),
     email,
   })
@@ -207,7 +210,7 @@ export async function updateAccount({ name, account, password }: AccountChanges)
   const changes = UserInfo.create({ id, userType, name })
   if (isLoggedIn()) {
     if (account) changes.account = account.toLowerCase()
-    if (password) changes.password = passwordValue(account || own.user.account, password)
+    if (password) changes.password = await passwordValue(account || own.user.account, password)
     try {
       const code = await call('updateUserInfor', { user: changes, fromEditor: true })
       if (code !== 0) return refuse(reasonOf(code))

@@ -4,7 +4,7 @@ import { network } from '../../device/network'
 import { mediaAddress } from '../../model/media'
 import { WaitingUpload } from '../../model/records'
 import { refusals } from '../../model/refusals'
-import { type Bucket, largestUpload, uploadOf } from '../../model/uploads'
+import { type Bucket, largestUpload } from '../../model/uploads'
 import { type CallFailure, upload } from '../../remote'
 import { text } from '../../texts'
 import type { Owner } from '../owner'
@@ -29,6 +29,7 @@ export class Uploads {
    */
   async add(file: Blob, bucket: Bucket = 'userdata'): Promise<string> {
     const bytes = new Uint8Array(await file.arrayBuffer())
+    const { uploadOf } = await import('../../model/upload-kind')
     const kind = uploadOf(bytes)
     if (!kind || bytes.length > largestUpload) throw new Error('This file can not be uploaded')
     const { path, type } = kind
