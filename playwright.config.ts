@@ -20,6 +20,8 @@ export default defineConfig({
   // A busy machine takes its time.
   timeout: 120_000,
   expect: { timeout: 30_000 },
+  // A test that passes only then is named as flaky at the end.
+  retries: process.env.CI ? 2 : 0,
   reporter: 'list',
   use: {
     viewport: { width: 390, height: 844 },

@@ -84,8 +84,7 @@ export async function answerAll(page: Page, count: number) {
 
 export async function answerWrong(page: Page) {
   const buttons = await buttonsThatAre(page, false)
-  const isOrder = (await page.locator('app-order-question').count()) > 0
-  for (const button of isOrder ? buttons : buttons.slice(0, 1)) await button.tap()
+  for (const button of buttons) await button.tap()
 }
 
 /** What to tap for a right answer, or what is wrong. */
@@ -117,9 +116,17 @@ async function buttonsThatAre(page: Page, right: boolean) {
           .map((tile, position) => ({ ...tile, position }))
           .sort((a, b) => a.cardId.localeCompare(b.cardId))
           .map(({ position }) => position)
-      : question.choices.flatMap((choice, position) => (choice.right === right ? position : []))
+      : picksOf(question.choices, right)
   const buttons = element.locator('.tiles button, .choices button')
   return positions.map(position => buttons.nth(position))
+}
+
+/** As many choices as the question waits for, the wrong ones first for a wrong answer. */
+function picksOf(choices: Shown['choices'], right: boolean) {
+  const positions = [...choices.keys()]
+  const rightOnes = positions.filter(position => choices[position]!.right)
+  const wrongOnes = positions.filter(position => !choices[position]!.right)
+  return right ? rightOnes : [...wrongOnes, ...rightOnes].slice(0, rightOnes.length)
 }
 
 /** Ends the running game; what was answered is saved. */

@@ -233,7 +233,8 @@ test('a picture is picked or pasted, made smaller, and nothing comes of closing 
   await expect.poll(size).toEqual(['image/jpeg', 600, 200])
 
   await choose()
-  await expect(page.getByRole('dialog')).toBeVisible()
+  // The one before may still be closing.
+  await expect(page.locator('dialog[open]')).toBeVisible()
   await page.evaluate(content => {
     const clipboardData = new DataTransfer()
     clipboardData.items.add(new File([content], 'a.svg', { type: 'image/svg+xml' }))

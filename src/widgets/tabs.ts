@@ -10,6 +10,8 @@ export interface Tab {
   icon?: IconName
 }
 
+const longestWayMs = 800
+
 /**
  * Pages side by side, each an element inside, with their tabs below. A swipe and a tap select;
  * both tell `tab-selected` with the position, a tap also for the tab that shows already.
@@ -25,6 +27,7 @@ export class Tabs extends LitElement {
 
   /** The page that a tap scrolls to; those on the way are not selected. */
   private heading?: number
+  private patience?: ReturnType<typeof setTimeout>
 
   protected override render() {
     return html`<div
@@ -81,6 +84,13 @@ export class Tabs extends LitElement {
   private scrollToPage(behavior: ScrollBehavior) {
     this.heading = behavior === 'smooth' ? this.selected : undefined
     this.pages.scrollTo({ left: this.selected * this.pages.clientWidth, behavior })
+    clearTimeout(this.patience)
+    // A page that changes its size on the way makes the browser snap back to where it began.
+    if (behavior === 'smooth') this.patience = setTimeout(() => this.endLate(), longestWayMs)
+  }
+
+  private endLate() {
+    if (this.heading !== undefined && this.isConnected) this.scrollToPage('instant')
   }
 
   private select(position: number) {
