@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { appId, Device } from '../server/testing/device'
 import { MessageInfo } from '../src/model/records'
-import { answerRight, button, test } from './app'
+import { answerRight, beginSingles, button, test } from './app'
 
 async function signUp(page: Page, account: string) {
   await button(page, 'Menu').tap()
@@ -59,9 +59,7 @@ test('notices say what others did, and are new only once', async ({ page }) => {
 })
 
 test('a report stays in its form until the service has it', async ({ page }) => {
-  await button(page, /^Start now/)
-    .first()
-    .tap()
+  await beginSingles(page)
   await answerRight(page)
   await button(page, 'Report issues').tap()
   await button(page, /^Other issues/).tap()

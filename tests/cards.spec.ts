@@ -126,8 +126,8 @@ test('a word of a question is told in the learner’s language, and kept as a ca
     .first()
     .tap()
   await button(page, 'Dictionnaire').tap()
-  const box = await page.locator('app-question app-markup').first().boundingBox()
-  await page.touchscreen.tap(box!.x + box!.width / 2, box!.y + 20)
+  const { x, y } = await page.locator('app-question app-markup').first().evaluate(firstWord)
+  await page.touchscreen.tap(x, y)
   const popup = page.getByRole('status').filter({ hasText: 'fr: ' })
   await expect(popup).toBeVisible()
   await page.keyboard.press('Escape')
@@ -138,3 +138,19 @@ test('a word of a question is told in the learner’s language, and kept as a ca
   await signUp(page, fr)
   await expect(button(page, /^Dictionnaire/)).toBeVisible()
 })
+
+/** Where the first letters of an element's text stand. */
+function firstWord(element: Element) {
+  const texts = document.createTreeWalker(element.shadowRoot ?? element, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const node = texts.currentNode as Text
+    const start = node.data.search(/\p{L}{2}/u)
+    if (start < 0) continue
+    const range = document.createRange()
+    range.setStart(node, start)
+    range.setEnd(node, start + 2)
+    const { x, y, width, height } = range.getBoundingClientRect()
+    return { x: x + width / 2, y: y + height / 2 }
+  }
+  throw new Error('There is no word')
+}

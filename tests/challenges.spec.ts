@@ -40,11 +40,11 @@ test('two learners play the same questions, one of them without a network for a 
 }) => {
   test.slow()
   await register(page, 'duel-ann')
-  const rival = await another(browser, 'duel-bob')
+  const rival = await another(browser, 'duel-rob')
 
   // From home to the first question.
   await button(page, 'Challenge').tap()
-  await button(page, 'Play · duel-bob').tap()
+  await button(page, 'Play · duel-rob').tap()
   await play(page, 1, 1)
   await expect(page.getByText('Points for speed')).toBeVisible()
   // The app is closed, and goes on where the challenge is by then.
@@ -68,11 +68,11 @@ test('two learners play the same questions, one of them without a network for a 
   await expect(rival.getByText('The result is kept here')).toBeVisible()
 
   await button(page, 'Back').last().tap()
-  await expect(button(page, /duel-bob/)).toBeVisible()
+  await expect(button(page, /duel-rob/)).toBeVisible()
   await rival.context().setOffline(false)
   await expect(rival.getByText('The result is kept here')).toBeHidden()
   await button(page, 'Complete').tap()
-  await button(page, /duel-bob/).tap()
+  await button(page, /duel-rob/).tap()
   await expect(heading(page, 'You lose')).toBeVisible()
   await expect(page.getByText('1 : 9')).toBeVisible()
   await rival.context().close()
