@@ -8,10 +8,10 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
-import type { Plugin } from 'vite'
+import { afterBuild } from './after-build.ts'
 
 /** What was compressed once is taken from here, since the smallest form takes its time. */
 const cache = '.cache/compressed'
@@ -34,27 +34,13 @@ const isWorthIt = (path: string) =>
   /\.(html|css|js|json|webmanifest|svg|wasm|sqlite|db|md)$/.test(path) && statSync(path).size > 500
 
 /** Puts the compressed forms of each file beside it, from where the service and other servers send them. */
-export function compress(): Plugin {
-  let folder = ''
-  return {
-    name: 'compress',
-    apply: 'build',
-    configResolved(config) {
-      folder = resolve(config.root, config.build.outDir)
-    },
-    closeBundle: {
-      order: 'post',
-      sequential: true,
-      async handler() {
-        mkdirSync(cache, { recursive: true })
-        const paths = readdirSync(folder, { recursive: true, encoding: 'utf8' })
-        const files = paths.map(path => join(folder, path)).filter(isWorthIt)
-        const used = new Set((await Promise.all(files.map(writeForms))).flat())
-        for (const name of readdirSync(cache)) if (!used.has(name)) rmSync(join(cache, name))
-      },
-    },
-  }
-}
+export const compress = () =>
+  afterBuild('compress', async (folder, paths) => {
+    mkdirSync(cache, { recursive: true })
+    const files = paths.map(path => join(folder, path)).filter(isWorthIt)
+    const used = new Set((await Promise.all(files.map(writeForms))).flat())
+    for (const name of readdirSync(cache)) if (!used.has(name)) rmSync(join(cache, name))
+  })
 
 /** Answers the names under which the forms are kept. */
 async function writeForms(path: string) {
