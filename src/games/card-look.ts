@@ -1,3 +1,4 @@
+import { css } from 'lit'
 import type { UserSetting } from '../model/records'
 import { usableFont } from '../model/repairs'
 import { readableOn, usualColors } from '../model/settings'
@@ -13,3 +14,12 @@ export function useCardLook({ style }: HTMLElement, setting: UserSetting) {
   style.setProperty('--card-background', background)
   style.setProperty('--card-size', `${usableFont(gameFont) * 0.7}rem`)
 }
+
+/** `paper` is what the question and its answers are written on, in those colours. */
+export const paper = css`
+  .paper {
+    background: var(--card-background, var(--color-surface));
+    box-shadow: var(--shadow-1);
+    color: var(--card-color, var(--color-text));
+  }
+`

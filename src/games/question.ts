@@ -1,4 +1,4 @@
-import { LitElement } from 'lit'
+import { css, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { kindOf, type Question } from './kinds'
 import type { QuestionElement } from './question-element'
@@ -16,6 +16,26 @@ export async function loadViews(questions: readonly Question[]): Promise<void> {
     }),
   )
 }
+
+/** A screen whose content is one question at a time, in an element with the class `question`. */
+export const questionScreen = css`
+  main {
+    display: flex;
+    flex-direction: column;
+    padding: 0 var(--space-4);
+  }
+  main > * {
+    width: 100%;
+  }
+  .question {
+    display: flex;
+    flex: 1 0 auto;
+    flex-direction: column;
+    padding-block: var(--space-4);
+    outline: none;
+    animation: enter var(--fast) var(--ease);
+  }
+`
 
 /** Shows a question of any kind with the element of its kind. */
 @customElement('app-question')

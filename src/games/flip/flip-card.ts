@@ -6,7 +6,9 @@ import '../../widgets/icon-button'
 import '../../widgets/icons'
 import '../../widgets/markup'
 import { withPictures } from '../../model/media'
+import { paper } from '../card-look'
 import { isSameText } from '../engine/sides'
+import { fillsHeight } from '../question-element'
 import '../side'
 import type { FlipQuestion } from './flip'
 
@@ -24,7 +26,7 @@ export class FlipCard extends LitElement {
     const { front, back } = this.question
     const hint = this.hint()
     const sign = this.turned ? 'hint' : 'help'
-    return html`<div class="card" @click=${this.turn}>
+    return html`<div class="card paper" @click=${this.turn}>
       ${
         this.alone
           ? html`<app-icon-button class="sign" icon=${sign} label=${text('flip')}></app-icon-button>`
@@ -76,11 +78,10 @@ export class FlipCard extends LitElement {
 
   static override styles = [
     controls,
+    fillsHeight,
+    paper,
     css`
       :host {
-        display: flex;
-        flex: 1;
-        flex-direction: column;
         min-width: 0;
       }
       .card {
@@ -91,9 +92,6 @@ export class FlipCard extends LitElement {
         gap: var(--space-3);
         padding: var(--space-4);
         border-radius: var(--radius-l);
-        background: var(--card-background, var(--color-surface));
-        box-shadow: var(--shadow-1);
-        color: var(--card-color, var(--color-text));
         cursor: pointer;
       }
       .sign {

@@ -3,7 +3,7 @@ import { customElement, query } from 'lit/decorators.js'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls'
 import '../../widgets/icon-button'
-import { QuestionElement } from '../question-element'
+import { fillsHeight, QuestionElement } from '../question-element'
 import type { FlipQuestion } from './flip'
 import './flip-card'
 import type { FlipCard } from './flip-card'
@@ -29,11 +29,9 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
 
   static override styles = [
     controls,
+    fillsHeight,
     css`
       :host {
-        display: flex;
-        flex: 1;
-        flex-direction: column;
         gap: var(--space-4);
       }
       .buttons {

@@ -3,8 +3,9 @@ import { customElement, state } from 'lit/decorators.js'
 import { styleMap } from 'lit/directives/style-map.js'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls'
+import { paper } from '../card-look'
 import { cardsOf } from '../engine/kind'
-import { QuestionElement } from '../question-element'
+import { fillsHeight, QuestionElement } from '../question-element'
 import '../side'
 import type { MatchingQuestion } from './matching'
 import { type Grid, memoryType, play } from './play'
@@ -91,7 +92,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       ?disabled=${answered || isMatched || isPreview}
       @click=${() => this.tap(position)}
     >
-      <span class="face">
+      <span class="face paper">
         <app-side .side=${side} .picture=${`${text('picture')} ${position + 1}`}></app-side>
         ${name === 'found' ? html`<span class="pair">${pair + 1}</span>` : ''}
       </span>
@@ -104,11 +105,10 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
 
   static override styles = [
     controls,
+    fillsHeight,
+    paper,
     css`
       :host {
-        display: flex;
-        flex: 1;
-        flex-direction: column;
         gap: var(--space-2);
       }
       p {
@@ -150,9 +150,6 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         padding: var(--space-2);
         border: 2px solid var(--color-line);
         border-radius: inherit;
-        background: var(--card-background, var(--color-surface));
-        box-shadow: var(--shadow-1);
-        color: var(--card-color, var(--color-text));
         font-size: clamp(
           0.8rem,
           var(--room) / (0.6 * var(--longest)),

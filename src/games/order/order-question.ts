@@ -4,6 +4,7 @@ import { styleMap } from 'lit/directives/style-map.js'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls'
 import '../../widgets/markup'
+import { paper } from '../card-look'
 import { wordsOf } from '../engine/typed'
 import { QuestionElement } from '../question-element'
 import type { OrderQuestion } from './order'
@@ -39,7 +40,10 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
       answered && !placed.length
         ? sentences[0]
             .split(' ')
-            .map(word => html`<span class="right"><app-markup .text=${word}></app-markup></span>`)
+            .map(
+              word =>
+                html`<span class="paper right"><app-markup .text=${word}></app-markup></span>`,
+            )
         : placed.map((word, place) => this.card(word, this.markOf(word, place)))
     return html`<p>${text('orderWords')}</p>
       <div class="line" role="group" aria-label=${text('yourAnswer')}>${line}</div>
@@ -61,7 +65,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
     const isDragged = drag?.word === word && mark !== 'used' && isFar(drag)
     const move = isDragged && `translate(${drag.x - drag.startX}px, ${drag.y - drag.startY}px)`
     return html`<button
-      class="${mark} ${isDragged ? 'dragged' : ''}"
+      class="paper ${mark} ${isDragged ? 'dragged' : ''}"
       style=${styleMap({ transform: move || null })}
       ?disabled=${this.answered || mark === 'used'}
       @click=${(event: MouseEvent) => this.tap(event, word)}
@@ -121,6 +125,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
 
   static override styles = [
     controls,
+    paper,
     css`
       :host {
         display: grid;
@@ -158,9 +163,6 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
         padding: 10px 14px;
         border: 2px solid var(--color-line);
         border-radius: var(--radius-m);
-        background: var(--card-background, var(--color-surface));
-        box-shadow: var(--shadow-1);
-        color: var(--card-color, var(--color-text));
         text-align: center;
         touch-action: none;
         user-select: none;

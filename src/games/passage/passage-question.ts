@@ -7,6 +7,7 @@ import '../../widgets/button'
 import { controls } from '../../widgets/controls'
 import '../../widgets/icon-button'
 import '../../widgets/markup'
+import { paper } from '../card-look'
 import { choice } from '../choice/choice'
 import type { Verdict } from '../engine/kind'
 import { isShown } from '../engine/sides'
@@ -38,7 +39,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         <div class="top">
           ${
             isShown(front) || front.sound
-              ? html`<app-side zoom .side=${front} .countdown=${answered ? 0 : countdown}></app-side>`
+              ? html`<app-side class="paper" zoom .side=${front} .countdown=${answered ? 0 : countdown}></app-side>`
               : nothing
           }
           ${isSplit ? this.divider() : nothing}
@@ -123,6 +124,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
 
   static override styles = [
     controls,
+    paper,
     css`
       :host {
         display: block;
@@ -139,9 +141,6 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         --picture-height: min(26dvh, 14rem);
         padding: var(--space-3) var(--space-4);
         border-radius: var(--radius-m);
-        background: var(--card-background, var(--color-surface));
-        box-shadow: var(--shadow-1);
-        color: var(--card-color, var(--color-text));
       }
       .split .top {
         position: sticky;

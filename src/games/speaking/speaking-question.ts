@@ -10,7 +10,7 @@ import { controls } from '../../widgets/controls'
 import '../../widgets/icon-button'
 import { sanitise } from '../../widgets/sanitise'
 import { plainText } from '../engine/typed'
-import { QuestionElement } from '../question-element'
+import { fillsHeight, QuestionElement } from '../question-element'
 import '../side'
 import '../writing/task'
 import type { TaskQuestion } from '../writing/writing'
@@ -131,12 +131,8 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
 
   static override styles = [
     controls,
+    fillsHeight,
     css`
-      :host {
-        display: flex;
-        flex: 1;
-        flex-direction: column;
-      }
       .reader {
         display: flex;
         align-items: center;

@@ -9,6 +9,7 @@ import '../../widgets/icon-button'
 import '../../widgets/icons'
 import '../../widgets/text-field'
 import type { TextField } from '../../widgets/text-field'
+import { paper } from '../card-look'
 import { QuestionElement } from '../question-element'
 import '../side'
 import { type SpellingQuestion, spelling, type Written } from './spelling'
@@ -85,7 +86,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       ${letters.map((letter, tile) => {
         const place = this.placed.indexOf(tile)
         return html`<button
-          class="tile"
+          class="tile paper"
           aria-pressed=${place >= 0}
           @click=${() => (place < 0 ? this.take(tile) : this.put(place))}
         >${letter}</button>`
@@ -165,6 +166,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
 
   static override styles = [
     controls,
+    paper,
     css`
       :host {
         display: grid;
@@ -218,9 +220,6 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         min-height: 48px;
         border: 2px solid var(--color-line);
         border-radius: var(--radius-m);
-        background: var(--card-background, var(--color-surface));
-        box-shadow: var(--shadow-1);
-        color: var(--card-color, var(--color-text));
         font-size: 1.25rem;
         text-align: center;
       }

@@ -3,8 +3,9 @@ import { customElement } from 'lit/decorators.js'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls'
 import '../../widgets/icons'
+import { paper } from '../card-look'
 import type { Side } from '../engine/sides'
-import { QuestionElement } from '../question-element'
+import { fillsHeight, QuestionElement } from '../question-element'
 import '../side'
 import type { StatementQuestion } from './statement'
 
@@ -17,12 +18,12 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
     const sign = answered ? (isTrue ? 'right' : 'wrong') : 'help'
     const really = answered && !isTrue
     return html`<div class="statement">
-        <div class="part">
+        <div class="part paper">
           <app-side zoom .side=${front}></app-side>
           ${really ? this.truth(answer) : nothing}
         </div>
         <app-icon class=${sign} name=${sign}></app-icon>
-        <div class="part">
+        <div class="part paper">
           <app-side class="shown" .side=${shown}></app-side>
           ${really && other ? this.truth(other) : nothing}
         </div>
@@ -53,11 +54,10 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
 
   static override styles = [
     controls,
+    fillsHeight,
+    paper,
     css`
       :host {
-        display: flex;
-        flex: 1;
-        flex-direction: column;
         gap: var(--space-4);
       }
       .statement {
@@ -74,9 +74,6 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         padding: var(--space-4);
         border: 1px solid var(--color-line);
         border-radius: var(--radius-l);
-        background: var(--card-background, var(--color-surface));
-        box-shadow: var(--shadow-1);
-        color: var(--card-color, var(--color-text));
         font-size: var(--question-size);
         line-height: 1.35;
         text-align: center;

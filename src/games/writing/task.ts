@@ -17,7 +17,9 @@ import '../../widgets/icon-button'
 import '../../widgets/stars'
 import type { Stars } from '../../widgets/stars'
 import { tell } from '../../widgets/tell'
+import { paper } from '../card-look'
 import { plainText } from '../engine/typed'
+import { fillsHeight } from '../question-element'
 
 /** The thread of a single text; it doesn't name what it is about. */
 const ofTask = 1
@@ -49,7 +51,7 @@ export class Task extends LitElement {
           <app-stars .value=${rating?.rating ?? 0}></app-stars> ${count ? html`(${count})` : nothing}
         </button>
       </div>
-      <div class="text"><slot></slot></div>
+      <div class="text paper"><slot></slot></div>
       ${
         answered
           ? nothing
@@ -110,11 +112,10 @@ export class Task extends LitElement {
 
   static override styles = [
     controls,
+    fillsHeight,
+    paper,
     css`
       :host {
-        display: flex;
-        flex: 1;
-        flex-direction: column;
         gap: var(--space-3);
       }
       .about {
@@ -142,9 +143,6 @@ export class Task extends LitElement {
         gap: var(--space-4);
         padding: var(--space-4);
         border-radius: var(--radius-l);
-        background: var(--card-background, var(--color-surface));
-        box-shadow: var(--shadow-1);
-        color: var(--card-color, var(--color-text));
         font-size: max(1rem, 0.7 * var(--question-size));
         line-height: 1.6;
       }

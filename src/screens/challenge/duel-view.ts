@@ -6,7 +6,7 @@ import { View } from '../../frame/view'
 import { pointsFor } from '../../games/engine/points'
 import { fitText } from '../../games/fit-text'
 import type { Question } from '../../games/kinds'
-import '../../games/question'
+import { questionScreen } from '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
 import type { DuelAnswer } from '../../model/challenges'
 import { usableFont } from '../../model/repairs'
@@ -107,15 +107,8 @@ export class DuelView extends View {
 
   static override styles = [
     View.styles,
+    questionScreen,
     css`
-      main {
-        display: flex;
-        flex-direction: column;
-        padding: 0 var(--space-4);
-      }
-      main > * {
-        width: 100%;
-      }
       .board {
         --color-surface: var(--color-dark);
         --versus-soft: var(--color-on-dark-soft);
@@ -192,12 +185,7 @@ export class DuelView extends View {
         opacity: 0.6;
       }
       .question {
-        display: flex;
-        flex: 1 0 auto;
-        flex-direction: column;
-        padding-block: var(--space-3) var(--space-4);
-        outline: none;
-        animation: enter var(--fast) var(--ease);
+        padding-top: var(--space-3);
       }
       p {
         display: flex;

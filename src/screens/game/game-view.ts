@@ -15,7 +15,7 @@ import {
 } from '../../games/engine/round'
 import { fitText } from '../../games/fit-text'
 import { kindOf } from '../../games/kinds'
-import '../../games/question'
+import { questionScreen } from '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
 import type { CardStatistic, UserSetting } from '../../model/records'
 import { usableFont } from '../../model/repairs'
@@ -188,15 +188,8 @@ export class GameView extends View {
 
   static override styles = [
     View.styles,
+    questionScreen,
     css`
-      main {
-        display: flex;
-        flex-direction: column;
-        padding: 0 var(--space-4);
-      }
-      main > * {
-        width: 100%;
-      }
       .bar {
         position: sticky;
         top: 0;
@@ -245,14 +238,6 @@ export class GameView extends View {
         color: var(--color-wrong-text);
         font-size: var(--text-s);
         text-align: center;
-      }
-      .question {
-        display: flex;
-        flex: 1 0 auto;
-        flex-direction: column;
-        padding-block: var(--space-4);
-        outline: none;
-        animation: enter var(--fast) var(--ease);
       }
       .counted {
         --question-top: 52px;
