@@ -2,7 +2,7 @@ import { css, html } from 'lit'
 import { property, query } from 'lit/decorators.js'
 import '../widgets/tabs'
 import type { Tab, Tabs } from '../widgets/tabs'
-import { View } from './view'
+import { edgeToEdge, View } from './view'
 
 export interface ViewPage extends Tab {
   content: unknown
@@ -50,14 +50,8 @@ export abstract class PagedView extends View {
 
   static override styles = [
     View.styles,
+    edgeToEdge,
     css`
-      main {
-        overflow: hidden;
-        padding: 0;
-      }
-      main > * {
-        max-width: none;
-      }
       .page {
         height: 100%;
         overflow: hidden auto;

@@ -10,6 +10,17 @@ import '../widgets/message'
 import type { Failed } from '../widgets/message'
 import { tell } from '../widgets/tell'
 
+/** For a view whose parts scroll by themselves and reach from edge to edge. */
+export const edgeToEdge = css`
+  main {
+    overflow: hidden;
+    padding: 0;
+  }
+  main > * {
+    max-width: none;
+  }
+`
+
 /**
  * Base of the view of a screen: a header over content that scrolls, and a footer that stays.
  * A subclass shows what its properties say and tells what was tapped.

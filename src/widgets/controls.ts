@@ -39,6 +39,18 @@ export const controls = css`
   }
 `
 
+/** Words, and at the end of their line the control that they name. */
+export const labelledControl = css`
+  label {
+    display: flex;
+    align-items: center;
+    justify-content: space-between;
+    gap: var(--space-4);
+    min-height: 56px;
+    line-height: var(--line-tight);
+  }
+`
+
 /** A button with the class `main` takes the taps on all of the element around it. */
 export const wholeRow = css`
   .main::after {

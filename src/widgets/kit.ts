@@ -36,6 +36,7 @@ import './stars'
 import './switch'
 import './tabs'
 import { fill } from './tell'
+import './search'
 import './text-field'
 import { TextForm } from './text-form'
 import { toast } from './toast'
@@ -124,6 +125,7 @@ const forms = () => html`
     value="ab"
     error=${text('userNameTooShort')}
   ></app-text-field>
+  <app-search></app-search>
   <app-text-field label=${text('note')} rows="2" value=${text('notePlaceholder')}></app-text-field>
 `
 

@@ -1,6 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { controls } from './controls'
+import { controls, labelledControl } from './controls'
 
 /** One of several values, with its words before it. Fires `change`; `value` holds the new one. */
 @customElement('app-select')
@@ -28,17 +28,10 @@ export class Select extends LitElement {
 
   static override styles = [
     controls,
+    labelledControl,
     css`
       :host {
         display: block;
-      }
-      label {
-        display: flex;
-        align-items: center;
-        justify-content: space-between;
-        gap: var(--space-4);
-        min-height: 56px;
-        line-height: var(--line-tight);
       }
       select {
         min-width: 7rem;

@@ -1,6 +1,6 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { controls } from './controls'
+import { controls, labelledControl } from './controls'
 
 /** Switches something on and off at once. Fires `change`; `checked` holds the new value. */
 @customElement('app-switch')
@@ -30,15 +30,12 @@ export class Switch extends LitElement {
 
   static override styles = [
     controls,
+    labelledControl,
     css`
       :host {
         display: block;
       }
       label {
-        display: flex;
-        align-items: center;
-        justify-content: space-between;
-        gap: var(--space-4);
         min-height: var(--touch);
         cursor: pointer;
       }

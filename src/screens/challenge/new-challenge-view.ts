@@ -11,12 +11,13 @@ import '../../widgets/list-item'
 import '../../widgets/listing'
 import '../../widgets/message'
 import '../../widgets/person'
+import '../../widgets/search'
+import type { Search } from '../../widgets/search'
 import '../../widgets/segments'
 import type { Segments } from '../../widgets/segments'
 import '../../widgets/select'
 import type { Select } from '../../widgets/select'
 import { tell } from '../../widgets/tell'
-import '../../widgets/text-field'
 import { type DuelOptions, usualOptions } from './begin'
 
 const questionCounts = Array.from({ length: 21 }, (_, index) => index + 10)
@@ -25,12 +26,12 @@ const secondChoices = Array.from({ length: 9 }, (_, index) => 20 + 5 * index)
 /** A learner who is found by chance stands ready; friends and others are a tap away. */
 @customElement('app-new-challenge')
 export class NewChallengeView extends View {
-  declare readonly tells: View['tells'] & {
-    find: string
-    'next-random': undefined
-    'show-challenges': undefined
-    start: { opponents: readonly Profile[]; options: DuelOptions }
-  }
+  declare readonly tells: View['tells'] &
+    Search['tells'] & {
+      'next-random': undefined
+      'show-challenges': undefined
+      start: { opponents: readonly Profile[]; options: DuelOptions }
+    }
 
   @property({ attribute: false }) friends?: Listing<Profile>
   @property({ attribute: false }) others?: Listing<Profile>
@@ -44,7 +45,6 @@ export class NewChallengeView extends View {
 
   @state() private showsOthers = false
   @state() private options = usualOptions
-  @state() private words = ''
 
   protected override content() {
     if (!this.friends) {
@@ -60,7 +60,7 @@ export class NewChallengeView extends View {
           this.showsOthers = (event.target as Segments<boolean>).value!
         }}
       ></app-segments>
-      ${this.showsOthers ? this.search() : nothing}
+      <app-search ?hidden=${!this.showsOthers} placeholder=${text('searchOpponentsHint')}></app-search>
       <app-listing card .listing=${this.showsOthers ? this.others : this.friends} .row=${(person: Profile) => this.row(person)}>
         <app-empty icon="friends" text=${text('noDataFound')}></app-empty>
       </app-listing>
@@ -108,25 +108,6 @@ export class NewChallengeView extends View {
         @click=${() => tell(this, 'next-random')}
       ></app-icon-button>
     </app-list-item>`
-  }
-
-  private search() {
-    return html`<search>
-      <app-text-field
-        type="search"
-        placeholder=${text('searchOpponentsHint')}
-        .value=${this.words}
-        @input=${(event: Event) => {
-          this.words = (event.target as HTMLInputElement).value
-        }}
-        @enter=${this.find}
-      ></app-text-field>
-      <app-icon-button icon="search" label=${text('search')} @click=${this.find}></app-icon-button>
-    </search>`
-  }
-
-  private find() {
-    tell(this, 'find', this.words.trim())
   }
 
   private row(person: Profile) {
@@ -195,19 +176,8 @@ export class NewChallengeView extends View {
         font-weight: var(--weight-medium);
       }
       app-segments,
-      search {
+      app-search {
         margin-bottom: var(--space-3);
-      }
-      search {
-        display: flex;
-        align-items: center;
-        gap: var(--space-2);
-      }
-      app-text-field {
-        flex: 1;
-      }
-      search app-icon-button {
-        color: var(--color-action);
       }
       app-expander {
         margin-top: var(--space-5);

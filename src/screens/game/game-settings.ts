@@ -8,6 +8,7 @@ import { usableFont } from '../../model/repairs'
 import { usualColors } from '../../model/settings'
 import { text } from '../../texts'
 import '../../widgets/button'
+import { labelledControl } from '../../widgets/controls'
 import { Dialog } from '../../widgets/dialog'
 import '../../widgets/select'
 import type { Select } from '../../widgets/select'
@@ -140,19 +141,12 @@ export class GameSettings extends Dialog {
 
   static override styles = [
     Dialog.styles,
+    labelledControl,
     css`
       .content {
         display: grid;
         gap: var(--space-2);
         padding-bottom: calc(var(--space-5) + var(--safe-bottom));
-      }
-      label {
-        display: flex;
-        align-items: center;
-        justify-content: space-between;
-        gap: var(--space-4);
-        min-height: 56px;
-        line-height: var(--line-tight);
       }
       small {
         display: block;

@@ -1,6 +1,6 @@
 import { css, html, nothing } from 'lit'
 import { customElement, query, state } from 'lit/decorators.js'
-import { View } from '../../frame/view'
+import { edgeToEdge, View } from '../../frame/view'
 import { text } from '../../texts'
 import '../../widgets/button'
 import { tell } from '../../widgets/tell'
@@ -71,14 +71,8 @@ export class TutorialView extends View {
 
   static override styles = [
     View.styles,
+    edgeToEdge,
     css`
-      main {
-        overflow: hidden;
-        padding: 0;
-      }
-      main > * {
-        max-width: none;
-      }
       ol {
         display: flex;
         height: 100%;
