@@ -12,8 +12,8 @@ const keptElsewhere = /^\/(content\/|service-worker\.js$|licences\.md$)|\/LICENS
  */
 const later = /^\/(mathjax|documents|images\/(emoticons|language|tutorials))\//
 
-/** Large letters that formulas hardly ever ask for. */
-const whenUsed = /^\/mathjax\/font\/svg\/dynamic\/(latin|monospace|sans-serif)/
+/** Large letters that formulas hardly ever ask for, and what only phone apps show. */
+const whenUsed = /^\/(assets\/ad-service|mathjax\/font\/svg\/dynamic\/(latin|monospace|sans-serif))/
 
 const batchOf = (path: string) =>
   whenUsed.test(path) ? 'whenUsed' : later.test(path) ? 'later' : 'first'

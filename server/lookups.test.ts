@@ -24,6 +24,7 @@ const answers: Record<string, () => { status?: number; body?: unknown; to?: stri
   '/find': () => ({
     body: { items: [{ link: 'https://a.example/1.JPG' }, { link: 'https://a.example/2.gif' }, {}] },
   }),
+  '/ads/getads': () => ({ body: [{ provider: 1, percent: 100, data: { banner: 'b' } }] }),
   '/picture.jpg': () => ({ body: picture }),
   '/moved.jpg': () => ({ status: 302, to: '/picture.jpg' }),
   '/neighbour.jpg': () => ({ status: 302, to: `${addresses[1]}/picture.jpg` }),
@@ -50,6 +51,7 @@ beforeAll(async () => {
     PICTURES_URL: `${addresses[0]}/find`,
     PICTURES_KEY: 'secret',
     PICTURES_ENGINE: 'engine',
+    ADS_URL: `${addresses[0]}/ads`,
   })
   server = await startServer({ port: 0, database: data.database, appFolder: '/nowhere', lookups })
   learner = new Device(server.address)
@@ -78,6 +80,12 @@ test('words and pictures are asked for with what the learner typed, and the key 
   const before = asked.length
   expect(await learner.call('findPictures', { words: '', page: 0 })).toEqual([])
   expect(asked).toHaveLength(before)
+})
+
+test('what advertisements there are is asked for without a word of the learner', async () => {
+  const ads = await learner.call('getAds', { platform: 'ios' })
+  expect(JSON.parse(ads!)).toEqual([{ provider: 1, percent: 100, data: { banner: 'b' } }])
+  expect(asked.at(-1)).toBe('/ads/getads?appname=VEK&platform=ios&provider=0')
 })
 
 test('a service that fails, or that nobody set up, is told apart', async () => {

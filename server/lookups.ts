@@ -1,6 +1,7 @@
 import { get as getPlain } from 'node:http'
 import { get as getSecure } from 'node:https'
 import { useAgent } from 'request-filtering-agent'
+import { EditionConfig } from '../src/model/edition'
 import { Card } from '../src/model/records'
 import { largestUpload } from '../src/model/uploads'
 import { languages } from '../src/texts/languages'
@@ -13,16 +14,19 @@ import { Refused } from './refused'
 export interface Lookups {
   readonly translation?: { readonly address: string; readonly key: string }
   readonly pictures?: { readonly address: string; readonly key: string; readonly engine: string }
+  /** Says which advertisements the phone apps show. */
+  readonly ads?: { readonly address: string }
 }
 
 export function lookupsOf(variables: Readonly<Record<string, string | undefined>>): Lookups {
   const { TRANSLATION_URL, TRANSLATION_KEY = '' } = variables
-  const { PICTURES_URL, PICTURES_KEY = '', PICTURES_ENGINE = '' } = variables
+  const { PICTURES_URL, PICTURES_KEY = '', PICTURES_ENGINE = '', ADS_URL } = variables
   return {
     ...(TRANSLATION_URL && { translation: { address: TRANSLATION_URL, key: TRANSLATION_KEY } }),
     ...(PICTURES_URL && {
       pictures: { address: PICTURES_URL, key: PICTURES_KEY, engine: PICTURES_ENGINE },
     }),
+    ...(ADS_URL && { ads: { address: ADS_URL } }),
   }
 }
 
@@ -40,7 +44,7 @@ const hasPictureName = (link: unknown): link is string =>
 /** In a quarter of an hour, from one address: others take money for each answer. */
 const mostAsked = 500
 
-export const lookups = ({ lookups: { translation, pictures }, store }: Desk) => {
+export const lookups = ({ lookups: { translation, pictures, ads }, store }: Desk) => {
   const count = ({ letterhead }: Caller) =>
     new Attempts(store).count(`lookups from ${networkOf(letterhead.address)}`, mostAsked)
 
@@ -80,12 +84,28 @@ export const lookups = ({ lookups: { translation, pictures }, store }: Desk) => 
       })
       return (answer.items ?? []).map(({ link }) => link).filter(hasPictureName)
     },
+
+    async getAds(_caller, { platform }) {
+      if (!ads) throw new Refused('notOffered', 'There are no advertisements')
+      const query = {
+        appname: EditionConfig.appName.replaceAll(' ', '_'),
+        platform: platform === 'ios' ? 'ios' : 'android',
+        provider: '0',
+      }
+      const address = `${ads.address.replace(/\/$/, '')}/getads`
+      return JSON.stringify(await ask<object>(address, query, 'POST'))
+    },
   })
 }
 
-async function ask<T extends object>(address: string, query: Record<string, string>): Promise<T> {
+async function ask<T extends object>(
+  address: string,
+  query: Record<string, string>,
+  method = 'GET',
+): Promise<T> {
   try {
     const response = await fetch(`${address}?${new URLSearchParams(query)}`, {
+      method,
       signal: AbortSignal.timeout(patienceMs),
     })
     if (!response.ok) throw new Error(`status ${response.status}`)

@@ -1,6 +1,7 @@
 interface Shell {
   isNativePlatform(): boolean
   getPlatform(): 'android' | 'ios' | 'web'
+  isPluginAvailable(name: string): boolean
 }
 
 /** The phone app puts this on the page before any script runs; in a browser it is missing. */
@@ -8,6 +9,10 @@ const shell = () => (globalThis as { Capacitor?: Shell }).Capacitor
 
 /** Whether the page runs inside the phone app, where the plug-ins are. */
 export const isPhoneApp = () => shell()?.isNativePlatform() ?? false
+
+/** Whether the phone's project was made with this plug-in. */
+export const hasPlugin = (name: string) =>
+  isPhoneApp() && (shell()?.isPluginAvailable(name) ?? false)
 
 /** The kind of device, in the browser too. */
 export function platform(): 'android' | 'ios' | 'web' {

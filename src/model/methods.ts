@@ -466,7 +466,11 @@ export const methods = {
     sentOnce,
   ),
   /** The text ends with what is known of the device. */
+  sendFeedBackAboutApp: method({ text, appName: text, email: text }, nothing, sentOnce),
+
+  // Services of others
   translate: method({ word: text, from: int(), to: int() }, maybe(Card)),
   findPictures: method({ words: text, page: int() }, list(text)),
-  sendFeedBackAboutApp: method({ text, appName: text, email: text }, nothing, sentOnce),
+  /** As JSON: which advertising networks there are for the platform "ios" or "android", and how often each is chosen. */
+  getAds: method({ platform: text }, text),
 }

@@ -1,7 +1,7 @@
-import { afterEach, expect, it, vi } from 'vitest'
-import { AdService } from './service'
-
-afterEach(() => void vi.unstubAllGlobals())
+import { expect, it, vi } from 'vitest'
+import { writeReply } from '../model/wire'
+import { connect } from '../remote'
+import { AdService } from './ad-service'
 
 const entry = (provider: unknown, percent: unknown, banner = `b${provider}`) => ({
   provider,
@@ -22,11 +22,11 @@ async function serve(...replies: unknown[]) {
   const asked = vi.fn<typeof fetch>()
   for (const reply of replies) {
     const text = typeof reply === 'string' ? reply : JSON.stringify(reply)
-    asked.mockResolvedValueOnce(new Response(text))
+    asked.mockResolvedValueOnce(new Response(writeReply('getAds', text)))
   }
-  vi.stubGlobal('fetch', asked)
+  connect({ fetch: asked as never })
   let draw = 0
-  const service = new AdService('https://ads.example/', networks, () => draw / 100)
+  const service = new AdService(networks, () => draw / 100)
   await service.loadAds()
   const take = async (number: number, show: 'showBanner' | 'showFull') => {
     draw = number
@@ -62,7 +62,6 @@ it.each([
 
 it('asks again until there is a place for banners', async () => {
   const { asked, service } = await serve([entry(1, 50, 'null')], [entry(1, 50)])
-  expect(String(asked.mock.lastCall?.[0])).toContain('getads?appname=VEK&platform=android')
   await service.loadAds()
   await service.loadAds()
   expect(asked).toHaveBeenCalledTimes(2)

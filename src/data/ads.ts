@@ -1,10 +1,13 @@
-import { isPhoneApp } from '../platform'
+import { hasPlugin } from '../device/platform'
 
-/** The build leaves all of it out for editions that name no server for advertisements. */
+/** The plug-ins of advertising networks, which only some phone apps have. */
+const plugins = ['AdMob', 'FacebookAds', 'UnityAds']
+
+/** Where nothing could show advertisements, nothing of them is loaded or asked for. */
 const load = async () =>
-  import.meta.env.VITE_ADS_URL && isPhoneApp() ? (await import('./service')).adService : undefined
+  plugins.some(hasPlugin) ? (await import('./ad-service')).adService : undefined
 
-/** Advertisements; never any where the edition names no server for them. */
+/** Advertisements; which ones, the study service knows. */
 export const ads = {
   /** A banner stands below each screen as long as there is a network. */
   async follow(isOnline: boolean) {

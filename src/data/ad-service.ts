@@ -1,8 +1,8 @@
-import { EditionConfig } from '../../model/edition'
-import { parseJson } from '../../model/json'
-import { type Random, randomInt } from '../../model/random'
-import { platform } from '../platform'
-import { type AdNetwork, networks } from './networks'
+import { type AdNetwork, networks } from '../device/ad-networks'
+import { platform } from '../device/platform'
+import { parseJson } from '../model/json'
+import { type Random, randomInt } from '../model/random'
+import { ask } from '../remote'
 
 type Name = keyof typeof networks
 
@@ -19,14 +19,13 @@ const names: Readonly<Record<number, Name>> = { 1: 'adMob', 2: 'facebook', 3: 'u
 
 const textOf = (value: unknown) => (typeof value === 'string' && value !== 'null' ? value : '')
 
-/** Chooses the network for each advertisement by the weights that the server gives. */
+/** Chooses the network for each advertisement by the weights that the service gives. */
 export class AdService {
   private readonly offers = new Map<Name, Offer>()
   private requestRunning = false
   private bannerShown = false
 
   constructor(
-    private readonly address: string,
     private readonly known: Readonly<Record<Name, AdNetwork>> = networks,
     private readonly random?: Random,
   ) {}
@@ -36,13 +35,8 @@ export class AdService {
     if (this.requestRunning || this.offers.get('adMob')?.banner) return
     this.requestRunning = true
     try {
-      const query = new URLSearchParams({
-        appname: EditionConfig.appName.replaceAll(' ', '_'),
-        platform: platform() === 'ios' ? 'ios' : 'android',
-        provider: '0',
-      })
-      const response = await fetch(`${this.address}getads?${query}`, { method: 'POST' })
-      if (response.ok) await this.processAdsData(await response.text())
+      const { result } = await ask('getAds', { platform: platform() === 'ios' ? 'ios' : 'android' })
+      await this.processAdsData(result ?? '')
     } catch (error) {
       console.warn(error)
     } finally {
@@ -96,4 +90,4 @@ export class AdService {
   }
 }
 
-export const adService = new AdService(import.meta.env.VITE_ADS_URL ?? '')
+export const adService = new AdService()
