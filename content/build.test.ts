@@ -1,4 +1,5 @@
 import Database from 'better-sqlite3'
+import { unzipSync } from 'fflate'
 import { beforeAll, expect, test } from 'vitest'
 import { TopicType } from '../src/model/codes'
 import { EditionConfig } from '../src/model/edition'
@@ -6,7 +7,10 @@ import { Card, CardData, Course, DocumentInfo, Topic } from '../src/model/record
 import { fromRow, selectRows, type Value } from '../src/model/row'
 import { languages } from '../src/texts/languages'
 import { packAll } from './build'
+import { readContent } from './content'
 import { readFiles, sourceFolder } from './files'
+import { makeMedia } from './media'
+import { playNotes } from './melody'
 
 const files = readFiles(sourceFolder)
 const taskTypes: unknown[] = [TopicType.speaking, TopicType.writing]
@@ -78,6 +82,29 @@ test('courses lead to lessons, and these to topics and documents that are there'
   }
   const used = new Set(lessons.flatMap(({ documentIds }) => documentIds))
   expect([...used].sort()).toEqual(idsOf(documents))
+})
+
+test('recordings lie where their cards look for them, and in the archive of their topic', () => {
+  const media = makeMedia(readContent(files))
+  const heard = cards.filter(({ frontSound }) => frontSound)
+  expect(heard.length).toBeGreaterThan(0)
+  for (const { frontSound, parentId } of heard) {
+    const { description } = topics.find(({ id }) => id === parentId)!
+    const { audio } = JSON.parse(description)
+    const inside = frontSound.slice(audio.lastIndexOf('/') + 1)
+    const copy = unzipSync(media.get(audio)!)[inside]!
+    expect(media.get(frontSound)!.equals(copy), frontSound).toBe(true)
+  }
+})
+
+test('notes have their pitch', () => {
+  const [low, high] = ['A4', 'A5'].map(note => {
+    const samples = new Int16Array(new Uint8Array(playNotes(note).subarray(44)).buffer)
+    const upwards = samples.filter((sample, index) => sample >= 0 && samples[index - 1]! < 0)
+    return upwards.length / (samples.length / 11_025)
+  })
+  expect(low).toBeCloseTo(440, -1)
+  expect(high! / low!).toBeCloseTo(2, 1)
 })
 
 test('every question can be asked', () => {

@@ -7,6 +7,7 @@ import { toCourseRecords } from './course-records'
 import { addTable, buildDatabase } from './database'
 import type { Files } from './files'
 import { toFirstContent } from './first'
+import { makeMedia } from './media'
 import { toRecords } from './records'
 import { fillVocabulary, readWordLists } from './vocabulary'
 
@@ -37,15 +38,22 @@ export function packAll(files: Files): Map<string, Buffer> {
   ])
 }
 
-/** What the app fetches from its folder `content/`: the databases, and their list. `first.json` becomes part of its script. */
+/** What the app fetches, by path: the databases with their list, and recordings. `first.json` becomes part of its script. */
 export function packForApp(files: Files): Map<string, Buffer> {
-  const packed = packAll(files)
-  const databases = [...packed].map(([file, bytes]) => {
-    const version = createHash('sha256').update(bytes).digest('hex').slice(0, 16)
-    return { file, version, size: bytes.length }
-  })
-  const manifest: Manifest = { databases }
-  const first = toFirstContent(toRecords(readContent(files), files))
-  packed.set('first.json', Buffer.from(JSON.stringify(first)))
-  return packed.set('manifest.json', Buffer.from(JSON.stringify(manifest)))
+  const content = readContent(files)
+  const databases = [...packAll(files)]
+  const manifest: Manifest = {
+    databases: databases.map(([file, bytes]) => {
+      const version = createHash('sha256').update(bytes).digest('hex').slice(0, 16)
+      return { file, version, size: bytes.length }
+    }),
+  }
+  return new Map([
+    ['first.json', toJsonFile(toFirstContent(toRecords(content, files)))],
+    ['content/manifest.json', toJsonFile(manifest)],
+    ...databases.map(([file, bytes]) => [`content/${file}`, bytes] as const),
+    ...[...makeMedia(content)].map(([path, bytes]) => [`media/${path}`, bytes] as const),
+  ])
 }
+
+const toJsonFile = (content: object) => Buffer.from(JSON.stringify(content))

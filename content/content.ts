@@ -1,4 +1,3 @@
-import { parseJson } from '../src/model/json'
 import { type Course, readCourses } from './courses'
 import type { Files } from './files'
 import { generate } from './generators'
@@ -18,8 +17,6 @@ export interface Content {
   questions: ReadonlyMap<string, readonly Question[]>
   /** The theory pages of topics that have some, by their source. */
   theory: ReadonlyMap<string, string>
-  /** The archives of sounds and pictures of topics that have some, as JSON. */
-  archives: ReadonlyMap<string, string>
   courses: readonly Course[]
   news: readonly Section[]
 }
@@ -30,7 +27,6 @@ export function readContent(files: Files): Content {
   const tabs = parseOutline(outlineFile, files.get(outlineFile) ?? '', mistakes)
   const questions = new Map<string, readonly Question[]>()
   const theory = new Map<string, string>()
-  const archives = new Map<string, string>()
 
   for (const { name, line, source, children } of tabs.flatMap(withAllBelow)) {
     if (!source) {
@@ -53,24 +49,18 @@ export function readContent(files: Files): Content {
     questions.set(source, found)
     const page = files.get(theoryFile(source))
     if (page) theory.set(source, page)
-    const named = files.get(archivesFile(source))
-    if (named && !(parseJson(named) instanceof Object)) {
-      mistakes.add(archivesFile(source), 1, 'archives are named like { "audio": "words/1.zip" }')
-    } else if (named) archives.set(source, named)
   }
 
   const { courses, news } = readCourses(files, new Set(questions.keys()), mistakes)
 
-  const used = new Set(
-    [...questions.keys()].flatMap(source => [source, theoryFile(source), archivesFile(source)]),
-  )
+  const used = new Set([...questions.keys()].flatMap(source => [source, theoryFile(source)]))
   for (const file of files.keys()) {
     if (/\//.test(file) && !/^(pictures|courses|documents)\//.test(file) && !used.has(file)) {
       mistakes.add(file, 1, `no topic of ${outlineFile} uses this file`)
     }
   }
   mistakes.throwIfAny()
-  return { tabs, questions, theory, archives, courses, news }
+  return { tabs, questions, theory, courses, news }
 }
 
 const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]
@@ -86,7 +76,6 @@ function questionsOf(source: string, files: Files, mistakes: Mistakes) {
 const baseOf = (source: string) => source.replace(generatedPrefix, '').replace(/\.txt$/, '')
 /** The page beside the questions: `physics/energy.html` for `physics/energy.txt`. */
 const theoryFile = (source: string) => `${baseOf(source)}.html`
-const archivesFile = (source: string) => `${baseOf(source)}.json`
 
 function checkPictures(
   source: string,

@@ -6,14 +6,11 @@ export type Files = ReadonlyMap<string, string>
 
 export const sourceFolder = join(import.meta.dirname, 'source')
 
-export function readFiles(folder: string): Files {
-  const entries = readdirSync(folder, { recursive: true, withFileTypes: true })
-  const paths = entries
+export const listFiles = (folder: string): string[] =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter(entry => entry.isFile())
-    .map(entry => join(entry.parentPath, entry.name))
-  return new Map(
-    paths
-      .sort()
-      .map(path => [relative(folder, path).replaceAll('\\', '/'), readFileSync(path, 'utf8')]),
-  )
-}
+    .map(entry => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
+    .sort()
+
+export const readFiles = (folder: string): Files =>
+  new Map(listFiles(folder).map(path => [path, readFileSync(join(folder, path), 'utf8')]))

@@ -1,18 +1,26 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { packForApp } from './build'
-import { readFiles, sourceFolder } from './files'
+import { listFiles, readFiles, sourceFolder } from './files'
 import { SourceError } from './mistakes'
 
 // Checks the content, and packs it into a folder if one is named: npx tsx content/pack.ts [folder]
 const folder = process.argv[2]
 
+function write(path: string, bytes: Buffer) {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, bytes)
+}
+
 try {
   const packed = packForApp(readFiles(sourceFolder))
-  if (folder) mkdirSync(folder, { recursive: true })
   for (const [name, bytes] of packed) {
-    if (folder) writeFileSync(join(folder, name), bytes)
+    if (folder) write(join(folder, name), bytes)
     console.log(`${name}: ${Math.ceil(bytes.length / 1024)} KB`)
+  }
+  // What an earlier content had would be served for ever.
+  for (const name of folder ? listFiles(folder) : []) {
+    if (!packed.has(name)) rmSync(join(folder!, name), { force: true })
   }
 } catch (error) {
   if (!(error instanceof SourceError)) throw error

@@ -22,6 +22,7 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
     'a.txt:6: "x" is already in line 1',
   ],
   ['no such picture', sourceOf(`picture: cat.svg\n${good}`), 'a.txt:1: the picture "cat.svg"'],
+  ['no notes', sourceOf(`notes: C4 H4\n${good}`), 'a.txt:1: "C4 H4" are no notes'],
   [
     'an answer that is also wrong',
     sourceOf('Two?\n= 2\n- 2'),

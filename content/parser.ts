@@ -1,3 +1,4 @@
+import { isMelody } from './melody'
 import type { Mistakes } from './mistakes'
 import {
   cardTypes,
@@ -8,7 +9,7 @@ import {
   sentences,
 } from './question'
 
-const settings = ['type', 'id', 'picture']
+const settings = ['type', 'id', 'picture', 'notes']
 const settingLine = /^([a-z]+): +(.+)$/
 const cardLine = /^(.*?)\s+=>\s+(.+)$/
 
@@ -101,7 +102,9 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
         )
       } else if (name === 'type') made.type = value as SpecialType
       else if (name === 'id') id = value
-      else made.picture = value
+      else if (name === 'picture') made.picture = value
+      else if (isMelody(value)) made.notes = value
+      else mistakes.add(file, at, `"${value}" are no notes like C4 F#4, or C4+E4 for two at once`)
     } else if (content.startsWith('= ')) made.answers.push(content.slice(2).trim())
     else if (content.startsWith('- ')) made.wrong.push(content.slice(2).trim())
     else if (content.startsWith('! ')) {
@@ -117,6 +120,7 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
   })
 
   made.text = texts.join('\n')
-  made.key = id ?? made.text
+  // What one hears is part of the question.
+  made.key = id ?? [made.text, made.notes].filter(Boolean).join(' ')
   return made
 }

@@ -22,6 +22,8 @@ export interface Question {
   explanation?: string
   /** An emoji, or the name of a file in `source/pictures/`. */
   picture?: string
+  /** Notes to hear, such as "C4 G4". */
+  notes?: string
   type?: SpecialType
   /** Its answer fits no other question of the topic, so it is also matched and spelled, though it has choices. */
   isPair?: boolean

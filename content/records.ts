@@ -7,6 +7,7 @@ import type { Id } from '../src/model/fields'
 import { Card, CardData, Topic } from '../src/model/records'
 import type { Content } from './content'
 import type { Files } from './files'
+import { archivesOf, soundPath } from './media'
 import type { Node } from './outline'
 import { findPicture } from './pictures'
 import { cardTypes, type Question } from './question'
@@ -61,13 +62,16 @@ export function toRecords(content: Content, files: Files): ContentRecords {
   }
 
   function addCards(topic: Topic, id: Id, source: string) {
-    const found = (content.questions.get(source) ?? []).map((question, index) =>
-      toCards(question, `${source}/${question.key}`, id, index + 1, files),
-    )
+    const questions = content.questions.get(source) ?? []
+    const found = questions.map((question, index) => {
+      const cards = toCards(question, `${source}/${question.key}`, id, index + 1, files)
+      if (question.notes) cards[0]!.frontSound = soundPath(source, question.notes)
+      return cards
+    })
     const cardIds = found.map(([card]) => card!.id!)
     const theory = content.theory.get(source)
     topic.contents = theory ? [theory] : []
-    topic.description = content.archives.get(source) ?? ''
+    topic.description = archivesOf(source, questions)
     topic.totalCardNum = cardIds.length
     const isAsked = found.some(([card, ...childCards]) => isJudged({ ...card!, childCards }))
     if (!isAsked) topic.questionPracticeNum = 0

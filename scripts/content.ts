@@ -1,8 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
-import { join } from 'node:path'
+import { extname, join, sep } from 'node:path'
 import type { Plugin } from 'vite'
-import type { Manifest } from '../src/storage/packed.ts'
 
 const folder = '.cache/content'
 /** Pages to print, which open beside the app. */
@@ -26,10 +25,19 @@ const isEdited = () =>
     file => statSync(join('content', file)).mtimeMs > packedAt,
   )
 
-/** Packs the topics and questions, and gives them to the page under `content/`, the first ones as a module. */
+const types: Record<string, string> = { '.json': 'application/json', '.wav': 'audio/wav' }
+
+/**
+ * Packs the topics and questions, and gives them to the page under `content/`, the first ones as a module.
+ * Recordings lie under `media/`.
+ */
 export function content(): Plugin {
+  let hasServiceElsewhere = false
   return {
     name: 'content',
+    configResolved({ env }) {
+      hasServiceElsewhere = Boolean(env.VITE_SERVICE_URL)
+    },
     configureServer(server) {
       server.middlewares.use((request, response, next) => {
         const document = request.url?.match(/^\/documents\/([\w-]+\.html)$/)?.[1]
@@ -37,14 +45,13 @@ export function content(): Plugin {
           response.setHeader('Content-Type', 'text/html')
           return response.end(readFileSync(join(documents, document)))
         }
-        const name = request.url?.match(/^\/content\/([\w.]+)/)?.[1]
-        if (!name) return next()
+        const path = request.url?.match(/^\/((content|media)\/[\w./-]+)/)?.[1]
+        if (!path || path.includes('..')) return next()
         // The page asks for the list first, so a reload shows what was edited.
-        if (name === 'manifest.json' && isEdited()) pack()
-        const file = join(folder, name)
+        if (path === 'content/manifest.json' && isEdited()) pack()
+        const file = join(folder, path)
         if (!existsSync(file)) return next()
-        const type = name.endsWith('.json') ? 'application/json' : 'application/octet-stream'
-        response.setHeader('Content-Type', type)
+        response.setHeader('Content-Type', types[extname(path)] ?? 'application/octet-stream')
         response.end(readFileSync(file))
       })
     },
@@ -58,15 +65,13 @@ export function content(): Plugin {
       return `export default JSON.parse(${JSON.stringify(json)})`
     },
     generateBundle() {
-      const { databases }: Manifest = JSON.parse(
-        readFileSync(join(folder, 'manifest.json'), 'utf8'),
-      )
-      for (const name of ['manifest.json', ...databases.map(({ file }) => file)]) {
-        this.emitFile({
-          type: 'asset',
-          fileName: `content/${name}`,
-          source: readFileSync(join(folder, name)),
-        })
+      for (const path of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+        const fileName = path.split(sep).join('/')
+        // An app with its service elsewhere asks that for recordings, and is small without them.
+        const isWanted =
+          /^content\//.test(fileName) || (/^media\//.test(fileName) && !hasServiceElsewhere)
+        if (!isWanted || statSync(join(folder, path)).isDirectory()) continue
+        this.emitFile({ type: 'asset', fileName, source: readFileSync(join(folder, path)) })
       }
       for (const name of readdirSync(documents)) {
         const source = readFileSync(join(documents, name))

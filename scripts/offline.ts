@@ -3,8 +3,8 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join, sep } from 'node:path'
 import { afterBuild } from './after-build.ts'
 
-/** The ready-made databases are kept elsewhere; licences are read on the network. */
-const keptElsewhere = /^\/(content\/|service-worker\.js$|licences\.md$)|\/LICENSE$/
+/** The ready-made databases and what is heard are kept elsewhere; licences are read on the network. */
+const keptElsewhere = /^\/((content|media)\/|service-worker\.js$|licences\.md$)|\/LICENSE$/
 
 /**
  * What no screen needs at once: formulas, pages to print, the signs of languages, emoticons, the pictures

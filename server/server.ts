@@ -211,6 +211,7 @@ function serveApp(server: FastifyInstance, appFolder: string) {
   const page = readFileSync(join(root, 'index.html'), 'utf8')
   const policy = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/.exec(page)?.[1]
   const hashedFiles = join(root, 'assets') + sep
+  const media = join(root, 'media') + sep
   server.register(files, {
     root,
     cacheControl: false,
@@ -223,6 +224,8 @@ function serveApp(server: FastifyInstance, appFolder: string) {
         isHashed ? 'public, max-age=31536000, immutable' : 'no-cache',
       )
       reply.setHeader('Vary', 'Accept-Encoding')
+      // The phone app keeps copies of these.
+      if (file.startsWith(media)) reply.setHeader('Access-Control-Allow-Origin', '*')
       if (policy && /\.html(\.\w+)?$/.test(file)) {
         reply.setHeader('Content-Security-Policy', `${policy}; frame-ancestors 'self'`)
       }

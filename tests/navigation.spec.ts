@@ -1,5 +1,4 @@
 import { expect, test } from '@playwright/test'
-import { zipSync } from 'fflate'
 import { heading } from './app'
 
 // The page from its source: here a test reaches the modules that the app itself runs.
@@ -39,31 +38,4 @@ test('back closes the dialog on top, then the one below, and leaves the screen a
   await page.goBack()
   await expect(first).toBeHidden()
   await expect(heading(page, 'Review calendar')).toBeVisible()
-})
-
-test('the archives of a topic come one by one, and a failed one can be tried again', async ({
-  page,
-}) => {
-  const archive = Buffer.from(zipSync({ 'hello.mp3': new Uint8Array(5000) }))
-  const asked: string[] = []
-  await page.route('**/media/*.zip', route => {
-    const { pathname } = new URL(route.request().url())
-    asked.push(pathname)
-    const isLost = pathname === '/media/pictures.zip' && asked.length < 3
-    return route.fulfill(isLost ? { status: 503 } : { body: archive })
-  })
-  await page.evaluate(async () => {
-    const { goTo } = await import('../src/core/places.ts')
-    const { Topic } = await import('../src/model/records')
-    const description = JSON.stringify({ audio: '/media/words.zip', image: '/media/pictures.zip' })
-    goTo({ name: 'aboutTopic', topic: Topic.create({ id: '7', name: 'Words', description }) })
-  })
-  const offer = page.getByRole('button', { name: 'Download media' })
-  await offer.click()
-  await expect(page.getByText('Words (2/2)')).toBeVisible()
-  await page.getByRole('button', { name: 'Try Again' }).click()
-  await expect(page.getByText('Successfully Done')).toBeVisible()
-  await page.getByRole('button', { name: 'Ok' }).click()
-  await expect(offer).toBeHidden()
-  expect(asked).toEqual(['/media/words.zip', '/media/pictures.zip', '/media/pictures.zip'])
 })

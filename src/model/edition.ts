@@ -28,6 +28,9 @@ export const EditionConfig = {
   trackerId: settings.VITE_TRACKER_ID ?? '',
 }
 
+/** The study service; a phone package names a full address, a page is served by the service itself. */
+const serviceBaseUrl = settings.VITE_SERVICE_URL ?? '/'
+
 export const AppConstants = {
   version: '1.1.6',
   buildDate: '2019-10-30/10:16:19',
@@ -49,10 +52,9 @@ export const AppConstants = {
   ieltsAppId: '6307075185442816' as Id,
   nonLatinLanguageIds: [3, 8, 10, 11, 23, 25, 28, 29, 35, 37, 41, 45, 49, 58, 60, 61],
 
-  /** The study service; a phone package names a full address, a page is served by the service itself. */
-  serviceBaseUrl: settings.VITE_SERVICE_URL ?? '/',
+  serviceBaseUrl,
   /** Where pictures and sounds of the content lie; ends with a slash. */
-  storageBaseUrl: settings.VITE_MEDIA_URL ?? '/media/',
+  storageBaseUrl: settings.VITE_MEDIA_URL ?? `${serviceBaseUrl}media/`,
 
   minuteMs: 60_000,
   dayMs: 86_400_000,

@@ -1,5 +1,6 @@
 import { mediaFiles } from '../../device/media-files'
 import { parseJson } from '../../model/json'
+import { mediaAddress } from '../../model/media'
 import { MediaDownloaded, type Topic } from '../../model/records'
 import { databases } from '../databases'
 import { download } from './download'
@@ -22,7 +23,9 @@ export interface ArchiveProgress {
 export function archivesOf({ description }: Topic): string[] {
   const links = description.trimStart().startsWith('{') ? parseJson(description) : undefined
   const { audio, image } = (links ?? {}) as Record<string, unknown>
-  return [audio, image].flatMap(link => (typeof link === 'string' && link ? link : []))
+  return [audio, image].flatMap(link =>
+    typeof link === 'string' && link ? mediaAddress(link) : [],
+  )
 }
 
 export async function hasMedia(topic: Topic): Promise<boolean> {
