@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { appId, Device } from '../server/testing/device'
 import { MessageInfo } from '../src/model/records'
-import { answerRight, beginSingles, button, test } from './app'
+import { answerRight, beginSingles, button, goOffline, test } from './app'
 
 async function signUp(page: Page, account: string) {
   await button(page, 'Menu').tap()
@@ -49,8 +49,6 @@ test('notices say what others did, and are new only once', async ({ page }) => {
   const rows = page.locator('app-notices app-list-item')
   await expect(rows).toHaveText([/writer says <b>hello<\/b>/])
   await expect(rows.locator('app-badge')).toBeVisible()
-  await page.waitForTimeout(500)
-  await page.screenshot({ path: '/tmp/around/notices.png' })
   await button(page, 'Back').last().tap()
   await expect(rows).toHaveCount(0)
   await button(page, 'Notifications').tap()
@@ -94,4 +92,33 @@ test('the menu points to the tutorial until it was seen', async ({ page }) => {
   await button(page, 'Got it').tap()
   await expect(button(page, /^Start now/).first()).toBeVisible()
   await expect(dot).toBeHidden()
+})
+
+test('recordings come online by themselves, and without a network once they were downloaded', async ({
+  page,
+}) => {
+  const sound = page.locator('app-question app-sound')
+  const isHeard = async () => {
+    await sound.getByRole('button', { name: 'Play' }).tap()
+    await expect(sound.getByRole('slider')).toBeVisible()
+    await button(page, 'Back').tap()
+    await button(page, 'Ok').tap()
+  }
+  await page.locator('app-topic-item', { hasText: 'Intervals by ear' }).getByText('See all').tap()
+  await button(page, 'Start').tap()
+  await isHeard()
+
+  let tries = 0
+  await page.route('**/media/**/*.zip', route =>
+    tries++ ? route.continue() : route.fulfill({ status: 503 }),
+  )
+  const offer = button(page, 'Download media')
+  await offer.tap()
+  await button(page, 'Try Again').tap()
+  await expect(page.getByText('Successfully Done')).toBeVisible()
+  await button(page, 'Ok').tap()
+  await expect(offer).toBeHidden()
+  await goOffline(page)
+  await button(page, 'Start').tap()
+  await isHeard()
 })

@@ -105,7 +105,7 @@ export class Sound extends LitElement {
     input {
       flex: 1;
       min-width: 0;
-      accent-color: var(--color-theme);
+      accent-color: var(--color-action);
     }
     span {
       color: var(--color-text-soft);
