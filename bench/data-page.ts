@@ -101,8 +101,15 @@ async function playedGame(cardIds: readonly string[]) {
     topicIds: [topicId],
     topicId,
     answers: cardIds.slice(0, 20).map((cardId, index) => ({
-      ...{ cardId, database: 2, topicId, parentId, right: index % 3 > 0, gameType: 3 },
-      ...{ skill: '-100', points: 3, time: Date.now() },
+      cardId,
+      database: 2,
+      topicId,
+      parentId,
+      right: index % 3 > 0,
+      gameType: 3,
+      skill: '-100',
+      points: 3,
+      time: Date.now(),
     })),
   }
   return outcomeOf(log, await practice.loadLearner(log))

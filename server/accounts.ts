@@ -167,7 +167,12 @@ export function accounts({ network, people, store, tables, words }: Desk) {
           const privacy = fromEditor ? before.privacy : user.privacy
           await store.run(
             'UPDATE Account SET account = ?, name = ?, email = ?, privacy = ?, password = ? WHERE id = ?',
-            ...[account, name, email, privacy, hash, before.id],
+            account,
+            name,
+            email,
+            privacy,
+            hash,
+            before.id,
           )
           await words.save('account', before.id, name || account)
           // Whoever else knew the old password, or has a lost device, is out.

@@ -17,7 +17,10 @@ export class Attempts {
     const { count, endsAt } = await this.store.write(async () => {
       const row = await this.store.first<{ count: number; endsAt: number }>(
         sql,
-        ...[name, now + periodMs, now, now],
+        name,
+        now + periodMs,
+        now,
+        now,
       )
       return row!
     })

@@ -40,7 +40,9 @@ beforeAll(async () => {
   data = await emptyDatabase()
   outside = await startOutside()
   server = await startServer({
-    ...{ port: 0, database: data.database, appFolder: folder },
+    port: 0,
+    database: data.database,
+    appFolder: folder,
     outside: outsideServices(outside.settings),
   })
 })
@@ -69,7 +71,9 @@ const find = (device: Device, search: string, source: number = SetSource.here, b
 
 const fetchSet = (device: Device, set: Topic, source: number = SetSource.here) =>
   device.call('getImportCardsetContent', {
-    ...{ userId: device.userId, source, search: '' },
+    userId: device.userId,
+    source,
+    search: '',
     set: Topic.copy(set, { appId }),
   })
 

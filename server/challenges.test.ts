@@ -15,8 +15,16 @@ async function learners(...names: string[]) {
 
 const quizzes = [7, 8].map(
   (id): Quiz => ({
-    ...{ id, parentId: 1, topicId: 1, topicName: '', questionText: 'x', hint: '', level: 0 },
-    ...{ questionImage: '', questionSound: '', correctIndex: 0 },
+    id,
+    parentId: 1,
+    topicId: 1,
+    topicName: '',
+    questionText: 'x',
+    hint: '',
+    level: 0,
+    questionImage: '',
+    questionSound: '',
+    correctIndex: 0,
     answers: [
       { a: 'yes', i: 0 },
       { a: 'no', i: 1 },
@@ -28,8 +36,15 @@ const quizzes = [7, 8].map(
 function played(seconds: readonly number[], players: readonly Device[], more: Partial<Duel> = {}) {
   const names = players.map(({ userId }) => [userId, 'not my name'] as const)
   const start: Duel = {
-    ...{ id: 'd', userId: '', appId, players: names, timePerQuestion: 20, quizzes, rivals: {} },
-    ...{ turns: [], since: 1 },
+    id: 'd',
+    userId: '',
+    appId,
+    players: names,
+    timePerQuestion: 20,
+    quizzes,
+    rivals: {},
+    turns: [],
+    since: 1,
     ...more,
   }
   return seconds.reduce(

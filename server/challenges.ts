@@ -55,7 +55,12 @@ export function challenges({ store, people }: Desk) {
     return pairs.map(pair => {
       const { answers: hostsAnswers, competitorId, gameId, hostId, id, lastUpdate } = pair
       const couple = ChallengeCoupleInfo.create({
-        ...{ id, gameId, hostId, competitorId, hostsAnswers, lastUpdate },
+        id,
+        gameId,
+        hostId,
+        competitorId,
+        hostsAnswers,
+        lastUpdate,
         hostName: byId.get(hostId)?.userName,
         competitorName: byId.get(competitorId)?.userName,
         opponentProfile: byId.get(own === hostId ? competitorId : hostId),
@@ -141,16 +146,26 @@ export function challenges({ store, people }: Desk) {
         const asked = new Set(data.quizzes.map(({ id }) => String(id)))
         const answers = new Map([...data.answers].filter(([card]) => asked.has(card)))
         await store.put('Challenge', {
-          ...{ id, appId, name, timePerQuestion, createUserId: own, numberQuestion: count },
-          ...{ dataJson: writeGame(data), createdTime: Date.now() },
+          id,
+          appId,
+          name,
+          timePerQuestion,
+          createUserId: own,
+          numberQuestion: count,
+          dataJson: writeGame(data),
+          createdTime: Date.now(),
         })
         const pairs: Pair[] = []
         for (const competitorId of opponents) {
           const pair = {
-            ...{ id: [id, own, competitorId].join('_'), gameId: id, appId: appId! },
-            ...{ hostId: own, competitorId },
+            id: [id, own, competitorId].join('_'),
+            gameId: id,
+            appId: appId!,
+            hostId: own,
+            competitorId,
             answers: writeAnswers(new Map([[own, answers]])),
-            ...{ state: PlayerState.playing, endsAt: Date.now() + durationMs },
+            state: PlayerState.playing,
+            endsAt: Date.now() + durationMs,
             // Pages begin behind a time, so no two pairings have the same.
             lastUpdate: await store.nextMark('challenges'),
           }

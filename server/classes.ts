@@ -77,8 +77,11 @@ export function classes({ content, store }: Desk) {
            WHERE Membership.courseId = ? AND (? = 1 OR Account.id = ?
              OR (Membership.status = ${Access.full} AND ${isOpen}))
            ORDER BY since DESC, Membership.userId DESC LIMIT ? OFFSET ?`,
-          ...[courseId, Number(seesAll), caller.account?.id],
-          ...[pageSize(limit), Math.max(offset, 0)],
+          courseId,
+          Number(seesAll),
+          caller.account?.id,
+          pageSize(limit),
+          Math.max(offset, 0),
         )
         return members.map(member => {
           const { userId: id, account, name, lastAccess, since } = member
@@ -98,7 +101,8 @@ export function classes({ content, store }: Desk) {
           News,
           `status = 1 AND platformShowWeb IN (0, 2)
            ORDER BY CAST(createDate AS INTEGER) DESC, id LIMIT ? OFFSET ?`,
-          ...[pageSize(limit), Math.max(offset, 0)],
+          pageSize(limit),
+          Math.max(offset, 0),
         ),
       getNewsSince: (_caller, { since }) =>
         content.select(News, 'status = 1 AND CAST(lastUpdate AS INTEGER) > ?', since),

@@ -19,9 +19,16 @@ export async function copySet(
     return Card.copy(card, { ...own, lastUpdate: undefined })
   })
   const topic = Topic.create({
-    ...{ id, parentId, ...owner, type: TopicType.own, status: TopicStatus.published },
-    ...{ name: set.name, description: set.description, appId: set.appId },
-    ...{ totalCardNum: copies.length, lastUpdate: undefined },
+    id,
+    parentId,
+    ...owner,
+    type: TopicType.own,
+    status: TopicStatus.published,
+    name: set.name,
+    description: set.description,
+    appId: set.appId,
+    totalCardNum: copies.length,
+    lastUpdate: undefined,
   })
   await tables.topics.save([topic], mark)
   await tables.cards.save(copies, mark)

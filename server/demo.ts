@@ -77,14 +77,20 @@ async function signUp(account: string, name: string, experience: number) {
   const profile = { id: `${userId}_${appId}`, userId, topicId: appId, userName: name }
   const progress = topics.slice(0, (experience % 7) + 2).map(({ id, name }, index) =>
     TopicProgress.create({
-      ...{ id: `${id}_${userId}`, userId, appId, topicId: id, categoryName: name },
+      id: `${id}_${userId}`,
+      userId,
+      appId,
+      topicId: id,
+      categoryName: name,
       progress: (experience + index * 37) % 101,
       lastUpdate: now,
     }),
   )
   const activities = progress.slice(0, 3).map(({ categoryName }, index) =>
     SystemLog.create({
-      ...{ userId, appId, message: `Practised "${categoryName}"` },
+      userId,
+      appId,
+      message: `Practised "${categoryName}"`,
       time: now - (index * 7 + (experience % 5)) * 3_600_000,
     }),
   )
@@ -101,8 +107,12 @@ function noticeTo(receiverId: string, learner: number) {
   const { userId: senderId } = devices[learner]!
   const { name } = learners[learner]!
   const content = {
-    ...{ target: senderId, type: 'add_friend', message: `${name} would like to be your friend` },
-    ...{ app_id: Number(appId), FRIEND_ID: senderId, FRIEND_NAME: name },
+    target: senderId,
+    type: 'add_friend',
+    message: `${name} would like to be your friend`,
+    app_id: Number(appId),
+    FRIEND_ID: senderId,
+    FRIEND_NAME: name,
   }
   const notice = { senderId, receiverId, appId, kind: 5, sendTime: Date.now() }
   return MessageInfo.create({ ...notice, content: JSON.stringify(content) })
@@ -139,8 +149,10 @@ async function talk() {
 
   const [ann, bob] = [devices[0]!, devices[1]!]
   const chat = await ann.call('getConversation', {
-    ...{ userId: ann.userId, userName: learners[0]!.name },
-    ...{ otherId: bob.userId, otherName: learners[1]!.name },
+    userId: ann.userId,
+    userName: learners[0]!.name,
+    otherId: bob.userId,
+    otherName: learners[1]!.name,
   })
   if (!chat?.id) return
   await write(1, chat.id, 0, 'Hi Ann! Did you see the new topics?')

@@ -121,8 +121,10 @@ test('two learners have one conversation, which nobody else reads', async () => 
   const [ann, bob, eve] = [await learner('ann'), await learner('bob'), await learner('eve')]
   const open = (device: Device, other: Device) =>
     device.call('getConversation', {
-      ...{ userId: device.userId, userName: 'a name' },
-      ...{ otherId: other.userId, otherName: 'another' },
+      userId: device.userId,
+      userName: 'a name',
+      otherId: other.userId,
+      otherName: 'another',
     })
   const [first, second] = await Promise.all([open(ann, bob), open(bob, ann)])
   const id = first!.id!

@@ -10,8 +10,15 @@ test('what learners write is kept for the administrator, once for each request',
   const server = await startServer({ port: 0, database: data.database, appFolder: 'none' })
   const guest = new Device(server.address)
   const report = {
-    ...{ userId: guest.id, cardId: '7', appId, title: 'A blot', description: 'On <b>the map' },
-    ...{ email: 'a@b.org', userName: '', platform: 0, appName: 'VEK' },
+    userId: guest.id,
+    cardId: '7',
+    appId,
+    title: 'A blot',
+    description: 'On <b>the map',
+    email: 'a@b.org',
+    userName: '',
+    platform: 0,
+    appName: 'VEK',
   }
   const repeated = { [requestHeader]: 'a request that was sent twice' }
   await guest.call('sendFeedback', report, repeated)

@@ -40,7 +40,12 @@ export function feedback({ store }: Desk) {
       ) =>
         keep(caller, {
           userId: await caller.own(userId),
-          ...{ cardId, title, text: description, email, name: userName, app: appName },
+          cardId,
+          title,
+          text: description,
+          email,
+          name: userName,
+          app: appName,
         }),
       async sendFeedBackAboutApp(caller, { text, appName, email }) {
         await keep(caller, { text, app: appName, email })

@@ -66,8 +66,11 @@ export const lookups = ({ lookups: { translation, pictures, ads }, store }: Desk
       )
       const [backText = '', ...backTexts] = texts
       return Card.create({
-        ...{ frontText: word, frontLanguage: from, backLanguage: to },
-        ...{ backText, backTexts },
+        frontText: word,
+        frontLanguage: from,
+        backLanguage: to,
+        backText,
+        backTexts,
       })
     },
 
@@ -79,7 +82,11 @@ export const lookups = ({ lookups: { translation, pictures, ads }, store }: Desk
       await count(caller)
       const { address, key, engine: cx } = pictures
       const answer = await ask<{ items?: { link?: unknown }[] }>(address, {
-        ...{ key, cx, q, searchType: 'image', alt: 'json' },
+        key,
+        cx,
+        q,
+        searchType: 'image',
+        alt: 'json',
         ...(page > 0 && { start: String(page * picturesPerPage + 1) }),
       })
       return (answer.items ?? []).map(({ link }) => link).filter(hasPictureName)

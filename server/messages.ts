@@ -102,7 +102,11 @@ export function messages(desk: Desk) {
     ...once({
       async pushNotification(caller, { senderId, receiverId, payload, gameId = '', appId }) {
         const message = MessageInfo.create({
-          ...{ senderId, receiverId, appId, content: payload, objectId: gameId },
+          senderId,
+          receiverId,
+          appId,
+          content: payload,
+          objectId: gameId,
           kind: challengeKind,
           sendTime: Date.now(),
         })

@@ -84,7 +84,9 @@ export class People {
     const find = (condition: string, most: number) =>
       this.store.all<{ id: string }>(
         `SELECT id FROM Account WHERE id ${condition} ? AND id <> ? AND ${isOpen} ORDER BY id LIMIT ?`,
-        ...[start, except, most],
+        start,
+        except,
+        most,
       )
     const after = await find('>=', count)
     const before = after.length < count ? await find('<', count - after.length) : []

@@ -20,7 +20,10 @@ export function progress({ people, store, tables, rows }: Desk) {
       getCardProgress: async (caller, { userId, appId, from, to }) =>
         cardProgress.select(
           'userId = ? AND appId = ? AND reviewDate >= ? AND reviewDate < ?',
-          ...[await caller.own(userId), appId, from, to],
+          await caller.own(userId),
+          appId,
+          from,
+          to,
         ),
       getCardsProgress: (caller, { parentId, userId, appId, since }) =>
         rows.changed(caller, cardProgress, userId, since, { appId, parentId }),
@@ -36,7 +39,10 @@ export function progress({ people, store, tables, rows }: Desk) {
         caller.mark = await store.mark(own)
         return dailies.select(
           'userId = ? AND appId = ? AND date BETWEEN ? AND ?',
-          ...[own, appId, firstDay, lastDay],
+          own,
+          appId,
+          firstDay,
+          lastDay,
         )
       },
       async getCardDaily(caller, { id = '' }) {
@@ -57,7 +63,14 @@ export function progress({ people, store, tables, rows }: Desk) {
         const found = await topicProgress.select('userId = ?', userId)
         return found.map(({ id, appId, courseId, topicId, categoryName, progress, passed }) =>
           TopicProgress.create({
-            ...{ id, userId, appId, courseId, topicId, categoryName, progress, passed },
+            id,
+            userId,
+            appId,
+            courseId,
+            topicId,
+            categoryName,
+            progress,
+            passed,
           }),
         )
       },

@@ -126,7 +126,9 @@ const preflight = {
   'Access-Control-Allow-Methods': 'POST',
   'Access-Control-Allow-Headers': [
     'Content-Type, X-GWT-Permutation, X-GWT-Module-Base',
-    ...[sessionHeader, requestHeader, markHeader],
+    sessionHeader,
+    requestHeader,
+    markHeader,
   ].join(', '),
   'Access-Control-Max-Age': '86400',
 }

@@ -350,7 +350,11 @@ test('messages come page by page, newer ones with them, and none twice', async (
   const content = '{"type":"friend_activity"}'
   const message = (sendTime: number) =>
     MessageInfo.create({
-      ...{ senderId: sender.userId, receiverId: receiver.userId, appId, content, sendTime },
+      senderId: sender.userId,
+      receiverId: receiver.userId,
+      appId,
+      content,
+      sendTime,
     })
   const sent = Array.from({ length: 12 }, (_, index) => message(index + 1))
   await sender.call('updateObjects', { records: sent })

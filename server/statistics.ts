@@ -61,7 +61,10 @@ export function statistics({ people, store, tables, rows }: Desk) {
         if (topicId === undefined) caller.mark = await store.mark(own)
         return statistics.select(
           `userId = ? AND appId = ? AND mark > ? AND ${condition}`,
-          ...[own, appId, since ?? -1, ...values],
+          own,
+          appId,
+          since ?? -1,
+          ...values,
         )
       },
       async getScoreData(caller, { userId = '', appId }) {
@@ -75,7 +78,9 @@ export function statistics({ people, store, tables, rows }: Desk) {
         const changed = (parentId: Id) =>
           scoreHistories.select(
             'userId = ? AND parentId = ? AND mark > ?',
-            ...[own, parentId, since.get(parentId) ?? -1],
+            own,
+            parentId,
+            since.get(parentId) ?? -1,
           )
         return mapOf(parentIds, changed)
       },

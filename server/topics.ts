@@ -34,11 +34,15 @@ export function topics({ store, tables, rows, content, words }: Desk) {
     const fromContent = content.select(
       made.type,
       `CAST(lastUpdate AS INTEGER) > ? AND ${condition}`,
-      ...[time, ...values],
+      time,
+      ...values,
     )
     const fromLearners = await made.select(
       `mark > ? AND (userId = ? OR ? = 1 OR ${published}) AND ${condition}`,
-      ...[time, caller.account?.id, Number(caller.isAdmin), ...values],
+      time,
+      caller.account?.id,
+      Number(caller.isAdmin),
+      ...values,
     )
     return [...fromContent, ...fromLearners]
   }

@@ -37,7 +37,11 @@ test('notices say what others did, and are new only once', async ({ page }) => {
     writer.call('updateObjects', {
       records: [
         MessageInfo.create({
-          ...{ appId, receiverId, kind, senderId: writer.userId, sendTime: Date.now() },
+          appId,
+          receiverId,
+          kind,
+          senderId: writer.userId,
+          sendTime: Date.now(),
           content: JSON.stringify(content),
         }),
       ],

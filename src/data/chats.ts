@@ -43,8 +43,10 @@ export function followChats(signal: AbortSignal) {
 /** The conversation with somebody, which begins with this if there is none. */
 export const conversationWith = ({ userId: otherId, userName: otherName }: Profile) =>
   call('getConversation', {
-    ...{ userId: userId(), userName: displayName() },
-    ...{ otherId, otherName },
+    userId: userId(),
+    userName: displayName(),
+    otherId,
+    otherName,
   })
 
 export const conversationOf = async (id: Id) => await call('getConversationById', { id: id! })
@@ -65,8 +67,11 @@ export async function announceMessage(conversation: Conversation) {
   const name = displayName()
   const records = othersIn(conversation).map(({ id: receiverId }) =>
     MessageInfo.create({
-      ...{ senderId: userId(), receiverId, kind: chatNotice },
-      ...{ appId: ownAppId(), sendTime: Date.now() },
+      senderId: userId(),
+      receiverId,
+      kind: chatNotice,
+      appId: ownAppId(),
+      sendTime: Date.now(),
       content: JSON.stringify({
         target: userId(),
         type: 'new_massage_chat',

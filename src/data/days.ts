@@ -97,8 +97,15 @@ export class DayTable extends SummedTable<CardDaily> {
           SELECT ?, ?, ?, ?, max(count(*), coalesce((SELECT questions FROM PractisedDay WHERE id = ?), 0))
           FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ?`,
         values: [
-          ...[id, userId, appId, String(date), id],
-          ...[userId, appId, String(date), String(Day.add(date, 1))],
+          id,
+          userId,
+          appId,
+          String(date),
+          id,
+          userId,
+          appId,
+          String(date),
+          String(Day.add(date, 1)),
         ],
       },
     ]

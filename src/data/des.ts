@@ -57,10 +57,7 @@ function encryptBlock(block: Bits, keys: readonly Bits[]): Bits {
 function scramble(half: Bits, key: Bits): Bits {
   const input = xor(pick(half, expansion), key)
   const output = boxes.flatMap((box, index) => {
-    const [a, b, c, d, e, f] = input.slice(6 * index, 6 * index + 6) as [
-      ...[number, number, number],
-      ...[number, number, number],
-    ]
+    const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0] = input.slice(6 * index)
     const value = Number.parseInt(box[32 * a + 16 * f + 8 * b + 4 * c + 2 * d + e]!, 16)
     return [value >> 3, (value >> 2) & 1, (value >> 1) & 1, value & 1]
   })

@@ -24,8 +24,12 @@ beforeEach(async () => {
   })
   await databases.vocabulary.write([
     ...[16, 21].map(id => ({ sql: `CREATE TABLE Language_${id}(mediaId, word)`, values: [] })),
-    ...[insert(1, 16, 'Apple'), insert(1, 21, 'pomme'), insert(2, 16, 'glasses')],
-    ...[insert(2, 21, 'lunettes'), insert(3, 16, 'glass'), insert(3, 21, 'verre')],
+    insert(1, 16, 'Apple'),
+    insert(1, 21, 'pomme'),
+    insert(2, 16, 'glasses'),
+    insert(2, 21, 'lunettes'),
+    insert(3, 16, 'glass'),
+    insert(3, 21, 'verre'),
   ])
   useDatabases(databases)
   beginAsGuest('guest')

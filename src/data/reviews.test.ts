@@ -20,7 +20,9 @@ async function makeDue(database: number, ...ids: Id[]) {
   await progress.save(
     ...ids.map(id =>
       CardProgress.copy(newCardProgress(Card.create({ id }), owner.userId, owner.appId), {
-        ...{ dataType: database, reviewDate: today, lastUpdate: 1 },
+        dataType: database,
+        reviewDate: today,
+        lastUpdate: 1,
       }),
     ),
   )

@@ -92,7 +92,9 @@ test('a reminder tells of a challenge only while it waits for the learner', asyn
   const planned = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
   const tell = (objectId: string, more: Partial<MessageInfo>) =>
     MessageInfo.create({
-      ...{ objectId, kind: 1, sendTime: Date.now() },
+      objectId,
+      kind: 1,
+      sendTime: Date.now(),
       content: JSON.stringify({ type: 'challengeGame', message: `about ${objectId}` }),
       ...more,
     })

@@ -130,9 +130,15 @@ export class Talk {
     const { isChat, parentId, type } = this.subject
     const [content, image] = isChat ? [typed || picture, ''] : [typed, picture]
     const entry = Discussion.create({
-      ...{ id: newUuid(), createdTime: Date.now(), appId: ownAppId() },
-      ...{ userId: userId(), userName: displayName() },
-      ...{ parentId, type, content, image },
+      id: newUuid(),
+      createdTime: Date.now(),
+      appId: ownAppId(),
+      userId: userId(),
+      userName: displayName(),
+      parentId,
+      type,
+      content,
+      image,
     })
     return this.send(entry)
   }

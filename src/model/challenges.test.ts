@@ -49,8 +49,15 @@ test.each([
 })
 
 const quiz = (id: number): Quiz => ({
-  ...{ id, parentId: 1, topicId: 2, topicName: 'Challenge', questionText: `question ${id}` },
-  ...{ hint: '', level: 0, questionImage: '', questionSound: '' },
+  id,
+  parentId: 1,
+  topicId: 2,
+  topicName: 'Challenge',
+  questionText: `question ${id}`,
+  hint: '',
+  level: 0,
+  questionImage: '',
+  questionSound: '',
   answers: [
     { a: 'yes', i: 0 },
     { a: 'no', i: 1 },

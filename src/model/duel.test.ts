@@ -14,14 +14,28 @@ const begin = 1_000_000
 const at = (seconds: number) => begin + seconds * 1000
 
 const duel = (more: Partial<Duel> = {}): Duel => ({
-  ...{ id: 'd', userId: 'bob', appId: '1', timePerQuestion: 20, rivals: {}, turns: [] },
+  id: 'd',
+  userId: 'bob',
+  appId: '1',
+  timePerQuestion: 20,
+  rivals: {},
+  turns: [],
   players: [
     ['ann', 'Ann'],
     ['bob', 'Bob'],
   ],
   quizzes: [7, 8, 9].map(id => ({
-    ...{ id, parentId: 0, topicId: 0, topicName: '', questionText: '', hint: '', level: 0 },
-    ...{ questionImage: '', questionSound: '', answers: [], correctIndex: 0 },
+    id,
+    parentId: 0,
+    topicId: 0,
+    topicName: '',
+    questionText: '',
+    hint: '',
+    level: 0,
+    questionImage: '',
+    questionSound: '',
+    answers: [],
+    correctIndex: 0,
   })),
   since: begin,
   ...more,

@@ -99,8 +99,13 @@ export function couplesOf(duel: Duel): ChallengeCoupleInfo[] {
   const [[hostId, hostName] = ['', ''], ...others] = players
   return others.map(([competitorId, competitorName]) => {
     const couple = ChallengeCoupleInfo.create({
-      ...{ id: received?.coupleId, gameId: received?.gameId, lastUpdate: since },
-      ...{ hostId, hostName, competitorId, competitorName },
+      id: received?.coupleId,
+      gameId: received?.gameId,
+      lastUpdate: since,
+      hostId,
+      hostName,
+      competitorId,
+      competitorName,
       hostsAnswers: writeAnswers(new Map([[hostId, firstAnswers(duel)]])),
     })
     if (!received) return finishCouple(couple, PlayerState.playing)

@@ -42,23 +42,32 @@ const decks: Record<number, Partial<Card>[]> = {
   15: [
     { frontText: letter, frontHint: 'Anna writes from Wales.', hasChild: 1, id: '50' },
     {
-      ...{ parentId: '50', orderIndex: 2, frontText: 'What did they see at the top?' },
-      ...{ backText: 'Clouds', multiChoices: ['A castle', 'The sea'] },
+      parentId: '50',
+      orderIndex: 2,
+      frontText: 'What did they see at the top?',
+      backText: 'Clouds',
+      multiChoices: ['A castle', 'The sea'],
       backHint: '"Nothing but clouds, and a very wet sheep."',
     },
     {
-      ...{ parentId: '50', orderIndex: 1, frontText: 'On which day did they arrive?' },
+      parentId: '50',
+      orderIndex: 1,
+      frontText: 'On which day did they arrive?',
       backText: 'Sunday',
     },
     {
-      ...{ parentId: '50', orderIndex: 3, frontText: 'How do they get to the coast?' },
-      ...{ backText: 'By train', multiChoices: ['By car', 'On foot'] },
+      parentId: '50',
+      orderIndex: 3,
+      frontText: 'How do they get to the coast?',
+      backText: 'By train',
+      multiChoices: ['By car', 'On foot'],
     },
   ],
   18: [{ frontText: letter, type: 13 }],
   19: [
     {
-      ...{ frontText: 'Write a postcard from your last holiday.', type: 14 },
+      frontText: 'Write a postcard from your last holiday.',
+      type: 14,
       backText: 'Dear Aunt May,<br>Greetings from Cornwall!',
     },
   ],

@@ -70,8 +70,13 @@ async function practise(topic: Topic, card: Card) {
   await learner().progress.save(
     CardProgress.create({
       id: cardProgressId(userId, appId, cardId),
-      ...{ appId, userId, cardId, boxNum: 3, lastUpdate: Date.now() },
-      ...{ parentId: topic.id, realParentId: topic.id },
+      appId,
+      userId,
+      cardId,
+      boxNum: 3,
+      lastUpdate: Date.now(),
+      parentId: topic.id,
+      realParentId: topic.id,
     }),
   )
   await learner().boxes.toggle('bookmarked', cardId, topic.id!, 3)

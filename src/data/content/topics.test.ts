@@ -47,8 +47,13 @@ describe('the topic tree', () => {
     const { userId } = learner().owner
     const passed = (topicId: Id) =>
       TopicProgress.create({
-        ...{ id: topicId, topicId, userId, appId: appId() },
-        ...{ passed: 1, progress: 100, lastChildCardNum: 10 },
+        id: topicId,
+        topicId,
+        userId,
+        appId: appId(),
+        passed: 1,
+        progress: 100,
+        lastChildCardNum: 10,
       })
     await learner().topics.save(passed('3'), passed('4'))
 

@@ -108,7 +108,12 @@ export async function openDevice(address: string) {
     topicId,
     answers: Object.entries(answers).map(([card, right]) => ({
       cardId: cardIds[Number(card)]!,
-      ...{ database: 2, topicId, parentId, gameType: 3, skill: '-100', time },
+      database: 2,
+      topicId,
+      parentId,
+      gameType: 3,
+      skill: '-100',
+      time,
       right: right === 1,
       points: right ? 3 : 1,
     })),

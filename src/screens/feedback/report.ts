@@ -69,8 +69,12 @@ class Issues extends Dialog {
 
   private send(email = '', title = '', description = '') {
     const report = {
-      ...{ userId: userId(), cardId: this.cardId ?? '-1', appId: appId() },
-      ...{ title, description, email },
+      userId: userId(),
+      cardId: this.cardId ?? '-1',
+      appId: appId(),
+      title,
+      description,
+      email,
       userName: currentUser().name,
       platform: platform() === 'ios' ? 1 : 0,
       appName: EditionConfig.appName,

@@ -112,8 +112,11 @@ test('a month of tapping the big button reviews all that is due, and leads throu
         step === 'review'
           ? await reviewOf(Date.now(), home)
           : ({
-              ...{ mode: 'practice', source: 'TOPIC', topic: next!.parent },
-              ...{ topics: [next!.topic], cards: next!.cards },
+              mode: 'practice',
+              source: 'TOPIC',
+              topic: next!.parent,
+              topics: [next!.topic],
+              cards: next!.cards,
             } as GameOptions)
       const cards = await play(game!, 1 + Math.floor(random() * 2), random)
 

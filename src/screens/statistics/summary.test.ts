@@ -6,12 +6,16 @@ it('sums up all topics, and lists each question once', () => {
   const summary = summarise(
     [
       CardUserStatistic.create({
-        ...{ answerNum: 5, correctNum: 3, incorrectNum: 2 },
+        answerNum: 5,
+        correctNum: 3,
+        incorrectNum: 2,
         correctIds: new Map([['2', ['1', '2', '5']]]),
         incorrectIds: new Map([['1', ['1']]]),
       }),
       CardUserStatistic.create({
-        ...{ answerNum: 3, correctNum: 1, incorrectNum: 2 },
+        answerNum: 3,
+        correctNum: 1,
+        incorrectNum: 2,
         correctIds: new Map([['2', ['2']]]),
         incorrectIds: new Map([['2', ['1', '3']]]),
       }),
@@ -22,7 +26,9 @@ it('sums up all topics, and lists each question once', () => {
     ],
   )
   expect(summary).toEqual({
-    ...{ answers: 8, corrects: 4, incorrects: 4 },
+    answers: 8,
+    corrects: 4,
+    incorrects: 4,
     right: [
       [2, '1'],
       [2, '2'],
