@@ -2,27 +2,36 @@ import type { CardIds } from '../core/places'
 import { settings } from '../core/settings'
 import { practice } from '../data/practice'
 import type { Quiz } from '../model/challenges'
-import { SourceCode } from '../model/codes'
+import { GameType, SourceCode } from '../model/codes'
+import { numbersFrom } from '../model/random'
 import { Card } from '../model/records'
 import { text } from '../texts'
 import { askCard } from './ask'
-import { borrowsAnswers, type Choice, choice } from './choice/choice'
+import { type Choice, choice } from './choice/choice'
 import { inTurns, orderForGame } from './engine/select'
 import { askedSide, sideOf } from './engine/sides'
 import { isPlayable, kindOfType, type Question } from './kinds'
+import { findLenders } from './lenders'
 
-const choiceType = 3
 /** Choices, written answers, orders and statements: a single response is judged, and soon given. */
-const quickTypes = [choiceType, 4, 5, 17]
+const quickTypes = [
+  GameType.choice,
+  GameType.spelling,
+  GameType.order,
+  GameType.statement,
+] as readonly number[]
 
 /** Makes the questions of a challenge, in the form in which both players get them. */
 export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz[]> {
   const loaded = await practice.loadCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
   const cards = inTurns(orderForGame(loaded.filter(isPlayable), settings().studyOrder === 1))
-  const lenders = await practice.loadLenders(cards.filter(borrowsAnswers))
   const deck = {
-    ...{ cards, waiting: [], gameTypes: [choiceType], percent: 0, isMixed: true },
-    lenders: (card: Card) => lenders.get(card.parentId!) ?? [],
+    cards,
+    waiting: [],
+    gameTypes: [GameType.choice],
+    percent: 0,
+    isMixed: true,
+    lenders: await findLenders(cards),
   }
   const quizzes: Quiz[] = []
   for (const card of cards) {
@@ -56,16 +65,37 @@ export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz 
     answers: choices.map(({ text }, i) => ({ a: text, i })),
     correctIndex: right.at(-1) ?? -1,
     ...(right.length > 1 && { correctIndexes: right }),
-    ...(gameType !== choiceType && { gameType, code: card.code }),
+    ...(gameType !== GameType.choice && { gameType, code: card.code }),
   }
 }
 
 /** The question as it is asked: the same one for everybody. Nothing where nobody could answer it. */
 export function readQuiz(quiz: Quiz): Question | undefined {
-  const { answers, correctIndex, correctIndexes = [correctIndex], gameType = choiceType } = quiz
-  const isRight = (place: number) => correctIndexes.includes(place)
-  const right = answers.flatMap(({ a }, place) => (isRight(place) ? a : []))
-  const card = Card.create({
+  const { gameType = GameType.choice } = quiz
+  const card = cardOf(quiz)
+  if (!rightOf(quiz).length || !quickTypes.includes(gameType)) return undefined
+  if (gameType !== GameType.choice) {
+    // Only a choice needs wrong answers of its own; a written answer must not have any.
+    const asked = gameType === GameType.statement ? card : { ...card, multiChoices: [] }
+    const deck = { cards: [asked], waiting: [], lenders: () => [], percent: 0, isMixed: true }
+    const made = kindOfType(gameType)?.make(asked, { ...deck, random: numbersFrom(quiz.id) })
+    if (made) return made as Question
+  }
+  const right = rightOf(quiz)
+  const choices = quiz.answers
+    .map(({ a, i }) => ({ ...sideOf(a), i, right: right.includes(a) }))
+    .sort((a, b) => a.i - b.i)
+  return choices.length > 1
+    ? { kind: 'choice', card, gameType: GameType.choice, front: askedSide(card), choices }
+    : undefined
+}
+
+const rightOf = ({ answers, correctIndex, correctIndexes = [correctIndex] }: Quiz) =>
+  answers.flatMap(({ a }, place) => (correctIndexes.includes(place) ? a : []))
+
+function cardOf(quiz: Quiz): Card {
+  const right = rightOf(quiz)
+  return Card.create({
     id: String(quiz.id),
     parentId: String(quiz.parentId),
     topicId: String(quiz.topicId),
@@ -78,23 +108,9 @@ export function readQuiz(quiz: Quiz): Question | undefined {
     difficultyLevel: quiz.level,
     backText: right.length === 1 ? right[0] : '',
     backTexts: right.length > 1 ? right : [],
-    multiChoices: answers.flatMap(({ a }, place) => (isRight(place) ? [] : a)),
+    multiChoices: quiz.answers.flatMap(({ a }) => (right.includes(a) ? [] : a)),
     code: quiz.code ?? '',
   })
-  if (!right.length || !quickTypes.includes(gameType)) return undefined
-  if (gameType !== choiceType) {
-    // Only a choice needs wrong answers of its own; a written answer must not have any.
-    const asked = gameType === 17 ? card : { ...card, multiChoices: [] }
-    const deck = { cards: [asked], waiting: [], lenders: () => [], percent: 0, isMixed: true }
-    const made = kindOfType(gameType)?.make(asked, { ...deck, random: numbersFrom(quiz.id) })
-    if (made) return made as Question
-  }
-  const choices = answers
-    .map(({ a, i }, place) => ({ ...sideOf(a), i, right: isRight(place) || right.includes(a) }))
-    .sort((a, b) => a.i - b.i)
-  return choices.length > 1
-    ? { kind: 'choice', card, gameType: choiceType, front: askedSide(card), choices }
-    : undefined
 }
 
 /** The question with who else chose which of its answers. */
@@ -110,13 +126,4 @@ export function withNames(question: Question, chosen: readonly (readonly [number
 export function positionOf(response: unknown): number {
   if (Array.isArray(response)) return Number(response.at(-1) ?? 0)
   return typeof response === 'boolean' ? Number(response) : 0
-}
-
-/** Always the same numbers for a question, so that both players see the same. */
-function numbersFrom(seed: number) {
-  let state = (seed % 2_147_483_646) + 1
-  return () => {
-    state = (state * 48_271) % 2_147_483_647
-    return state / 2_147_483_647
-  }
 }

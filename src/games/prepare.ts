@@ -2,22 +2,19 @@ import { appId } from '../core/edition'
 import type { CardIds, GameOptions } from '../core/places'
 import { practice } from '../data/practice'
 import { boxNumOf } from '../model/cards'
-import { TopicType } from '../model/codes'
+import { GameType, TopicType } from '../model/codes'
 import { type Random, shuffled } from '../model/random'
 import type { Card, UserSetting } from '../model/records'
 import { scoreTable } from '../texts/scores'
 import { type Asking, askCards } from './ask'
-import { borrowsAnswers } from './choice/choice'
 import { orderForGame } from './engine/select'
 import { isComplete } from './engine/sides'
 import { studyQuestion } from './flip/flip'
 import { isPlayable, kindOfType, ownerOf, type Question } from './kinds'
+import { findLenders } from './lenders'
 
 /** So many times more cards than questions are looked through, so that the boxes have a choice. */
 const choiceOfCards = 3
-
-const matchingType = 6
-const memoryType = 16
 
 /** Learners choose one of these. */
 export const questionCounts = [5, 10, 15, 20, 25]
@@ -72,24 +69,16 @@ export async function prepareShared(
   gameType: number,
 ): Promise<Question | undefined> {
   const cards = await practice.loadCards({ mode: 'practice', source: 'SELECTED_CARDS', cardIds }, 0)
-  const type = gameType === memoryType ? matchingType : gameType
+  const type = gameType === GameType.memory ? GameType.matching : gameType
   const kind = kindOfType(type)
-  const lenders = await practice.loadLenders(cards.filter(borrowsAnswers))
   const [card, ...waiting] = cards
   if (!card || !kind) return undefined
-  const deck = {
-    ...{ cards, waiting, percent: 0, isMixed: true },
-    lenders: ({ parentId }: Card) => lenders.get(parentId!) ?? [],
-  }
+  const deck = { cards, waiting, percent: 0, isMixed: true, lenders: await findLenders(cards) }
   return (kind.make(card, deck) as Question | undefined) ?? prepareCard(card)
 }
 
 async function ask(cards: readonly Card[], count: number, asking: Omit<Asking, 'lenders'>) {
-  const lenders = await practice.loadLenders(cards.filter(borrowsAnswers))
-  return askCards(cards, count, {
-    ...asking,
-    lenders: card => lenders.get(card.parentId!) ?? [],
-  })
+  return askCards(cards, count, { ...asking, lenders: await findLenders(cards) })
 }
 
 /** How much of the played topics is learnt, on average. */

@@ -39,8 +39,11 @@ function logOf(answers: [id: number, right: boolean][]): GameLog {
 }
 
 const topic = Topic.create({
-  ...{ id: '1', name: 'Rivers', database: 2 },
-  ...{ childrentIds: ['10'], totalCardNum: 10 },
+  id: '1',
+  name: 'Rivers',
+  database: 2,
+  childrentIds: ['10'],
+  totalCardNum: 10,
 })
 
 beforeEach(async () => {

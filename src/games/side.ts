@@ -14,6 +14,12 @@ import type { Side } from './engine/sides'
 /** Whole paragraphs are hard to read when they are centred. */
 const isLong = (text: string) => text.split(/\s+/).length > 14
 
+/** The recording of a side, or else its text where a voice can read it. */
+export function heardOf({ language, sound, text }: Side): Heard | undefined {
+  if (sound) return { sound }
+  return canSpeak(text, language) ? { text, languageId: language } : undefined
+}
+
 /** The text and the picture of one side of a card. */
 @customElement('app-side')
 export class SideView extends LitElement {
@@ -27,7 +33,7 @@ export class SideView extends LitElement {
 
   protected override render() {
     const { side } = this
-    const heard = this.zoom && this.heard()
+    const heard = this.zoom && heardOf(side)
     const picture = html`<app-picture .src=${mediaAddress(side.image)} .alt=${this.picture}></app-picture>`
     return html`
       ${side.image && this.zoom ? html`<button @click=${this.enlarge}>${picture}</button>` : nothing}
@@ -35,12 +41,6 @@ export class SideView extends LitElement {
       ${side.text ? html`<app-markup class=${isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
       ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0}></app-sound>` : nothing}
     `
-  }
-
-  private heard(): Heard | undefined {
-    const { language, sound, text } = this.side
-    if (sound) return { sound }
-    return canSpeak(text, language) ? { text, languageId: language } : undefined
   }
 
   protected override async getUpdateComplete() {

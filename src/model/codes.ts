@@ -11,6 +11,20 @@ export const TopicType = {
 
 export const TopicStatus = { published: 1, forAdministrators: 2, waiting: 3 } as const
 
+/** The ways to ask a card. The settings, the cards and each kept answer name them. */
+export const GameType = {
+  study: 1,
+  choice: 3,
+  spelling: 4,
+  order: 5,
+  matching: 6,
+  passage: 15,
+  memory: 16,
+  statement: 17,
+  speaking: 18,
+  writing: 19,
+} as const
+
 /** Where topics and cards come from, as their `database` says. */
 export const SourceCode = { vocabulary: 1, content: 2, own: 3 } as const
 

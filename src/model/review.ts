@@ -1,11 +1,9 @@
+import { GameType } from './codes'
 import { Day, formatDate } from './day'
 import type { Id } from './fields'
 import { laterThan } from './merge'
 import { type Card, CardProgress, type UserSetting } from './records'
 import { reviewDays } from './settings'
-
-/** The game that only shows cards; nothing is asked, so nothing is learnt from it. */
-const studyGame = 1
 
 export interface Answer {
   /** 1 right, 0 wrong. */
@@ -33,7 +31,8 @@ export const newCardProgress = (card: Card, userId: string, appId: Id) =>
 /** A right answer moves the card up a box, a wrong one back to the first. */
 export function afterAnswer(progress: CardProgress, answer: Answer, now = Date.now()) {
   const { result, gameType, keepsResult = true } = answer
-  if (gameType === studyGame) return progress
+  // It only shows cards; nothing is asked, so nothing is learnt from it.
+  if (gameType === GameType.study) return progress
   const next = CardProgress.copy(progress, { lastUpdate: laterThan(progress.lastUpdate, now) })
   const { gamesPlayed } = next
   if (result === 1) {

@@ -1,4 +1,4 @@
-import { LanguageId } from './codes'
+import { GameType, LanguageId } from './codes'
 import { EditionConfig } from './edition'
 import { UserSetting } from './records'
 import { usableDays } from './repairs'
@@ -13,7 +13,9 @@ export const newUserSetting = (userId: string, isListening: boolean) =>
   })
 
 export const defaultGameTypes = (isListening: boolean) =>
-  isListening || EditionConfig.playsAllGames ? [6, 3, 4, 17] : [6, 3]
+  isListening || EditionConfig.playsAllGames
+    ? [GameType.matching, GameType.choice, GameType.spelling, GameType.statement]
+    : [GameType.matching, GameType.choice]
 
 /** The colours of cards for who has chosen none. */
 export const usualColors = { cardColor: '#333333', cardBackground: '#ffffff' }
@@ -33,10 +35,6 @@ export function reviewDays(setting: UserSetting, box: number) {
   const known = Math.min(Math.max(box, 1), 5)
   return usableDays(known)(setting[intervals[known - 1] ?? 'boxnReview'])
 }
-
-/** Only listening editions ask with sound. */
-export const asksWithSound = (setting: UserSetting, isListening: boolean) =>
-  isListening && setting.gameWithSound === 1
 
 const importSources: Record<number, string> = {
   1: 'Quizlet',

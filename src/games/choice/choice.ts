@@ -1,4 +1,5 @@
 import { masteryLevel } from '../../model/cards'
+import { GameType } from '../../model/codes'
 import { shuffled } from '../../model/random'
 import type { Card } from '../../model/records'
 import type { Kind, QuestionData } from '../engine/kind'
@@ -32,7 +33,7 @@ export interface ChoiceQuestion extends QuestionData {
  */
 export const choice: Kind<ChoiceQuestion, readonly number[]> = {
   label: 'gameChoice',
-  gameType: 3,
+  gameType: GameType.choice,
   goesOn: false,
   repeats: true,
   owns: () => false,
@@ -53,7 +54,7 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
     return {
       kind: 'choice',
       card,
-      gameType: 3,
+      gameType: GameType.choice,
       front: askedSide(card),
       choices: shuffled([...right, ...wrong], random),
     }

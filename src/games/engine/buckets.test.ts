@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { MyCardData } from '../../model/records'
-import { cardsOf, countBuckets } from './buckets'
+import { cardIdsIn, countBuckets } from './buckets'
 
 test('cards stand in the order of their topic, whatever box they are in', () => {
   const boxes = [
     MyCardData.create({ allCardIds: ['1', '2', '3'], cardBox0: ['3'], cardBox1: ['2'] }),
     MyCardData.create({ allCardIds: ['4', '5'], cardBox0: ['5'], cardBoxn: ['4'] }),
   ]
-  expect(cardsOf('all', boxes)).toEqual(['2', '3', '4', '5'])
+  expect(cardIdsIn('all', boxes)).toEqual(['2', '3', '4', '5'])
 })
 
 test('a card is counted once, wherever it is listed', () => {
@@ -15,9 +15,14 @@ test('a card is counted once, wherever it is listed', () => {
     MyCardData.create({ cardBox0: ['1'], cardBox1: ['2'], cardBox4: ['3'], cardBoxn: ['4', '5'] }),
     MyCardData.create({ cardBox2: ['6'], cardBoxn: ['4'], cardBoxm: ['7'], cardBookmarks: ['1'] }),
   ]
-  expect(cardsOf('passed', boxes)).toEqual(['3', '4', '5', '7'])
+  expect(cardIdsIn('passed', boxes)).toEqual(['3', '4', '5', '7'])
   expect(countBuckets(boxes)).toEqual({
-    ...{ all: 7, wrong: 1, once: 1, twice: 0 },
-    ...{ passed: 4, bookmarks: 1, ignored: 0 },
+    all: 7,
+    wrong: 1,
+    once: 1,
+    twice: 0,
+    passed: 4,
+    bookmarks: 1,
+    ignored: 0,
   })
 })

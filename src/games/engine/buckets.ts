@@ -23,7 +23,7 @@ const contents: Record<Bucket, (boxes: MyCardData) => readonly Id[][]> = {
 const passed = ({ cardBox4, cardBoxn, cardBoxm }: MyCardData) => [cardBox4, cardBoxn, cardBoxm]
 
 /** The cards in a pile, each once, in the order of their topic. */
-export function cardsOf(bucket: Bucket, boxes: readonly MyCardData[]): Id[] {
+export function cardIdsIn(bucket: Bucket, boxes: readonly MyCardData[]): Id[] {
   const pile = new Set(boxes.flatMap(contents[bucket]).flat())
   const inOrder = boxes.flatMap(({ allCardIds }) => allCardIds).filter(id => pile.has(id))
   return [...new Set([...inOrder, ...pile])]
@@ -32,4 +32,6 @@ export function cardsOf(bucket: Bucket, boxes: readonly MyCardData[]): Id[] {
 export type BucketCounts = Record<Bucket, number>
 
 export const countBuckets = (boxes: readonly MyCardData[]) =>
-  Object.fromEntries(buckets.map(bucket => [bucket, cardsOf(bucket, boxes).length])) as BucketCounts
+  Object.fromEntries(
+    buckets.map(bucket => [bucket, cardIdsIn(bucket, boxes).length]),
+  ) as BucketCounts

@@ -1,4 +1,4 @@
-import type { Random } from '../../model/random'
+import { numbersFrom, type Random } from '../../model/random'
 import { Card, CardProgress } from '../../model/records'
 import type { Asking } from '../ask'
 
@@ -15,14 +15,8 @@ export const card = (id: number, more: Partial<Card> = {}, box?: number): Card =
     ...more,
   })
 
-/** Always the same "random" numbers, well spread. */
-export function seeded(seed = 1) {
-  let state = seed
-  return () => {
-    state = (state * 48_271) % 2_147_483_647
-    return state / 2_147_483_647
-  }
-}
+/** Always the same "random" numbers. */
+export const seeded = (seed = 0) => numbersFrom(seed)
 
 /** Multiple choice, with wrong answers from these cards. */
 export const deck = (lenders: readonly Card[] = [], random: Random = seeded()): Asking => ({

@@ -7,7 +7,7 @@ import { Card, CardProgress, MyCardData } from '../../model/records'
 import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from '../../model/review'
 import { newCardUserStatistic, withAnswer } from '../../model/statistics'
 import { afterVisit, countCards, newTopicHistory } from '../../model/topics'
-import { cardsOf } from './buckets'
+import { cardIdsIn } from './buckets'
 
 /**
  * Everything that a practice changes, from its log alone: a game that ended without a word is
@@ -106,7 +106,7 @@ function learntPercent(
   known: ReadonlyMap<Id, CardProgress>,
 ) {
   if (cardCount === 0) return 0
-  const cards = cardsOf('all', boxes).flatMap(id => known.get(id) ?? [])
+  const cards = cardIdsIn('all', boxes).flatMap(id => known.get(id) ?? [])
   if (cards.length > 0 && cards.every(({ cardType }) => cardType === 1)) {
     return Math.trunc(cards.reduce((sum, { progress }) => sum + progress, 0) / cardCount)
   }

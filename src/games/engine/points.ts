@@ -1,10 +1,12 @@
+import { GameType } from '../../model/codes'
+
 /** Until which second a right answer is worth three points, and until which two; then it is one. */
 const inTime: Record<number, readonly [three: number, two: number]> = {
-  3: [2, 4],
-  4: [3, 5],
-  5: [3, 5],
-  6: [3, 5],
-  17: [3, 5],
+  [GameType.choice]: [2, 4],
+  [GameType.spelling]: [3, 5],
+  [GameType.order]: [3, 5],
+  [GameType.matching]: [3, 5],
+  [GameType.statement]: [3, 5],
 }
 
 /** Points for an answer after so many full seconds. Only a game with a clock counts them. */

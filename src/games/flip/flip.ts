@@ -1,3 +1,4 @@
+import { GameType } from '../../model/codes'
 import type { Card } from '../../model/records'
 import type { Kind, QuestionData } from '../engine/kind'
 import { backOf, explainSides, frontOf, isWord, type Side, skillOf } from '../engine/sides'
@@ -8,8 +9,6 @@ export interface FlipQuestion extends QuestionData {
   back: Side
 }
 
-const studyType = 1
-
 /** The learner turns the card over, and responds with whether the answer was known. */
 export const flip: Kind<FlipQuestion, boolean> = {
   label: '',
@@ -17,7 +16,7 @@ export const flip: Kind<FlipQuestion, boolean> = {
   goesOn: true,
   repeats: true,
   owns: () => false,
-  make: card => ({ ...studyQuestion(card), gameType: 3 }),
+  make: card => ({ ...studyQuestion(card), gameType: GameType.choice }),
   judge: ({ card }, known) => ({
     right: known,
     points: 0,
@@ -35,7 +34,7 @@ export function studyQuestion(card: Card): FlipQuestion {
   return {
     kind: 'flip',
     card,
-    gameType: studyType,
+    gameType: GameType.study,
     front: isWord(card) ? { ...front, hint } : front,
     back: isWord(card) ? { ...back, hint: '' } : back,
   }

@@ -1,6 +1,7 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { styleMap } from 'lit/directives/style-map.js'
+import { GameType } from '../../model/codes'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls'
 import { paper } from '../card-look'
@@ -8,7 +9,7 @@ import { cardsOf } from '../engine/kind'
 import { fillsHeight, QuestionElement } from '../question-element'
 import '../side'
 import type { MatchingQuestion } from './matching'
-import { type Grid, memoryType, play } from './play'
+import { type Grid, play } from './play'
 
 const lookMs = 1500
 const wrongMs = 1000
@@ -45,7 +46,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
   }
 
   private get isMemory() {
-    return this.question.gameType === memoryType
+    return this.question.gameType === GameType.memory
   }
 
   private wait(time: number, next: () => void) {

@@ -1,4 +1,5 @@
 import { needsChoices } from '../../model/cards'
+import { GameType } from '../../model/codes'
 import type { Id } from '../../model/fields'
 import { shuffled } from '../../model/random'
 import type { Card } from '../../model/records'
@@ -17,8 +18,6 @@ export interface MatchingQuestion extends QuestionData {
   tiles: readonly Tile[]
 }
 
-const matchingType = 6
-
 const longestText = 200
 /** With fewer cards each grid would be the same. */
 const fewestCards = 5
@@ -26,7 +25,7 @@ const fewestCards = 5
 /** The learner responds with the positions of all tapped tiles, in their order. */
 export const matching: Kind<MatchingQuestion, readonly number[]> = {
   label: 'gameMatching',
-  gameType: matchingType,
+  gameType: GameType.matching,
   goesOn: false,
   repeats: true,
   owns: () => false,
@@ -36,7 +35,7 @@ export const matching: Kind<MatchingQuestion, readonly number[]> = {
     const count = percent > 70 ? 4 : percent > 30 ? 3 : 2
     const pairs = differentPairs([card, ...waiting, ...cards]).slice(0, count)
     if (pairs.length < 2 || pairs[0] !== card) return undefined
-    return matchingQuestion(pairs, matchingType, random)
+    return matchingQuestion(pairs, GameType.matching, random)
   },
 
   judge(question, taps) {

@@ -1,8 +1,6 @@
+import { GameType } from '../../model/codes'
 import type { Id } from '../../model/fields'
 import type { MatchingQuestion } from './matching'
-
-/** The tiles are seen for a moment, and then turned face down. */
-export const memoryType = 16
 
 /** How a grid stands after some taps. */
 export interface Grid {
@@ -20,7 +18,7 @@ export interface Grid {
 export function play({ tiles, gameType }: MatchingQuestion, taps: readonly number[]): Grid {
   const pairs = tiles.length / 2
   const matched = new Set<Id>()
-  let triesLeft = tiles.length + 2 + (gameType === memoryType ? pairs : 0)
+  let triesLeft = tiles.length + 2 + (gameType === GameType.memory ? pairs : 0)
   let selected: number | undefined
   let wrong: readonly number[] = []
   for (const tap of taps) {

@@ -1,3 +1,4 @@
+import { GameType } from '../../model/codes'
 import { randomInt, shuffled } from '../../model/random'
 import type { Kind, QuestionData } from '../engine/kind'
 import { explainSides, frontOf, isWord, sideOf } from '../engine/sides'
@@ -14,7 +15,7 @@ export interface OrderQuestion extends QuestionData {
 /** The words of a sentence. The learner responds with their positions, in the order of the sentence. */
 export const order: Kind<OrderQuestion, readonly number[]> = {
   label: 'gameOrder',
-  gameType: 5,
+  gameType: GameType.order,
   goesOn: false,
   repeats: true,
   owns: () => false,
@@ -28,7 +29,7 @@ export const order: Kind<OrderQuestion, readonly number[]> = {
     return {
       kind: 'order',
       card,
-      gameType: 5,
+      gameType: GameType.order,
       words: mixed(words, random),
       sentences: [sentence, ...others],
     }

@@ -1,3 +1,4 @@
+import { GameType } from '../../model/codes'
 import type { Card } from '../../model/records'
 import { text } from '../../texts'
 import { type ChoiceQuestion, choice } from '../choice/choice'
@@ -20,14 +21,13 @@ export interface PassageResponse {
   isSent?: boolean
 }
 
-const passageType = 15
 /** So many percent of the parts have to be right. */
 const enough = 80
 
 /** A text with questions about it, all on one screen. */
 export const passage: Kind<PassageQuestion, PassageResponse> = {
   label: '',
-  gameType: passageType,
+  gameType: GameType.passage,
   goesOn: false,
   repeats: false,
   owns: ({ childCards, hasChild }) => hasChild === 1 && childCards.length > 0,
@@ -38,7 +38,7 @@ export const passage: Kind<PassageQuestion, PassageResponse> = {
     return {
       kind: 'passage',
       card,
-      gameType: passageType,
+      gameType: GameType.passage,
       front: { ...askedSide(card), language: 0 },
       parts: children.map((child, index) => partOf(child, index, deck)),
     }
@@ -63,7 +63,9 @@ export const passage: Kind<PassageQuestion, PassageResponse> = {
 
   explain: (question, response) => ({
     result: response && resultOf(question, response),
-    ...{ answer: '', why: question.front.hint, words: [] },
+    answer: '',
+    why: question.front.hint,
+    words: [],
   }),
 
   view: async () => (await import('./passage-question')).PassageQuestionView,

@@ -3,8 +3,7 @@ import { customElement, property, query, state } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
 import { settings } from '../../core/settings'
 import { attempt } from '../../core/ui'
-import { type Heard, player } from '../../data/media/player'
-import { canSpeak } from '../../data/media/speak'
+import { player } from '../../data/media/player'
 import { practice } from '../../data/practice'
 import { keepAwake } from '../../device/screen'
 import { UserSetting } from '../../model/records'
@@ -15,10 +14,10 @@ import '../../widgets/icons'
 import '../../widgets/select'
 import type { Select } from '../../widgets/select'
 import { useCardLook } from '../card-look'
-import type { Side } from '../engine/sides'
 import type { FlipQuestion } from '../flip/flip'
 import '../flip/flip-card'
 import type { FlipCard } from '../flip/flip-card'
+import { heardOf } from '../side'
 import { Swipe } from '../swipe'
 
 /** The learner chooses how long each side is seen. */
@@ -206,9 +205,4 @@ export class SlideShow extends Dialog {
       }
     `,
   ]
-}
-
-function heardOf({ language, sound, text }: Side): Heard | undefined {
-  if (sound) return { sound }
-  return canSpeak(text, language) ? { text, languageId: language } : undefined
 }

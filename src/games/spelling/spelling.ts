@@ -1,5 +1,6 @@
 import { appId } from '../../core/edition'
 import { masteryLevel, needsChoices } from '../../model/cards'
+import { GameType } from '../../model/codes'
 import { shuffled } from '../../model/random'
 import type { Card } from '../../model/records'
 import { isShortAnswer } from '../../model/study'
@@ -24,7 +25,6 @@ export interface Written {
   tiles?: readonly (number | undefined)[]
 }
 
-export const spellingType = 4
 const writingSkill = '-400'
 
 /** A longer answer is quicker to type than to put together. */
@@ -33,7 +33,7 @@ const mostLetters = 10
 /** The learner writes the answer, letter by letter while the card is new. */
 export const spelling: Kind<SpellingQuestion, Written> = {
   label: 'gameSpelling',
-  gameType: spellingType,
+  gameType: GameType.spelling,
   goesOn: false,
   repeats: true,
   owns: () => false,
@@ -64,7 +64,7 @@ export const spelling: Kind<SpellingQuestion, Written> = {
 export const typedQuestion = (card: Card): SpellingQuestion => ({
   kind: 'spelling',
   card,
-  gameType: spellingType,
+  gameType: GameType.spelling,
   front: { ...askedSide(card), sound: card.backSound },
   answer: rightAnswers(card)
     .map(({ text }) => plainText(text))

@@ -1,3 +1,4 @@
+import { GameType } from '../../model/codes'
 import { randomInt } from '../../model/random'
 import type { Card } from '../../model/records'
 import type { Kind, QuestionData } from '../engine/kind'
@@ -28,7 +29,7 @@ export interface StatementQuestion extends QuestionData {
 /** The learner responds with whether an answer belongs to the question. */
 export const statement: Kind<StatementQuestion, boolean> = {
   label: 'gameTrueFalse',
-  gameType: 17,
+  gameType: GameType.statement,
   goesOn: false,
   repeats: true,
   owns: () => false,
@@ -39,7 +40,13 @@ export const statement: Kind<StatementQuestion, boolean> = {
     // Where no answer is wrong, every statement would be true.
     if (!wrong.length) return undefined
     const [answer] = answers as [Side]
-    const base = { kind: 'statement', card, gameType: 17, front: askedSide(card), answer } as const
+    const base = {
+      kind: 'statement',
+      card,
+      gameType: GameType.statement,
+      front: askedSide(card),
+      answer,
+    } as const
     if (randomInt(2, random) === 1) return { ...base, shown: answer, isTrue: true }
     return { ...base, ...wrong[randomInt(wrong.length, random)]!, isTrue: false }
   },

@@ -1,4 +1,4 @@
-import { TopicType } from '../../model/codes'
+import { GameType, TopicType } from '../../model/codes'
 import type { Card } from '../../model/records'
 import type { MessageKey } from '../../texts'
 import type { Kind, QuestionData } from '../engine/kind'
@@ -28,6 +28,6 @@ export const task = <K extends string>(
 
 /** A text to write, as the task says. */
 export const writing: Kind<TaskQuestion<'writing'>, true> = {
-  ...task('writing', 'writingSkill', TopicType.writing, 19),
+  ...task('writing', 'writingSkill', TopicType.writing, GameType.writing),
   view: async () => (await import('./writing-question')).WritingQuestionView,
 }

@@ -21,6 +21,7 @@ import {
   readGame,
   rivalOf,
 } from '../../model/challenges'
+import { GameType } from '../../model/codes'
 import { isPlayed } from '../../model/duel'
 import { ChallengeCoupleInfo, type ChallengeGame, Profile } from '../../model/records'
 import { text } from '../../texts'
@@ -137,7 +138,8 @@ export class ChallengeResult extends Dialog {
     if (!game?.quizzes.length) return nothing
     const points = players.map(({ answers }) =>
       [...answers.values()].reduce(
-        (sum, { right, time }) => sum + (right ? pointsFor(3, true, Math.floor(time / 1000)) : 0),
+        (sum, { right, time }) =>
+          sum + (right ? pointsFor(GameType.choice, true, Math.floor(time / 1000)) : 0),
         0,
       ),
     )

@@ -5,7 +5,7 @@ import { ads } from '../../data/ads'
 import { practice } from '../../data/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
-import { cardsOf, countBuckets, mostOfBucket } from '../../games/engine/buckets'
+import { cardIdsIn, countBuckets, mostOfBucket } from '../../games/engine/buckets'
 import { firstResults, totalPoints } from '../../games/engine/round'
 import { questionCount } from '../../games/prepare'
 import { QuestionPreview } from '../../games/preview'
@@ -113,9 +113,9 @@ export class ResultActivity extends Activity<'endGame'> {
   private goOn() {
     const { topic, place, boxes } = this
     if (!topic) return
-    if (cardsOf('all', boxes).length === 0) return ui.toast(text('topicHasNoCards'))
+    if (cardIdsIn('all', boxes).length === 0) return ui.toast(text('topicHasNoCards'))
     const { bucket } = this.view
-    const ids = cardsOf(bucket, boxes).slice(0, mostOfBucket)
+    const ids = cardIdsIn(bucket, boxes).slice(0, mostOfBucket)
     if (ids.length === 0) return ui.toast(text('noData'))
     sounds.play('SFX_Play.mp3')
     const game = {

@@ -24,7 +24,7 @@ import { bringBack, toggleBookmark, writeNote } from '../../games/card-tools'
 import {
   type Bucket,
   buckets,
-  cardsOf,
+  cardIdsIn,
   countBuckets,
   mostOfBucket,
 } from '../../games/engine/buckets'
@@ -105,8 +105,8 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   private async sort() {
     this.boxes = await practice.loadBoxes(this.topic)
     this.view.counts = countBuckets(this.boxes)
-    this.view.bookmarks = new Set(cardsOf('bookmarks', this.boxes))
-    this.view.ids = cardsOf(this.view.bucket, this.boxes)
+    this.view.bookmarks = new Set(cardIdsIn('bookmarks', this.boxes))
+    this.view.ids = cardIdsIn(this.view.bucket, this.boxes)
   }
 
   private async loadCards(ids: readonly Id[], again = false) {
@@ -138,7 +138,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   }
 
   private async choose(bucket: Bucket) {
-    const ids = cardsOf(bucket, this.boxes)
+    const ids = cardIdsIn(bucket, this.boxes)
     // Their rows are there when the list changes, so nothing flickers.
     await this.loadCards(firstPage(ids)).catch(console.error)
     fill(this.view, { bucket, ids })
