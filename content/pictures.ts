@@ -14,7 +14,7 @@ const toAddress = (svg: string) =>
 
 export const codePoints = (emoji: string) => [...emoji].map(char => char.codePointAt(0)!)
 
-export function emojiPicture(emoji: string): string | undefined {
+function emojiPicture(emoji: string): string | undefined {
   const points = codePoints(emoji).map(point => point.toString(16))
   const names = [points, points.filter(point => point !== 'fe0f')].map(each => each.join('-'))
   const path = names.map(name => join(emojiFolder, `${name}.svg`)).find(existsSync)

@@ -16,6 +16,9 @@ export interface Account {
   readonly permissions: string
 }
 
+/** By what others know an account, in SQL. */
+export const shownName = "coalesce(nullif(name, ''), account)"
+
 /** What the headers of a request say. */
 export interface Letterhead {
   readonly session: string

@@ -1,6 +1,7 @@
 import {
   answersOf,
   type DuelAnswers,
+  type DuelGame,
   finishCouple,
   PlayerState,
   readGame,
@@ -129,12 +130,8 @@ export function challenges({ store, people }: Desk) {
       /** Takes a new challenge, which its maker has played. */
       async updateChallenge(caller, { userId, game }) {
         const own = caller.signedIn(userId).id
-        const data = game.dataJson.length > longest ? undefined : readGame(game.dataJson)
+        const { answers, quizzes } = questionsOf(game)
         const opponents = [...game.playerNames.keys()].filter(id => id !== own)
-        const count = data?.quizzes.length ?? 0
-        if (!data || !count || count > mostQuestions) {
-          throw new Refused('impossible', 'These are no questions for a challenge')
-        }
         if (!opponents.length || opponents.length > mostOpponents) {
           throw new Refused('impossible', 'A challenge needs some opponents')
         }
@@ -142,17 +139,14 @@ export function challenges({ store, people }: Desk) {
         await new Attempts(store).count(`challenges of ${own}`, mostMade)
         const id = await store.newId()
         const { appId, name, timePerQuestion } = game
-        // Each opponent gets a copy of the answers, so nothing but these may be among them.
-        const asked = new Set(data.quizzes.map(({ id }) => String(id)))
-        const answers = new Map([...data.answers].filter(([card]) => asked.has(card)))
         await store.put('Challenge', {
           id,
           appId,
           name,
           timePerQuestion,
           createUserId: own,
-          numberQuestion: count,
-          dataJson: writeGame(data),
+          numberQuestion: quizzes.length,
+          dataJson: writeGame({ answers, quizzes }),
           createdTime: Date.now(),
         })
         const pairs: Pair[] = []
@@ -209,4 +203,15 @@ export function challenges({ store, people }: Desk) {
       },
     }),
   }
+}
+
+/** What a new challenge asks, and how its maker answered. */
+function questionsOf({ dataJson }: ChallengeGame): DuelGame {
+  const data = dataJson.length > longest ? undefined : readGame(dataJson)
+  if (!data?.quizzes.length || data.quizzes.length > mostQuestions) {
+    throw new Refused('impossible', 'These are no questions for a challenge')
+  }
+  // Each opponent gets a copy of the answers, so nothing but these may be among them.
+  const asked = new Set(data.quizzes.map(({ id }) => String(id)))
+  return { ...data, answers: new Map([...data.answers].filter(([card]) => asked.has(card))) }
 }

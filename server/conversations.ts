@@ -1,6 +1,7 @@
 import type { Id } from '../src/model/fields'
 import { Conversation } from '../src/model/records'
 import { Attempts } from './attempts'
+import { shownName } from './caller'
 import { type Desk, reads, writes } from './methods'
 import { among } from './rows'
 
@@ -35,7 +36,7 @@ export class Conversations {
     const found = await store.all<{ id: Id; activeTime: number }>(sql, values)
     const [isIn] = among('conversationId', ids)
     const members = await store.all<{ conversationId: Id; id: string; name: string }>(
-      `SELECT conversationId, Account.id, coalesce(nullif(name, ''), account) AS name
+      `SELECT conversationId, Account.id, ${shownName} AS name
         FROM Member JOIN Account ON Account.id = userId WHERE ${isIn}`,
       values,
     )

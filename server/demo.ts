@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { passwordValue } from '../src/data/password'
+import { MessageKind } from '../src/model/codes'
 import { levelForExperience } from '../src/model/edition'
 import type { Id } from '../src/model/fields'
 import {
@@ -114,7 +115,7 @@ function noticeTo(receiverId: string, learner: number) {
     FRIEND_ID: senderId,
     FRIEND_NAME: name,
   }
-  const notice = { senderId, receiverId, appId, kind: 5, sendTime: Date.now() }
+  const notice = { senderId, receiverId, appId, kind: MessageKind.friend, sendTime: Date.now() }
   return MessageInfo.create({ ...notice, content: JSON.stringify(content) })
 }
 

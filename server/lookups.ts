@@ -1,9 +1,5 @@
-import { get as getPlain } from 'node:http'
-import { get as getSecure } from 'node:https'
-import { useAgent } from 'request-filtering-agent'
 import { EditionConfig } from '../src/model/edition'
 import { Card } from '../src/model/records'
-import { largestUpload } from '../src/model/uploads'
 import { languages } from '../src/texts/languages'
 import { Attempts, networkOf } from './attempts'
 import type { Caller } from './caller'
@@ -122,53 +118,4 @@ async function ask<T extends object>(
     console.warn(`${new URL(address).host} gives no answer: ${error}`)
     throw new Refused('noAnswer', 'Another service gives no answer')
   }
-}
-
-/**
- * Reads a picture of the web. Addresses come from learners, so none within the service's own network is
- * asked, but for the place where the search itself lies.
- */
-export async function fetchPicture(
-  address: string,
-  { pictures }: Lookups,
-  jumps = 3,
-): Promise<Buffer> {
-  const url = URL.canParse(address) ? new URL(address) : undefined
-  if (!url || !/^https?:$/.test(url.protocol)) {
-    throw new Refused('impossible', 'This is no address of a picture')
-  }
-  const isSearch = pictures !== undefined && new URL(pictures.address).origin === url.origin
-  const agent = useAgent(url.href, { allowPrivateIPAddress: isSearch })
-  const found = await new Promise<Buffer | string>((resolve, reject) => {
-    const get = url.protocol === 'https:' ? getSecure : getPlain
-    const request = get(url, { agent, signal: AbortSignal.timeout(patienceMs) }, async response => {
-      const { statusCode = 0, headers } = response
-      if (statusCode >= 300 && statusCode < 400 && headers.location) {
-        response.destroy()
-        return resolve(headers.location)
-      }
-      try {
-        if (statusCode !== 200) throw new Error(`status ${statusCode}`)
-        const pieces: Buffer[] = []
-        let length = 0
-        for await (const piece of response) {
-          pieces.push(piece)
-          length += piece.length
-          if (length > largestUpload) throw new Error('too large')
-        }
-        resolve(Buffer.concat(pieces))
-      } catch (error) {
-        response.destroy()
-        reject(error)
-      }
-    })
-    request.on('error', reject)
-  }).catch(error => {
-    console.warn(`No picture from ${url.host}: ${error}`)
-    throw new Refused('noAnswer', 'The picture can not be read')
-  })
-  if (typeof found !== 'string') return found
-  if (!jumps || !URL.canParse(found, url.href))
-    throw new Refused('noAnswer', 'The picture has gone')
-  return fetchPicture(new URL(found, url).href, { pictures }, jumps - 1)
 }

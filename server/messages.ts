@@ -1,3 +1,4 @@
+import { MessageKind } from '../src/model/codes'
 import type { Id } from '../src/model/fields'
 import { parseJson } from '../src/model/json'
 import { CursorResults, MessageInfo } from '../src/model/records'
@@ -8,8 +9,6 @@ import { leave } from './notices'
 import { Refused } from './refused'
 import { among } from './rows'
 
-/** One kind of message tells of a challenge. */
-const challengeKind = 1
 const pageSize = 10
 /** The oldest of them: the device asks for those after them with its next page. */
 const mostNewer = 100
@@ -107,7 +106,7 @@ export function messages(desk: Desk) {
           appId,
           content: payload,
           objectId: gameId,
-          kind: challengeKind,
+          kind: MessageKind.challenge,
           sendTime: Date.now(),
         })
         await send(caller, message)

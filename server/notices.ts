@@ -1,3 +1,4 @@
+import { LanguageId, MessageKind, TalkType } from '../src/model/codes'
 import type { Id } from '../src/model/fields'
 import type { Discussion } from '../src/model/records'
 import { messagesOf } from '../src/texts'
@@ -9,11 +10,7 @@ import type { Desk } from './methods'
 import { among } from './rows'
 
 const texts = { en, fr, vi }
-const english = 16
 const mostTold = 100
-
-const commentKind = 2
-const replyKind = 3
 
 interface Notice {
   readonly appId: Id | undefined
@@ -47,7 +44,7 @@ export async function tellFollowers(
 ) {
   const { appId, createdTime, id, parentId, type } = written
   const isOfApp = (comment?.parentId ?? parentId) === appId
-  const isPost = type === 3
+  const isPost = type === TalkType.post
   // All learners write in the discussion of the app, so only replies concern somebody there.
   if (isPost || (isOfApp && !comment) || (await isConversation(desk, parentId!))) return
   const message = !comment
@@ -55,14 +52,14 @@ export async function tellFollowers(
     : isOfApp
       ? 'repliedToYourComment'
       : 'repliedOnFollowedQuestion'
-  const kind = comment ? replyKind : commentKind
+  const kind = comment ? MessageKind.reply : MessageKind.comment
   const name = author.name || author.account
   for (const { userId, language } of await followersOf(desk, parentId!, comment?.userId)) {
     if (userId === author.id) continue
     const content = {
       target: author.id,
       type: String(kind),
-      message: `${name} ${texts[messagesOf(language ?? english)][message]}`,
+      message: `${name} ${texts[messagesOf(language ?? LanguageId.english)][message]}`,
       app_id: Number(appId),
       COMMENT_CARD_ID: Number(comment?.parentId ?? parentId),
       COMMENT_ID: Number(comment ? parentId : id),

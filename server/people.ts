@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Id } from '../src/model/fields'
 import { Profile } from '../src/model/records'
-import type { Caller } from './caller'
+import { type Caller, shownName } from './caller'
 import { Refused } from './refused'
 import { among, type Rows } from './rows'
 import { SocialAccounts } from './social-accounts'
@@ -45,7 +45,7 @@ export class People {
     caller: Caller,
   ): Promise<Profile[]> {
     const [isOne, ids] = among('id', userIds)
-    const sql = `SELECT id, coalesce(nullif(name, ''), account) AS name,
+    const sql = `SELECT id, ${shownName} AS name,
       CASE WHEN ${isShownTo} THEN 1 ELSE 0 END AS isShown FROM Account WHERE ${isOne}`
     const accounts = await this.store.all<{ id: string; name: string; isShown: number }>(
       sql,

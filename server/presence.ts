@@ -3,7 +3,7 @@ import { among } from './rows'
 import type { Store } from './store'
 
 /** Longer than the time between two beats, so that nobody flickers. */
-export const restMs = 60_000
+const restMs = 60_000
 
 /**
  * Who is here: whoever has an open stream at any process. Each stream's row says until when it counts, so

@@ -1,13 +1,11 @@
-import { SetSource, TopicStatus } from '../src/model/codes'
+import { TopicStatus } from '../src/model/codes'
 import type { Id } from '../src/model/fields'
-import { groupBy } from '../src/model/group'
-import { Card, CardData, Topic } from '../src/model/records'
+import { CardData, type Topic } from '../src/model/records'
 import { isOwn } from '../src/model/topics'
 import type { Caller } from './caller'
-import { copySet } from './copy-set'
 import { type Desk, once, reads, writes } from './methods'
-import { Refused } from './refused'
 import { among, type Condition, mapOf, type Rows } from './rows'
+import { TopicChanges } from './topic-changes'
 
 const { waiting } = TopicStatus
 
@@ -19,8 +17,10 @@ const isPublishedCard = `EXISTS (
 )`
 
 /** The edition's content, and what learners add to it. */
-export function topics({ store, tables, rows, content, words }: Desk) {
+export function topics(desk: Desk) {
+  const { content, rows, store, tables } = desk
   const { cardLists, cards, topics } = tables
+  const changes = new TopicChanges(desk)
 
   /** What the caller may see of a condition's rows, from the content and from learners. */
   async function find<T extends object>(
@@ -70,120 +70,11 @@ export function topics({ store, tables, rows, content, words }: Desk) {
     return limit > 0 ? found.slice(0, limit) : found
   }
 
-  /**
-   * Answers whose topic it is, and the mark of the change to come, if the caller may change the topic.
-   * Published topics are the edition's; all others belong to who made them.
-   */
-  async function beginChange(caller: Caller, topicId: Id | undefined) {
-    const own = caller.signedIn().id
-    const sql = 'SELECT userId FROM Topic WHERE id = ?'
-    const userId = (await store.first<{ userId: string }>(sql, topicId))?.userId ?? own
-    // What everybody reads changes step by step, so that nobody misses one of two changes.
-    if (caller.isAdmin) await store.nextMark('administrators')
-    const mark = await store.nextMark(userId)
-    const published = await store.first('SELECT 1 FROM Published WHERE topicId = ?', topicId)
-    if (!caller.isAdmin && (userId !== own || published)) {
-      throw new Refused('notAllowed', 'This topic belongs to somebody else')
-    }
-    return { userId, mark }
-  }
-
-  const save = {
-    async topics(caller: Caller, records: readonly Topic[]) {
-      for (const record of records) {
-        const { mark } = await beginChange(caller, record.id)
-        await topics.save([await ownedBy(caller, 'Topic', record)], mark)
-      }
-    },
-    async cards(caller: Caller, records: readonly Card[]) {
-      for (const record of records) {
-        const sql = 'SELECT parentId FROM Card WHERE id = ?'
-        const before = await store.first<{ parentId?: Id }>(sql, record.id)
-        await beginChange(caller, before?.parentId ?? undefined)
-        const { mark } = await beginChange(caller, record.parentId)
-        await cards.save([await ownedBy(caller, 'Card', record)], mark)
-      }
-    },
-    async lists(caller: Caller, records: readonly CardData[]) {
-      for (const record of records) {
-        const { mark } = await beginChange(caller, record.id)
-        if (!(await store.first('SELECT 1 FROM Topic WHERE id = ?', record.id))) {
-          throw new Refused('impossible', 'These cards belong to no topic')
-        }
-        await cardLists.save([record], mark)
-      }
-    },
-  }
-  rows.offer(Topic, save.topics)
-  rows.offer(Card, save.cards)
-  rows.offer(CardData, save.lists)
-
-  /** The record with its owner, whom an administrator's changes leave. Ids are only given here. */
-  async function ownedBy<T extends Topic | Card>(
-    caller: Caller,
-    table: 'Topic' | 'Card',
-    record: T,
-  ): Promise<T> {
-    const sql = `SELECT userId FROM ${table} WHERE id = ?`
-    const known = await store.first<{ userId: string }>(sql, record.id)
-    if (!known) throw new Refused('impossible', 'A topic or card has to be added first')
-    if (known.userId !== caller.signedIn().id && !caller.isAdmin) {
-      throw new Refused('notAllowed', 'This belongs to somebody else')
-    }
-    return { ...record, userId: known.userId }
-  }
-
   /** As it was saved, with its cards and their list. */
   async function stored(caller: Caller, id: Id) {
     const [topic] = await findTopics(caller, undefined, ['id = ?', id])
     if (topic) topic.cards = await cardsOf(caller, id)
     return topic
-  }
-
-  async function addTopic(caller: Caller, topic: Topic) {
-    const id = await store.newId()
-    const { userId, mark } = await beginChange(caller, id)
-    await topics.save([{ ...topic, id, userId, lastUpdate: undefined }], mark)
-    await cardLists.save([CardData.create({ id, parentId: topic.parentId })], mark)
-    return id
-  }
-
-  /** Answers them as they were saved, in the same order. */
-  async function addCards(caller: Caller, added: readonly Card[]) {
-    const ids = await store.newIds(added.length)
-    const drafts = added.map((card, index) => ({ ...card, id: ids[index]!, lastUpdate: undefined }))
-    for (const [parentId, own] of groupBy(drafts, card => card.parentId)) {
-      const { userId, mark } = await beginChange(caller, parentId)
-      await cards.save(
-        own.map(card => ({ ...card, userId })),
-        mark,
-      )
-    }
-    const saved = await cards.select(...among('id', ids))
-    const byId = new Map(saved.map(card => [card.id, card]))
-    return ids.map(id => byId.get(id)!)
-  }
-
-  /** Everybody finds a copy, so that the learner can go on changing the topic. */
-  async function share(topic: Topic) {
-    const { id: setId, name, description, userId } = topic
-    // Whatever the device wrote there, everybody reads who really made it.
-    const sql = "SELECT coalesce(nullif(name, ''), account) AS name FROM Account WHERE id = ?"
-    const userName = (await store.first<{ name: string }>(sql, userId))?.name ?? ''
-    const shared = { userId: '', source: SetSource.here, setId }
-    const mark = await store.nextMark('')
-    const known = 'SELECT topicId FROM ImportedSet WHERE userId = ? AND source = ? AND setId = ?'
-    const before = await store.first<{ topicId: Id }>(known, ...Object.values(shared))
-    if (before) {
-      await store.run('DELETE FROM Published WHERE topicId = ?', before.topicId)
-      await words.save('set', before.topicId, '')
-    }
-    const own = await cards.select('parentId = ? AND status = 1 ORDER BY orderIndex', setId)
-    const set = { ...topic, cards: own }
-    const topicId = await copySet({ store, tables }, set, { userId: '', userName }, mark)
-    await store.put('ImportedSet', { ...shared, topicId }, 'userId', 'source', 'setId')
-    await store.run('INSERT INTO Published VALUES(?)', topicId)
-    await words.save('set', topicId, [name, userName, description].join(' '))
   }
 
   return {
@@ -228,40 +119,43 @@ export function topics({ store, tables, rows, content, words }: Desk) {
       async approveTopic(caller, { userId, topic }) {
         caller.signedIn(userId)
         if (!caller.isAdmin) return -1
-        await beginChange(caller, topic.id)
+        await changes.begin(caller, topic.id)
         const [before] = await topics.select(`id = ? AND status = ${waiting}`, topic.id)
         if (!before?.id) return 0
         if (isOwn(before)) {
-          await share(before)
+          await changes.share(before)
           const approved = { status: TopicStatus.published, lastUpdate: undefined }
-          await save.topics(caller, [{ ...before, ...approved }])
+          await changes.saveTopics(caller, [{ ...before, ...approved }])
           return 1
         }
         const { parentId } = topic
         const approved = { parentId, status: TopicStatus.published, importedId: '-1' }
-        await save.topics(caller, [{ ...before, ...approved, lastUpdate: undefined }])
+        await changes.saveTopics(caller, [{ ...before, ...approved, lastUpdate: undefined }])
         await store.run('INSERT INTO Published VALUES(?) ON CONFLICT DO NOTHING', before.id)
         return 1
       },
     }),
 
     ...once({
-      addNewTopicServer: async (caller, { topic }) => stored(caller, await addTopic(caller, topic)),
+      addNewTopicServer: async (caller, { topic }) =>
+        stored(caller, await changes.addTopic(caller, topic)),
       /** A text that a learner wrote: the topic has its title, and the first card the text. */
       async updateTopic(caller, { topic, card }) {
-        const id = topic.id ?? (await addTopic(caller, topic))
+        const id = topic.id ?? (await changes.addTopic(caller, topic))
         const own = { ...card, parentId: id }
-        if (card.id) await save.cards(caller, [{ ...own, lastUpdate: undefined }])
-        else await addCards(caller, [own])
+        if (card.id) await changes.saveCards(caller, [{ ...own, lastUpdate: undefined }])
+        else await changes.addCards(caller, [own])
         const cardIds = (await cardsOf(caller, id)).map(each => each.id!)
-        await save.lists(caller, [CardData.create({ id, parentId: topic.parentId, cardIds })])
+        await changes.saveLists(caller, [
+          CardData.create({ id, parentId: topic.parentId, cardIds }),
+        ])
         const totalCardNum = cardIds.length
-        await save.topics(caller, [{ ...topic, id, totalCardNum, lastUpdate: undefined }])
+        await changes.saveTopics(caller, [{ ...topic, id, totalCardNum, lastUpdate: undefined }])
         return stored(caller, id)
       },
-      addNewCardServer: async (caller, { card }) => (await addCards(caller, [card]))[0],
+      addNewCardServer: async (caller, { card }) => (await changes.addCards(caller, [card]))[0],
       async addNewCardServers(caller, { cards }) {
-        const added = await addCards(caller, [...cards.values()])
+        const added = await changes.addCards(caller, [...cards.values()])
         return new Map([...cards.keys()].map((id, index) => [id, added[index]!]))
       },
     }),

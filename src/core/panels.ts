@@ -7,7 +7,7 @@ export interface Panels {
   /** Answers whether the learner is logged in when the panel closes. */
   login(options: { next?: Place; message?: string }): Promise<boolean>
   /**
-   * What learners say about a card (type 2), or about a lesson, a course, a task or the whole app (1).
+   * What learners say about a card or another item, as the `TalkType` says.
    * With a comment it opens where that stands.
    */
   discussion(parentId: Id, type: number, commentId?: Id): void

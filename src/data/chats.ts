@@ -1,5 +1,6 @@
 import { ownAppId } from '../core/edition'
 import { displayName, perSession, userId } from '../core/session'
+import { MessageKind } from '../model/codes'
 import type { Id } from '../model/fields'
 import { type Conversation, type Discussion, MessageInfo, type Profile } from '../model/records'
 import { ask, call } from '../remote'
@@ -60,8 +61,6 @@ export const titleOf = (conversation: Conversation) =>
     .map(({ name }) => name || text('anonymous'))
     .join(', ') || text('me')
 
-const chatNotice = 4
-
 /** Lets the others know that the learner wrote to them. */
 export async function announceMessage(conversation: Conversation) {
   const name = displayName()
@@ -69,7 +68,7 @@ export async function announceMessage(conversation: Conversation) {
     MessageInfo.create({
       senderId: userId(),
       receiverId,
-      kind: chatNotice,
+      kind: MessageKind.chat,
       appId: ownAppId(),
       sendTime: Date.now(),
       content: JSON.stringify({

@@ -1,6 +1,7 @@
 import { ownAppId, perEdition } from '../core/edition'
 import { currentUser, displayName, isLoggedIn, session } from '../core/session'
 import { network } from '../device/network'
+import { MessageKind } from '../model/codes'
 import { MessageInfo, type Profile, UserSocial } from '../model/records'
 import { allFriendIds, socialOf } from '../model/users'
 import { ask, call } from '../remote'
@@ -83,14 +84,11 @@ export async function tellOvertaken(points: number, time: number): Promise<void>
   if (records.length) await ask('updateObjects', { records })
 }
 
-/** The kind of message by which somebody hears of a new friend. */
-const friendNotice = 5
-
 function requestTo(receiverId: string) {
   const { id: target } = currentUser()
   const friend = { FRIEND_ID: target, FRIEND_NAME: displayName() }
   const notice = noticeTo(receiverId, 'add_friend', text('wantsToBeFriend'), { target }, friend)
-  return MessageInfo.copy(notice, { kind: friendNotice })
+  return MessageInfo.copy(notice, { kind: MessageKind.friend })
 }
 
 /** A message whose text begins with the learner's name. */

@@ -1,6 +1,7 @@
 import { ownAppId, perEdition } from '../core/edition'
 import { isLoggedIn, session, userId } from '../core/session'
 import { setUnreadCount } from '../core/unread'
+import { versionNotice } from '../model/codes'
 import { AppConstants } from '../model/edition'
 import { parseJson } from '../model/json'
 import { MessageInfo } from '../model/records'
@@ -8,9 +9,6 @@ import { isNewerVersion } from '../model/versions'
 import { ask } from '../remote'
 import { listen } from '../remote/live'
 import { Listing } from './listing'
-
-/** Such a message tells of a new version of the app. */
-const versionNotice = 2
 
 /** What others let the learner know, the latest first. */
 export const inbox = perEdition(() => {

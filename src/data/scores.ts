@@ -1,8 +1,6 @@
-import type { Id } from '../model/fields'
 import { laterThan } from '../model/merge'
 import { ScoreData, ScoreHistory } from '../model/records'
 import { newScoreData, withCorrectCounts } from '../model/statistics'
-import { among } from '../storage/store'
 import { scoreTable } from '../texts/scores'
 import type { Owner } from './owner'
 import { SyncedTable } from './synced-table'
@@ -20,10 +18,6 @@ export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
 
   all(): Promise<ScoreHistory[]> {
     return this.load('appId = ?', [this.owner.appId])
-  }
-
-  belowParents(parentIds: readonly Id[]): Promise<ScoreHistory[]> {
-    return this.load(among('parentId'), [parentIds])
   }
 }
 

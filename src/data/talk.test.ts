@@ -2,10 +2,11 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../server/server'
 import { appId, Device } from '../../server/testing/device'
 import { beginSession } from '../core/session'
+import { TalkType } from '../model/codes'
 import { Discussion, UserInfo } from '../model/records'
 import { connect } from '../remote'
 import { discussionCount } from './discussions'
-import { postType, talkAbout } from './talk'
+import { talkAbout } from './talk'
 
 let server: Awaited<ReturnType<typeof startServer>>
 let ann: Device
@@ -47,7 +48,7 @@ const writeAsBob = (parentId: string, content: string, type = 2) =>
   })
 
 test('what is written shows at once, and sending it again writes nothing twice', async () => {
-  const talk = talkAbout({ parentId: '4600000000000201', type: 2 })
+  const talk = talkAbout({ parentId: '4600000000000201', type: TalkType.card })
   const shown = () => talk.entries.items.map(({ content, state }) => [content, state])
   await talk.entries.loadMore()
   answersLost = 2
@@ -71,18 +72,18 @@ test('what is written shows at once, and sending it again writes nothing twice',
   ]
   await vi.waitFor(() => expect(shown()).toEqual(whole), patience)
   expect(await discussionCount('4600000000000201')).toBe(2)
-  expect(talkAbout({ parentId: '4600000000000201', type: 2 })).toBe(talk)
+  expect(talkAbout({ parentId: '4600000000000201', type: TalkType.card })).toBe(talk)
 })
 
 test('what others write, like and delete shows at once, and replies show in their comment', async () => {
   const parentId = '4600000000000202'
-  const talk = talkAbout({ parentId, type: 2 })
+  const talk = talkAbout({ parentId, type: TalkType.card })
   talk.follow(over.signal)
   await vi.waitFor(() => expect(talk.entries.hasMore).toBe(false), patience)
   const id = (await writeAsBob(parentId, 'Hello'))!
   await vi.waitFor(() => expect(talk.entries.items).toMatchObject([{ id }]), patience)
 
-  const replies = talkAbout({ parentId: id, type: 0 })
+  const replies = talkAbout({ parentId: id, type: TalkType.reply })
   await replies.write('Hi')
   const comment = () => talk.entries.items[0]!
   await vi.waitFor(() => expect(comment().replies).toMatchObject([{ content: 'Hi' }]), patience)
@@ -100,7 +101,7 @@ test('a discussion opens where the comment stands that the learner was told of',
   const parentId = '4600000000000203'
   const ids: string[] = []
   for (let index = 0; index < 25; index++) ids.push((await writeAsBob(parentId, `${index}`))!)
-  const talk = talkAbout({ parentId, type: 2 })
+  const talk = talkAbout({ parentId, type: TalkType.card })
   expect(await talk.find(ids[5]!)).toBe(true)
   expect(talk.entries.items.map(({ id }) => id)).toEqual(ids.slice(1).reverse())
   await talk.entries.loadMore()
@@ -113,15 +114,15 @@ test('a discussion opens where the comment stands that the learner was told of',
 
 test("the learner's own posts are among all posts, and not in the discussion of the app", async () => {
   const [all, own] = ['all', ann.userId].map(postsOf =>
-    talkAbout({ parentId: appId, type: postType, postsOf }),
+    talkAbout({ parentId: appId, type: TalkType.post, postsOf }),
   )
-  await writeAsBob(appId, 'From Bob', postType)
+  await writeAsBob(appId, 'From Bob', TalkType.post)
   await own!.write('From Ann')
   await all!.entries.reload()
   const texts = all!.entries.items.map(({ content }) => content)
   expect(texts).toEqual(['From Ann', 'From Bob'])
   expect(own!.entries.items).toHaveLength(1)
-  const talk = talkAbout({ parentId: appId, type: 1 })
+  const talk = talkAbout({ parentId: appId, type: TalkType.item })
   await talk.entries.loadMore()
   expect(talk.entries.items).toEqual([])
 })

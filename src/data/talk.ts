@@ -19,7 +19,7 @@ export interface Entry extends Discussion {
 export interface Subject {
   /** A card, a lesson, a comment, a conversation; the edition itself for what concerns all of it. */
   readonly parentId: Id
-  /** 1 the app, a lesson or a task, 2 a card, 3 posts and what is said about them, 0 replies and chats. */
+  /** A `TalkType`. What is said about a post has its type too. */
   readonly type: number
   /** In a chat the path of a picture is the text. */
   readonly isChat?: boolean
@@ -27,7 +27,6 @@ export interface Subject {
   readonly postsOf?: 'all' | (string & {})
 }
 
-export const postType = 3
 const pageSize = 10
 
 const talks = perSession(() => new Map<string, Talk>())

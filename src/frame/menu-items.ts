@@ -2,6 +2,7 @@ import { appId } from '../core/edition'
 import { panels } from '../core/panels'
 import { currentPlace, goTo } from '../core/places'
 import { currentUser, isLoggedIn } from '../core/session'
+import { TalkType } from '../model/codes'
 import { EditionConfig } from '../model/edition'
 import { isAdmin } from '../model/users'
 import { text } from '../texts'
@@ -34,7 +35,11 @@ export function menuItems(): MenuItem[][] {
   return [
     [
       ...only(!isLoggedIn(), { icon: 'login', label: text('login'), open: logIn }),
-      { icon: 'discussion', label: text('discussion'), open: () => panels.discussion(appId(), 1) },
+      {
+        icon: 'discussion',
+        label: text('discussion'),
+        open: () => panels.discussion(appId(), TalkType.item),
+      },
       { icon: 'post', label: text('post'), open: place('post') },
       { icon: 'friends', label: text('friendActivities'), open: openFriends },
       { icon: 'chat', label: text('chat'), open: panels.chats },

@@ -31,5 +31,14 @@ export const SourceCode = { vocabulary: 1, content: 2, own: 3 } as const
 /** Where card sets are imported from: this service, and others that it is connected with. */
 export const SetSource = { quizlet: 1, courseHero: 2, here: 4 } as const
 
+/** What learners write about. An item is the app, a course, a lesson or a task; chats are replies too. */
+export const TalkType = { reply: 0, item: 1, card: 2, post: 3 } as const
+
+/** What a message to a learner is about. */
+export const MessageKind = { challenge: 1, comment: 2, reply: 3, chat: 4, friend: 5 } as const
+
+/** By its class a message tells of a new version of the app. */
+export const versionNotice = 2
+
 /** Some ids of the language list. */
 export const LanguageId = { english: 16, vietnamese: 62 } as const

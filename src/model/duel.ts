@@ -38,7 +38,7 @@ export const isPlayed = ({ quizzes, surrendered, turns }: Duel) =>
 const rivalIn = ({ quizzes, rivals }: Duel, index: number) => rivals[String(quizzes[index]?.id)]
 
 /** How long the next question can be answered: until its time is up, or the rival was right. */
-export function answerableMs(duel: Duel): number {
+function answerableMs(duel: Duel): number {
   const { timePerQuestion, turns } = duel
   const rival = rivalIn(duel, turns.length)
   const limit = timePerQuestion > 0 ? timePerQuestion * 1000 : Number.POSITIVE_INFINITY

@@ -32,6 +32,9 @@ export function text<K extends MessageKey>(key: K, ...args: Arguments<K>) {
   return fill(messages[key], args)
 }
 
+/** The words with a capital letter, as they begin a line. */
+export const capital = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
+
 /** A message that holds HTML; its arguments stay text. */
 export function markupText<K extends MarkupKey>(key: K, ...args: Arguments<K>) {
   return fill(messages[key], args.map(escapeHtml))

@@ -26,6 +26,17 @@ export function chooseOption({ title = '', options, selected }: Choice) {
   return sheet.show()
 }
 
+export interface Action extends Option {
+  run(): unknown
+}
+
+/** Slides up what can be done, and does what is tapped. What is false can't be done now. */
+export async function offerActions(all: readonly (Action | false)[], title?: string) {
+  const actions = all.filter(action => action !== false)
+  const chosen = await chooseOption({ title, options: actions })
+  if (chosen !== undefined) await actions[chosen]?.run()
+}
+
 @customElement('app-option-sheet')
 export class OptionSheet extends Dialog<number> {
   @property({ attribute: false }) options: (Option | string)[] = []

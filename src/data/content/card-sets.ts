@@ -2,10 +2,11 @@ import { appId } from '../../core/edition'
 import { currentUser, userId } from '../../core/session'
 import { network } from '../../device/network'
 import { unpackCard } from '../../model/card-texts'
-import { SetSource, SourceCode, TopicStatus } from '../../model/codes'
+import { SourceCode, TopicStatus } from '../../model/codes'
 import { AppConstants, EditionConfig } from '../../model/edition'
 import { laterThan } from '../../model/merge'
 import { type Card, Topic } from '../../model/records'
+import { importSourceName } from '../../model/settings'
 import { isAdmin } from '../../model/users'
 import { ask, call } from '../../remote'
 import { learner } from '../learner'
@@ -18,19 +19,15 @@ export interface OutsideSource {
   signInPage: string
 }
 
-const names: Readonly<Record<number, string>> = {
-  [SetSource.quizlet]: 'Quizlet',
-  [SetSource.courseHero]: 'CourseHero',
-}
-
 /** What the study service is connected with; nothing while it can't be asked. */
 export async function loadOutsideSources(): Promise<OutsideSource[]> {
   try {
     const { result } = await ask('getImportSources', {})
-    return result.flatMap(({ authValue6: code, authText1: signInPage }) => {
-      const name = names[code]
-      return name ? { code, name, signInPage } : []
-    })
+    return result.map(({ authValue6: code, authText1: signInPage }) => ({
+      code,
+      name: importSourceName(code),
+      signInPage,
+    }))
   } catch (error) {
     console.warn(error)
     return []

@@ -6,6 +6,7 @@ import { attempt, ui } from '../../core/ui'
 import { loadRatings, rateTask } from '../../data/content/tasks'
 import { loadTopics } from '../../data/content/topics'
 import { discussionCount } from '../../data/discussions'
+import { TalkType } from '../../model/codes'
 import type { Id } from '../../model/fields'
 import type { Card, ItemInfo, Topic } from '../../model/records'
 import { isAdmin } from '../../model/users'
@@ -20,9 +21,6 @@ import { tell } from '../../widgets/tell'
 import { paper } from '../card-look'
 import { plainText } from '../engine/typed'
 import { fillsHeight } from '../question-element'
-
-/** The thread of a single text; it doesn't name what it is about. */
-const ofTask = 1
 
 /** Until the app is closed, nobody votes twice. */
 const rated = perSession(() => new Set<Id>())
@@ -87,7 +85,7 @@ export class Task extends LitElement {
   }
 
   private openComments() {
-    panels.discussion(this.card.id!, ofTask)
+    panels.discussion(this.card.id!, TalkType.item)
   }
 
   private async vote() {

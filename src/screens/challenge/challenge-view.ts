@@ -7,7 +7,7 @@ import { View } from '../../frame/view'
 import { rivalOf } from '../../model/challenges'
 import type { Duel } from '../../model/duel'
 import { type ChallengeCoupleInfo, Profile } from '../../model/records'
-import { text } from '../../texts'
+import { capital, text } from '../../texts'
 import '../../widgets/button'
 import '../../widgets/list-item'
 import '../../widgets/listing'
@@ -107,8 +107,6 @@ export class ChallengeView extends View {
     `,
   ]
 }
-
-const capital = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
 
 declare global {
   interface HTMLElementTagNameMap {

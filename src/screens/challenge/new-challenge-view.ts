@@ -3,7 +3,7 @@ import { customElement, property, state } from 'lit/decorators.js'
 import type { Listing } from '../../data/listing'
 import { View } from '../../frame/view'
 import type { Profile } from '../../model/records'
-import { text } from '../../texts'
+import { capital, text } from '../../texts'
 import '../../widgets/button'
 import '../../widgets/expander'
 import '../../widgets/icon-button'
@@ -199,8 +199,6 @@ export class NewChallengeView extends View {
     `,
   ]
 }
-
-const capital = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
 
 declare global {
   interface HTMLElementTagNameMap {

@@ -10,6 +10,7 @@ import { talkAbout } from '../../data/talk'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'
 import { Access } from '../../model/classes'
+import { TalkType } from '../../model/codes'
 import type { Course, Topic } from '../../model/records'
 import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
@@ -67,7 +68,7 @@ export class CourseActivity extends Activity<'course'> {
   private openLists() {
     const { course } = this.view
     const members = membersOf(course, count => ui.toast(text('membersLoaded', count)))
-    fill(this.view, { members, talk: talkAbout({ parentId: course.id!, type: 1 }) })
+    fill(this.view, { members, talk: talkAbout({ parentId: course.id!, type: TalkType.item }) })
   }
 
   private openDetail(topic: Topic) {

@@ -6,6 +6,7 @@ import { watchDiscussionCount } from '../../data/discussions'
 import { talkAbout } from '../../data/talk'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'
+import { TalkType } from '../../model/codes'
 import { AppConstants } from '../../model/edition'
 import type { DocumentInfo } from '../../model/records'
 import { text } from '../../texts'
@@ -39,7 +40,7 @@ export class LessonActivity extends Activity<'lesson'> {
 
   protected override async loadData() {
     const { topic } = this.place
-    const talk = talkAbout({ parentId: topic.id!, type: 1 })
+    const talk = talkAbout({ parentId: topic.id!, type: TalkType.item })
     fill(this.view, { talk, state: 'ready' })
     visitLesson(topic).catch(console.error)
     const [topics, next] = await Promise.all([

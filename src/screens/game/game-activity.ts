@@ -27,6 +27,7 @@ import { loadViews } from '../../games/question'
 import { logOf, type Recorded, recordGame, recordLostGame } from '../../games/record'
 import { showNewCards } from '../../games/slides/new-cards'
 import { SlideShow } from '../../games/slides/slide-show'
+import { TalkType } from '../../model/codes'
 import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
 import { reachedLevels } from '../../model/levels'
@@ -78,7 +79,7 @@ export class GameActivity extends Activity<'game'> {
     this.when('note', () => this.keep('note', writeNote))
     this.when('bookmark', () => this.keep('cardMarks', toggleBookmark))
     this.when('ignore', () => this.ignore())
-    this.when('discussion', () => panels.discussion(this.card.id!, 2))
+    this.when('discussion', () => panels.discussion(this.card.id!, TalkType.card))
     this.when('report', () => panels.report(this.card.id!))
   }
 

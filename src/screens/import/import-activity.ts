@@ -12,6 +12,7 @@ import {
   loadWaitingCards,
   loadWaitingSets,
   type OutsideSource,
+  type SetSearch,
 } from '../../data/content/card-sets'
 import { network } from '../../device/network'
 import { isPhoneApp } from '../../device/platform'
@@ -63,34 +64,39 @@ export class ImportActivity extends Activity<'import'> {
     if (view.searching === 'busy') return
     const search = { ...view.search, words: view.search.words.trim() }
     if (!search.words) return ui.toast(text('keywordEmpty'))
-    const { source } = view
-    const isPrivate =
-      view.includePrivate &&
-      view.canSignIn &&
-      Boolean(source?.signInPage) &&
-      search.source !== SetSource.courseHero
     view.searching = 'busy'
     try {
-      if (isPrivate) {
-        if (!(await this.authorise(source!, search.words))) return
-        search.byAccount = true
+      const results = this.seeksPrivate
+        ? await this.findPrivate(search)
+        : await findCardSets(search)
+      view.searching = 'idle'
+      if (!results || this.signal.aborted) return
+      if (!results.length) {
+        view.searching = 'failed'
+        return ui.toast(text('noDataFound'))
       }
-      let results = await findCardSets(search)
-      if (!results.length && isPrivate && (await this.enter(search.words, 1))) {
-        results = await findCardSets(search)
-      }
-      if (this.signal.aborted) return
-      view.searching = results.length ? 'idle' : 'failed'
-      if (!results.length) return ui.toast(text('noDataFound'))
       fill(view, { results, heading: search.words, chosen: new Set(), failed: new Set() })
     } catch (error) {
       console.warn(error)
       view.searching = 'failed'
       // Without a network the call has said so.
       if (network.isOnline) ui.toast(text('errorOccurred'))
-    } finally {
-      if (view.searching === 'busy') view.searching = 'idle'
     }
+  }
+
+  private get seeksPrivate() {
+    const { canSignIn, includePrivate, source } = this.view
+    const hasSignIn = Boolean(source?.signInPage) && source?.code !== SetSource.courseHero
+    return includePrivate && canSignIn && hasSignIn
+  }
+
+  /** Nothing when the learner didn't let the study service in. */
+  private async findPrivate(search: SetSearch) {
+    const { words } = search
+    if (!(await this.authorise(this.view.source!, words))) return undefined
+    const own = { ...search, byAccount: true }
+    const found = await findCardSets(own)
+    return found.length || !(await this.enter(words, true)) ? found : findCardSets(own)
   }
 
   /** The learner lets the study service see the private sets, on the other service's own page. */
@@ -102,14 +108,16 @@ export class ImportActivity extends Activity<'import'> {
     const code = answer?.get('code')
     if (!code || answer?.get('state') !== state) return false
     this.code = code
-    if (await this.enter(words, 0)) return true
+    if (await this.enter(words)) return true
     ui.toast(text('errorOccurred'))
     return false
   }
 
-  private async enter(search: string, kind: number) {
+  /** With the same code `again`, it only makes sure that the service is still let in. */
+  private async enter(search: string, again = false) {
     const { source } = this.view.search
     const { code } = this
+    const kind = again ? 1 : 0
     return (await call('importAuthentification', { search, code, source, kind })) !== undefined
   }
 
@@ -147,31 +155,10 @@ export class ImportActivity extends Activity<'import'> {
     const { view } = this
     if (view.running || !(await this.login()) || this.signal.aborted) return
     if (!network.isOnline) return ui.toast(text('offlineMode'))
-    const { source, words } = view.search
     const wanted = view.results!.filter(({ importedId }) => view.chosen.has(importedId!))
     view.running = { set: wanted[0]!, position: 1, count: wanted.length }
-    const failed: Topic[] = []
-    try {
-      const plain = wanted.map(set => Topic.copy(set, { cards: [] }))
-      const sets = await call(
-        'importCardSets',
-        { userId: userId(), sets: plain, source },
-        { loading: false },
-      )
-      for (const [index, set] of sets.entries()) {
-        if (this.signal.aborted) return
-        view.running = { set, position: index + 1, count: sets.length }
-        await importCardSet(set, source, words).catch(error => {
-          console.warn(error)
-          failed.push(set)
-        })
-      }
-    } catch (error) {
-      console.warn(error)
-      failed.push(...wanted)
-    } finally {
-      view.running = undefined
-    }
+    const failed = await this.copy(wanted)
+    view.running = undefined
     if (this.signal.aborted) return
     if (!failed.length) {
       ui.toast(text('successfullyDone'))
@@ -181,6 +168,29 @@ export class ImportActivity extends Activity<'import'> {
     const ids = new Set<Id>(failed.map(({ importedId }) => importedId!))
     fill(view, { chosen: ids, failed: ids })
     ui.toast(text('setsNotImported', failed.map(({ name }) => name).join(', ')))
+  }
+
+  /** Copies one set after the other. Answers those that didn't come. */
+  private async copy(wanted: readonly Topic[]): Promise<readonly Topic[]> {
+    const { source, words } = this.view.search
+    const failed: Topic[] = []
+    try {
+      const plain = wanted.map(set => Topic.copy(set, { cards: [] }))
+      const asked = { userId: userId(), sets: plain, source }
+      const sets = await call('importCardSets', asked, { loading: false })
+      for (const [index, set] of sets.entries()) {
+        if (this.signal.aborted) break
+        this.view.running = { set, position: index + 1, count: sets.length }
+        await importCardSet(set, source, words).catch(error => {
+          console.warn(error)
+          failed.push(set)
+        })
+      }
+      return failed
+    } catch (error) {
+      console.warn(error)
+      return wanted
+    }
   }
 }
 

@@ -14,6 +14,7 @@ import { list } from '../../widgets/list'
 import '../../widgets/list-item'
 import '../../widgets/progress-bar'
 import '../../widgets/segments'
+import type { Segments } from '../../widgets/segments'
 import '../../widgets/select'
 import '../../widgets/switch'
 import { tell } from '../../widgets/tell'
@@ -110,7 +111,7 @@ export class ImportView extends View {
         .options=${[[false, text('search')], [true, text('importLabel')]]}
         .value=${byAccount}
         @change=${(event: Event) => {
-          const byAccount = (event.target as HTMLElement & { value: boolean }).value
+          const byAccount = (event.target as Segments<boolean>).value!
           this.change({ byAccount, source: byAccount ? this.outside[0]!.code : SetSource.here })
         }}
       ></app-segments>
@@ -119,7 +120,7 @@ export class ImportView extends View {
         .options=${options}
         .value=${source}
         @change=${(event: Event) =>
-          this.change({ source: (event.target as HTMLElement & { value: number }).value })}
+          this.change({ source: (event.target as Segments<number>).value! })}
       ></app-segments>`
   }
 

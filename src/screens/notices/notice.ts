@@ -3,6 +3,7 @@ import { panels } from '../../core/panels'
 import type { Place } from '../../core/places'
 import { personOf } from '../../data/people'
 import { updateApp } from '../../device/store'
+import { MessageKind, TalkType, versionNotice } from '../../model/codes'
 import { parseJson } from '../../model/json'
 import type { MessageInfo } from '../../model/records'
 import { text } from '../../texts'
@@ -13,9 +14,6 @@ export interface Notice {
   /** Missing for mere news. */
   readonly open?: () => unknown
 }
-
-const versionNotice = 2
-const kinds = { comment: 2, reply: 3, chat: 4, friend: 5 }
 
 /** Nothing when the message can't be read. */
 export function readNotice(message: MessageInfo, place: Place): Notice | undefined {
@@ -37,19 +35,19 @@ function wayTo(
   if (target.toLowerCase() === 'challengegame') {
     return () => panels.challengeResult(objectId || id('gameId'), place)
   }
-  if (target === 'discussion') return () => panels.discussion(objectId, 2)
+  if (target === 'discussion') return () => panels.discussion(objectId, TalkType.card)
   if (target.toLowerCase() === 'none') return undefined
   switch (kind) {
-    case kinds.comment: {
+    case MessageKind.comment: {
       const about = id('COMMENT_CARD_ID')
-      const type = about === ownAppId() ? 1 : 2
+      const type = about === ownAppId() ? TalkType.item : TalkType.card
       return () => panels.discussion(about, type, id('COMMENT_ID'))
     }
-    case kinds.reply:
+    case MessageKind.reply:
       return () => panels.replies(id('COMMENT_ID'))
-    case kinds.chat:
+    case MessageKind.chat:
       return () => panels.conversation(id('CONVERSATION_ID'))
-    case kinds.friend:
+    case MessageKind.friend:
       return () => showPerson(id('FRIEND_ID'))
   }
   return undefined

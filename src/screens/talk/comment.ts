@@ -12,7 +12,7 @@ import { tell } from '../../widgets/tell'
 import './content'
 
 /** As the learner reads it. */
-export const authorOf = ({ userId: id, userName }: Entry) =>
+const authorOf = ({ userId: id, userName }: Entry) =>
   id === userId() ? text('me') : userName || text('anonymous')
 
 /** A comment, a reply or a post, with what can be done with it. */

@@ -10,6 +10,7 @@ import {
 import { findCard } from '../../data/content/cards'
 import { watchPresence } from '../../data/presence'
 import { talkAbout } from '../../data/talk'
+import { TalkType } from '../../model/codes'
 import type { Id } from '../../model/fields'
 import type { Conversation, Discussion, Profile } from '../../model/records'
 import { ask } from '../../remote'
@@ -19,14 +20,11 @@ import './comment'
 import './subject'
 import { TalkPanel } from './talk-panel'
 
-/** A card's thread. The others have the type 1. */
-const ofCard = 2
-
 /** What learners say about something, perhaps where this comment stands. */
 export function openDiscussion(parentId: Id, type: number, commentId?: Id) {
   const talk = talkAbout({ parentId, type })
   const panel = fill(new TalkPanel(), { heading: text('discussion'), talk })
-  if (type === ofCard) void showCard(panel, parentId)
+  if (type === TalkType.card) void showCard(panel, parentId)
   if (commentId) void find(panel, commentId)
   void panel.show()
 }
@@ -49,7 +47,7 @@ export async function openReplies(commentId: Id, known?: Discussion) {
     if (!comment) return ui.toast(text('commentRemoved'))
     const entry = { ...comment, replies: [] }
     const about = html`<app-comment class="about" still .entry=${entry}></app-comment>`
-    const talk = talkAbout({ parentId: commentId, type: 0 })
+    const talk = talkAbout({ parentId: commentId, type: TalkType.reply })
     const panel = new TalkPanel()
     void fill(panel, { heading: text('reply'), talk, kind: 'replies', about }).show()
   })
@@ -67,7 +65,7 @@ async function openFound(find: () => Promise<Conversation | undefined>) {
 }
 
 export function showChat(conversation: Conversation) {
-  const talk = talkAbout({ parentId: conversation.id!, type: 0, isChat: true })
+  const talk = talkAbout({ parentId: conversation.id!, type: TalkType.reply, isChat: true })
   const panel = fill(new TalkPanel(), { heading: titleOf(conversation), talk, kind: 'chat' })
   void panel.show()
   const { signal } = panel

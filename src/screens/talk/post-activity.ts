@@ -1,5 +1,6 @@
-import { postType, talkAbout } from '../../data/talk'
+import { talkAbout } from '../../data/talk'
 import { Activity } from '../../frame/activity'
+import { TalkType } from '../../model/codes'
 import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { PostView } from './post-view'
@@ -9,7 +10,7 @@ export class PostActivity extends Activity<'postItem'> {
 
   protected override async loadData() {
     const { post } = this.place
-    const talk = talkAbout({ parentId: post.id!, type: postType })
+    const talk = talkAbout({ parentId: post.id!, type: TalkType.post })
     fill(this.view, { heading: text('post'), post: { ...post, replies: [] }, talk })
   }
 }

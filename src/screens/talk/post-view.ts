@@ -1,10 +1,9 @@
 import { html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { Entry, Talk } from '../../data/talk'
-import { View } from '../../frame/view'
+import { edgeToEdge, View } from '../../frame/view'
 import './comment'
 import './talk'
-import { talkScreen } from './talk-screen'
 
 /** A post with what others say about it. */
 @customElement('app-post')
@@ -18,7 +17,7 @@ export class PostView extends View {
     </app-talk>`
   }
 
-  static override styles = talkScreen
+  static override styles = [View.styles, edgeToEdge]
 }
 
 declare global {

@@ -1,8 +1,9 @@
 import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { isLoggedIn, userId } from '../../core/session'
-import { postType, talkAbout } from '../../data/talk'
+import { talkAbout } from '../../data/talk'
 import { Activity } from '../../frame/activity'
+import { TalkType } from '../../model/codes'
 import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { PostsView } from './posts-view'
@@ -24,6 +25,6 @@ export class PostsActivity extends Activity<'post'> {
 
   private choose(whose: 'all' | 'own') {
     const postsOf = whose === 'all' ? 'all' : userId()
-    fill(this.view, { whose, talk: talkAbout({ parentId: appId(), type: postType, postsOf }) })
+    fill(this.view, { whose, talk: talkAbout({ parentId: appId(), type: TalkType.post, postsOf }) })
   }
 }

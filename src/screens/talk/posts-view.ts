@@ -1,13 +1,12 @@
 import { html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { Talk } from '../../data/talk'
-import { View } from '../../frame/view'
+import { edgeToEdge, View } from '../../frame/view'
 import { text } from '../../texts'
 import '../../widgets/segments'
 import type { Segments } from '../../widgets/segments'
 import { tell } from '../../widgets/tell'
 import './talk'
-import { talkScreen } from './talk-screen'
 
 /** What learners of this edition write to everybody. */
 @customElement('app-posts')
@@ -29,7 +28,7 @@ export class PostsView extends View {
     </app-talk>`
   }
 
-  static override styles = talkScreen
+  static override styles = [View.styles, edgeToEdge]
 }
 
 declare global {

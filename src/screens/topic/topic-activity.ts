@@ -29,7 +29,7 @@ import {
   mostOfBucket,
 } from '../../games/engine/buckets'
 import { isJudged, isPlayable } from '../../games/kinds'
-import { TopicStatus } from '../../model/codes'
+import { TalkType, TopicStatus, TopicType } from '../../model/codes'
 import { isValidDate } from '../../model/day'
 import type { Id } from '../../model/fields'
 import { laterThan } from '../../model/merge'
@@ -37,7 +37,7 @@ import { type CardDraft, draftOf, withDraft } from '../../model/own-cards'
 import { Card, type MyCardData, Topic } from '../../model/records'
 import { isOwn } from '../../model/topics'
 import { text } from '../../texts'
-import { chooseOption, type Option } from '../../widgets/option-sheet'
+import { offerActions } from '../../widgets/option-sheet'
 import { fill } from '../../widgets/tell'
 import { changeStudyOptions } from '../category/study-options'
 import { TopicName } from '../category/topic-name'
@@ -48,11 +48,8 @@ import { shareQuestion, showQuestion } from './show-question'
 import { TopicView } from './topic-view'
 import { UploadQuestion } from './upload-question'
 
-/** A card's discussion, among all that can be discussed. */
-const ofCard = 2
-
 /** Kinds of topics whose pages are no theory. */
-const withoutTheory = [2, 3, 4]
+const withoutTheory: readonly number[] = [TopicType.cards, TopicType.vocabulary, TopicType.own]
 
 /** Shows where the learner stands with a topic, and leads into a practice of it or of one box. */
 export class TopicActivity extends Activity<'aboutTopic'> {
@@ -171,50 +168,43 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     return goTo({ name: 'game', ...this.practiceOf([card.id!]), previous: this.place })
   }
 
-  private async openMenu(card: Card) {
-    const bookmarked = this.view.bookmarks.has(card.id!)
-    const entries: (Option & { open: () => unknown })[] = []
-    if (this.view.bucket === 'ignored') {
-      entries.push({ icon: 'show', label: text('bringBack'), open: () => this.bringBack(card) })
-    }
-    entries.push(
+  private openMenu(card: Card) {
+    const { bookmarks, bucket, isMine } = this.view
+    return offerActions([
+      bucket === 'ignored' && {
+        icon: 'show',
+        label: text('bringBack'),
+        run: () => this.bringBack(card),
+      },
       {
         icon: 'bookmark',
-        label: text(bookmarked ? 'unbookmark' : 'bookmark'),
-        open: () => this.toggleBookmark(card),
+        label: text(bookmarks.has(card.id!) ? 'unbookmark' : 'bookmark'),
+        run: () => this.toggleBookmark(card),
       },
-      { icon: 'note', label: text('note'), open: () => writeNote(card, practice.loadNote(card)) },
-    )
-    // Another learner's device may have made a card with the same id.
-    if (!isValidDate(card.id)) {
-      entries.push({
+      { icon: 'note', label: text('note'), run: () => writeNote(card, practice.loadNote(card)) },
+      // Another learner's device may have made a card with the same id.
+      !isValidDate(card.id) && {
         icon: 'discussion',
         label: text('discussion'),
-        open: () => panels.discussion(card.id!, ofCard),
-      })
-    }
-    // Own cards are on this device or in this account only.
-    if (sharing.isHere && isPlayable(card) && !isOwn(this.topic)) {
-      entries.push({ icon: 'share', label: text('share'), open: () => shareQuestion(card) })
-    }
-    entries.push({
-      icon: 'report',
-      label: text('reportIssues'),
-      open: () => panels.report(card.id!),
-    })
-    if (this.view.isMine) {
-      entries.push(
-        { icon: 'edit', label: text('edit'), open: () => this.editCard(card) },
-        {
-          icon: 'delete',
-          label: text('delete'),
-          danger: true,
-          open: () => this.deleteCard(card),
+        run: () => panels.discussion(card.id!, TalkType.card),
+      },
+      // Own cards are on this device or in this account only.
+      sharing.isHere &&
+        isPlayable(card) &&
+        !isOwn(this.topic) && {
+          icon: 'share',
+          label: text('share'),
+          run: () => shareQuestion(card),
         },
-      )
-    }
-    const chosen = await chooseOption({ options: entries })
-    if (chosen !== undefined) await entries[chosen]?.open()
+      { icon: 'report', label: text('reportIssues'), run: () => panels.report(card.id!) },
+      isMine && { icon: 'edit', label: text('edit'), run: () => this.editCard(card) },
+      isMine && {
+        icon: 'delete',
+        label: text('delete'),
+        danger: true,
+        run: () => this.deleteCard(card),
+      },
+    ])
   }
 
   private async toggleBookmark(card: Card) {
@@ -269,17 +259,19 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     return (await ui.ask({ title: text('delete'), text: question, buttons })) === 0
   }
 
-  private async changeTopic() {
+  private changeTopic() {
     const { counts, isLocal } = this.view
-    const options: (Option & { open: () => unknown })[] = [
-      { icon: 'edit', label: text('topicName'), open: () => this.rename() },
-      { icon: 'delete', label: text('delete'), danger: true, open: () => this.deleteTopic() },
-    ]
-    if (isLoggedIn() && !isLocal && counts?.all && this.topic.status !== TopicStatus.waiting) {
-      options.splice(1, 0, { icon: 'share', label: text('shareWithAll'), open: () => this.share() })
-    }
-    const chosen = await chooseOption({ title: this.topic.name, options })
-    if (chosen !== undefined) await options[chosen]?.open()
+    const { name, status } = this.topic
+    const canShare =
+      isLoggedIn() && !isLocal && Boolean(counts?.all) && status !== TopicStatus.waiting
+    return offerActions(
+      [
+        { icon: 'edit', label: text('topicName'), run: () => this.rename() },
+        canShare && { icon: 'share', label: text('shareWithAll'), run: () => this.share() },
+        { icon: 'delete', label: text('delete'), danger: true, run: () => this.deleteTopic() },
+      ],
+      name,
+    )
   }
 
   private async share() {

@@ -1,0 +1,137 @@
+import { SetSource } from '../src/model/codes'
+import type { Id } from '../src/model/fields'
+import { groupBy } from '../src/model/group'
+import { Card, CardData, Topic } from '../src/model/records'
+import { type Caller, shownName } from './caller'
+import { copySet } from './copy-set'
+import type { Desk } from './methods'
+import { Refused } from './refused'
+import { among } from './rows'
+import type { Store } from './store'
+import type { Tables } from './tables'
+import type { Words } from './words'
+
+/** What learners and administrators do to topics and their cards, if they may. */
+export class TopicChanges {
+  readonly store: Store
+  readonly tables: Tables
+  private readonly words: Words
+
+  constructor({ rows, store, tables, words }: Desk) {
+    this.store = store
+    this.tables = tables
+    this.words = words
+    rows.offer(Topic, (caller, records) => this.saveTopics(caller, records))
+    rows.offer(Card, (caller, records) => this.saveCards(caller, records))
+    rows.offer(CardData, (caller, records) => this.saveLists(caller, records))
+  }
+
+  /**
+   * Answers whose topic it is, and the mark of the change to come, if the caller may change the topic.
+   * Published topics are the edition's; all others belong to who made them.
+   */
+  async begin(caller: Caller, topicId: Id | undefined) {
+    const own = caller.signedIn().id
+    const sql = 'SELECT userId FROM Topic WHERE id = ?'
+    const userId = (await this.store.first<{ userId: string }>(sql, topicId))?.userId ?? own
+    // What everybody reads changes step by step, so that nobody misses one of two changes.
+    if (caller.isAdmin) await this.store.nextMark('administrators')
+    const mark = await this.store.nextMark(userId)
+    const published = await this.store.first('SELECT 1 FROM Published WHERE topicId = ?', topicId)
+    if (!caller.isAdmin && (userId !== own || published)) {
+      throw new Refused('notAllowed', 'This topic belongs to somebody else')
+    }
+    return { userId, mark }
+  }
+
+  async saveTopics(caller: Caller, records: readonly Topic[]) {
+    for (const record of records) {
+      const { mark } = await this.begin(caller, record.id)
+      await this.tables.topics.save([await this.ownedBy(caller, 'Topic', record)], mark)
+    }
+  }
+
+  async saveCards(caller: Caller, records: readonly Card[]) {
+    for (const record of records) {
+      const sql = 'SELECT parentId FROM Card WHERE id = ?'
+      const before = await this.store.first<{ parentId?: Id }>(sql, record.id)
+      await this.begin(caller, before?.parentId ?? undefined)
+      const { mark } = await this.begin(caller, record.parentId)
+      await this.tables.cards.save([await this.ownedBy(caller, 'Card', record)], mark)
+    }
+  }
+
+  async saveLists(caller: Caller, records: readonly CardData[]) {
+    for (const record of records) {
+      const { mark } = await this.begin(caller, record.id)
+      if (!(await this.store.first('SELECT 1 FROM Topic WHERE id = ?', record.id))) {
+        throw new Refused('impossible', 'These cards belong to no topic')
+      }
+      await this.tables.cardLists.save([record], mark)
+    }
+  }
+
+  /** The record with its owner, whom an administrator's changes leave. Ids are only given here. */
+  private async ownedBy<T extends Topic | Card>(
+    caller: Caller,
+    table: 'Topic' | 'Card',
+    record: T,
+  ): Promise<T> {
+    const sql = `SELECT userId FROM ${table} WHERE id = ?`
+    const known = await this.store.first<{ userId: string }>(sql, record.id)
+    if (!known) throw new Refused('impossible', 'A topic or card has to be added first')
+    if (known.userId !== caller.signedIn().id && !caller.isAdmin) {
+      throw new Refused('notAllowed', 'This belongs to somebody else')
+    }
+    return { ...record, userId: known.userId }
+  }
+
+  async addTopic(caller: Caller, topic: Topic) {
+    const id = await this.store.newId()
+    const { userId, mark } = await this.begin(caller, id)
+    await this.tables.topics.save([{ ...topic, id, userId, lastUpdate: undefined }], mark)
+    await this.tables.cardLists.save([CardData.create({ id, parentId: topic.parentId })], mark)
+    return id
+  }
+
+  /** Answers them as they were saved, in the same order. */
+  async addCards(caller: Caller, added: readonly Card[]) {
+    const ids = await this.store.newIds(added.length)
+    const drafts = added.map((card, index) => ({ ...card, id: ids[index]!, lastUpdate: undefined }))
+    for (const [parentId, own] of groupBy(drafts, card => card.parentId)) {
+      const { userId, mark } = await this.begin(caller, parentId)
+      await this.tables.cards.save(
+        own.map(card => ({ ...card, userId })),
+        mark,
+      )
+    }
+    const saved = await this.tables.cards.select(...among('id', ids))
+    const byId = new Map(saved.map(card => [card.id, card]))
+    return ids.map(id => byId.get(id)!)
+  }
+
+  /** Everybody finds a copy, so that the learner can go on changing the topic. */
+  async share(topic: Topic) {
+    const { id: setId, name, description, userId } = topic
+    // Whatever the device wrote there, everybody reads who really made it.
+    const sql = `SELECT ${shownName} AS name FROM Account WHERE id = ?`
+    const userName = (await this.store.first<{ name: string }>(sql, userId))?.name ?? ''
+    const shared = { userId: '', source: SetSource.here, setId }
+    const mark = await this.store.nextMark('')
+    const known = 'SELECT topicId FROM ImportedSet WHERE userId = ? AND source = ? AND setId = ?'
+    const before = await this.store.first<{ topicId: Id }>(known, ...Object.values(shared))
+    if (before) {
+      await this.store.run('DELETE FROM Published WHERE topicId = ?', before.topicId)
+      await this.words.save('set', before.topicId, '')
+    }
+    const own = await this.tables.cards.select(
+      'parentId = ? AND status = 1 ORDER BY orderIndex',
+      setId,
+    )
+    const set = { ...topic, cards: own }
+    const topicId = await copySet(this, set, { userId: '', userName }, mark)
+    await this.store.put('ImportedSet', { ...shared, topicId }, 'userId', 'source', 'setId')
+    await this.store.run('INSERT INTO Published VALUES(?)', topicId)
+    await this.words.save('set', topicId, [name, userName, description].join(' '))
+  }
+}
