@@ -126,3 +126,37 @@ test('recordings come online by themselves, and without a network once they were
   await button(page, 'Start').tap()
   await isHeard()
 })
+
+test('the dictionary knows the word under a finger, and the one that keys lead to', async ({
+  page,
+}) => {
+  await button(page, 'Menu').tap()
+  await button(page, 'Settings').tap()
+  await button(page, /^Native language/).tap()
+  await page.getByRole('radio', { name: 'Deutsch' }).check()
+  await button(page, 'Start now').last().tap()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await button(page, 'Back').tap()
+  await beginSingles(page)
+
+  const meaning = page.locator('app-word-popup .box')
+  const dictionary = button(page, 'Dictionary')
+  await dictionary.press('Enter')
+  const words = page.locator('app-word-list').getByRole('option')
+  await expect(words.first()).toBeFocused()
+  await page.keyboard.press('ArrowRight')
+  const second = (await words.nth(1).getAttribute('aria-label'))!
+  await page.keyboard.press('Enter')
+  await expect(meaning).toHaveText(`${second} de: ${[...second].reverse().join('')}`)
+  await page.keyboard.press('Escape')
+  await expect(meaning).toHaveCount(0)
+  await expect(words.nth(1)).toBeFocused()
+
+  const place = (await words.first().boundingBox())!
+  await page.touchscreen.tap(place.x + place.width / 2, place.y + place.height / 2)
+  await expect(meaning).toContainText((await words.first().getAttribute('aria-label'))!)
+  await words.first().press('Escape')
+  await words.first().press('Escape')
+  await expect(words).toHaveCount(0)
+  await expect(dictionary).toBeFocused()
+})

@@ -1,4 +1,4 @@
-import { html, type ReactiveController } from 'lit'
+import { html, nothing, type ReactiveController } from 'lit'
 import { ui } from '../core/ui'
 import { hasDictionary, keepWord, translate } from '../data/dictionary'
 import { player } from '../data/media/player'
@@ -6,7 +6,9 @@ import { LanguageId } from '../model/codes'
 import { text } from '../texts'
 import '../widgets/icon-button'
 import { fill } from '../widgets/tell'
+import '../widgets/word-list'
 import { WordPopup } from '../widgets/word-popup'
+import { type Word, wordAt, wordsWithin } from '../widgets/words'
 import type { View } from './view'
 
 /** Further than this the finger scrolls. */
@@ -14,12 +16,15 @@ const slipPx = 10
 
 /**
  * A view's dictionary. While it is switched on, a tap on a word of any text says what it means in the
- * learner's language, and nothing else follows from the tap.
+ * learner's language, and nothing else follows from the tap. Arrow keys lead from word to word.
  */
 export class WordTaps implements ReactiveController {
   private isOn = false
   private pressed?: PointerEvent
   private popup?: WordPopup
+  /** All that show, for keys and screen readers. */
+  private words: readonly Word[] = []
+  private readonly watcher = new MutationObserver(() => this.collect())
 
   constructor(private readonly view: View) {
     view.addController(this)
@@ -36,19 +41,56 @@ export class WordTaps implements ReactiveController {
       style=${this.isOn ? '--icon-fill: none; border-radius: 50%; background: var(--color-action)' : ''}
       .pressed=${this.isOn}
       @click=${this.toggle}
-    ></app-icon-button>`
+    ></app-icon-button>
+    ${
+      this.isOn
+        ? html`<app-word-list
+            .words=${this.words}
+            @word=${({ detail }: CustomEvent<Word>) => this.look(detail)}
+            @walk=${() => this.popup?.remove()}
+            @close=${this.close}
+          ></app-word-list>`
+        : nothing
+    }`
   }
 
   hostDisconnected() {
     this.popup?.remove()
+    this.watcher.disconnect()
   }
 
-  private readonly toggle = () => {
+  private readonly toggle = async ({ detail }: MouseEvent) => {
     if (!hasDictionary()) return ui.toast(text('dictionaryLanguageUnsupported'))
-    this.isOn = !this.isOn
-    if (this.isOn) ui.toast(text('tapWords'))
-    this.view.style.setProperty('--word-line', this.isOn ? 'underline dotted #f36731 1px' : '')
+    this.turn(!this.isOn)
+    if (!this.isOn) return
+    ui.toast(text('tapWords'))
+    // Whoever pressed a key goes on with keys.
+    if (detail > 0) return
+    await this.view.updateComplete
+    this.view.renderRoot.querySelector('app-word-list')?.focusWord()
+  }
+
+  private turn(isOn: boolean) {
+    this.isOn = isOn
+    this.view.style.setProperty('--word-line', isOn ? 'underline dotted #f36731 1px' : '')
+    if (isOn) return this.collect()
+    this.watcher.disconnect()
     this.view.requestUpdate()
+  }
+
+  /** Finds the words anew whenever a text changes. */
+  private collect() {
+    this.watcher.disconnect()
+    const changes = { childList: true, characterData: true, subtree: true }
+    this.words = wordsWithin(this.view.renderRoot, root => this.watcher.observe(root, changes))
+    this.view.requestUpdate()
+  }
+
+  /** First the meaning, then the dictionary. */
+  private readonly close = () => {
+    if (this.popup?.isConnected) return this.popup.remove()
+    this.view.renderRoot.querySelector<HTMLElement>('[icon="dictionary"]')?.focus()
+    this.turn(false)
   }
 
   private readonly press = (event: PointerEvent) => {
@@ -71,8 +113,10 @@ export class WordTaps implements ReactiveController {
     event.stopPropagation()
   }
 
-  private async look({ word, place, font }: Found) {
+  private async look({ text: word, range }: Word) {
     this.popup?.remove()
+    const place = range.getClientRects()[0] ?? range.getBoundingClientRect()
+    const { font } = getComputedStyle(range.startContainer.parentElement!)
     const popup = fill(new WordPopup(), { word, place, font })
     this.popup = popup
     document.body.append(popup)
@@ -82,37 +126,4 @@ export class WordTaps implements ReactiveController {
     popup.meanings = card ? [card.backText, ...card.backTexts] : []
     if (card) await keepWord(card).catch(console.warn)
   }
-}
-
-interface Found {
-  word: string
-  place: DOMRect
-  font: string
-}
-
-/** The word of a text under the finger. */
-function wordAt(event: MouseEvent): Found | undefined {
-  const path = event.composedPath()
-  const [target] = path
-  const isText = path.some(node => node instanceof Element && node.localName === 'app-markup')
-  if (!isText || !(target instanceof Element)) return undefined
-  const texts = document.createTreeWalker(target, NodeFilter.SHOW_TEXT)
-  for (let node = texts.nextNode(); node; node = texts.nextNode()) {
-    for (const match of node.nodeValue!.matchAll(
-      /[\p{L}\p{M}\p{N}'’-]*\p{L}[\p{L}\p{M}\p{N}'’-]*/gu,
-    )) {
-      const range = document.createRange()
-      range.setStart(node, match.index)
-      range.setEnd(node, match.index + match[0].length)
-      const place = [...range.getClientRects()].find(
-        ({ left, right, top, bottom }) =>
-          event.clientX >= left &&
-          event.clientX <= right &&
-          event.clientY >= top &&
-          event.clientY <= bottom,
-      )
-      if (place) return { word: match[0], place, font: getComputedStyle(node.parentElement!).font }
-    }
-  }
-  return undefined
 }

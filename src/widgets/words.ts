@@ -1,0 +1,55 @@
+/** A word of a text on the screen. */
+export interface Word {
+  readonly text: string
+  readonly range: Range
+}
+
+const wordForm = /[\p{L}\p{M}\p{N}'’-]*\p{L}[\p{L}\p{M}\p{N}'’-]*/gu
+
+function* wordsOf(element: Element): Generator<Word> {
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  for (let node = texts.nextNode(); node; node = texts.nextNode()) {
+    for (const match of node.nodeValue!.matchAll(wordForm)) {
+      const range = document.createRange()
+      range.setStart(node, match.index)
+      range.setEnd(node, match.index + match[0].length)
+      yield { text: match[0], range }
+    }
+  }
+}
+
+/** Texts of content and people are shown by this element alone. */
+const isMarkup = (node: EventTarget) => node instanceof Element && node.localName === 'app-markup'
+
+/** The word of a text under the finger. */
+export function wordAt(event: MouseEvent): Word | undefined {
+  const path = event.composedPath()
+  const [target] = path
+  if (!path.some(isMarkup) || !(target instanceof Element)) return undefined
+  const { clientX: x, clientY: y } = event
+  for (const word of wordsOf(target)) {
+    const places = [...word.range.getClientRects()]
+    if (
+      places.some(
+        ({ left, right, top, bottom }) => x >= left && x <= right && y >= top && y <= bottom,
+      )
+    )
+      return word
+  }
+  return undefined
+}
+
+/** Answers all words that show within a part of the page, and tells `visit` each root on the way. */
+export function wordsWithin(root: ParentNode & Node, visit: (root: Node) => void): Word[] {
+  visit(root)
+  return [...root.querySelectorAll('*')].flatMap(element => {
+    const inside = element.shadowRoot
+    if (!inside) return []
+    if (!isMarkup(element)) return wordsWithin(inside, visit)
+    visit(inside)
+    return [...wordsOf(inside.querySelector('div')!)].filter(isShown)
+  })
+}
+
+/** Formulas carry a text for screen readers that nobody sees. */
+const isShown = ({ range }: Word) => range.getBoundingClientRect().width > 2
