@@ -1,6 +1,8 @@
 import type { Id } from '../model/fields'
 import type { Discussion, Profile } from '../model/records'
+import { text } from '../texts'
 import type { CardIds, Place } from './places'
+import { isLoggedIn } from './session'
 
 /** What slides over any screen and belongs to a family of screens that the caller can't reach itself. */
 export interface Panels {
@@ -29,3 +31,7 @@ export interface Panels {
 
 /** Filled at start. */
 export const panels = {} as Panels
+
+/** For what guests can't do: whether the learner has an account, after a chance to sign in. */
+export const ensureAccount = async (next?: Place): Promise<boolean> =>
+  isLoggedIn() || panels.login({ next, message: text('loginRequired') })

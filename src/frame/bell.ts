@@ -4,22 +4,15 @@ import { panels } from '../core/panels'
 import { currentPlace } from '../core/places'
 import { onUnreadCount, setUnreadCount, unreadCount } from '../core/unread'
 import { text } from '../texts'
+import { whileConnected } from '../widgets/while-connected'
 import '../widgets/icon-button'
 
 /** Opens the notices, and says how many are new. */
 @customElement('app-bell')
 export class Bell extends LitElement {
-  private owner?: AbortController
-
-  override connectedCallback() {
-    super.connectedCallback()
-    this.owner = new AbortController()
-    onUnreadCount(() => this.requestUpdate(), this.owner.signal)
-  }
-
-  override disconnectedCallback() {
-    super.disconnectedCallback()
-    this.owner?.abort()
+  constructor() {
+    super()
+    whileConnected(this, signal => onUnreadCount(() => this.requestUpdate(), signal))
   }
 
   protected override render() {

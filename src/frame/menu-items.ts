@@ -1,5 +1,5 @@
 import { appId } from '../core/edition'
-import { panels } from '../core/panels'
+import { ensureAccount, panels } from '../core/panels'
 import { currentPlace, goTo } from '../core/places'
 import { currentUser, isLoggedIn } from '../core/session'
 import { TalkType } from '../model/codes'
@@ -72,5 +72,5 @@ export function menuItems(): MenuItem[][] {
 function openFriends() {
   const next = { name: 'friend', previous: currentPlace() } as const
   if (isLoggedIn()) goTo(next)
-  else void panels.login({ next, message: text('loginRequired') })
+  else void ensureAccount(next)
 }

@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { friends, isFriend } from '../data/friends'
 import { Profile } from '../model/records'
 import { text } from '../texts'
+import { whileConnected } from './while-connected'
 import './icon-button'
 import './icons'
 import './list-item'
@@ -22,17 +23,9 @@ export class Person extends LitElement {
   /** Shows a way to add the learner as a friend, or that this is done. */
   @property({ type: Boolean }) addable = false
 
-  private life = new AbortController()
-
-  override connectedCallback() {
-    super.connectedCallback()
-    this.life = new AbortController()
-    friends().onChange(() => this.requestUpdate(), this.life.signal)
-  }
-
-  override disconnectedCallback() {
-    super.disconnectedCallback()
-    this.life.abort()
+  constructor() {
+    super()
+    whileConnected(this, signal => friends().onChange(() => this.requestUpdate(), signal))
   }
 
   protected override render() {

@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { panels } from '../../core/panels'
-import { currentUser, isLoggedIn, perSession } from '../../core/session'
+import { ensureAccount, panels } from '../../core/panels'
+import { currentUser, perSession } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { loadRatings, rateTask } from '../../data/content/tasks'
 import { loadTopics } from '../../data/content/topics'
@@ -91,7 +91,7 @@ export class Task extends LitElement {
   private async vote() {
     const id = this.topic!.id!
     if (rated().has(id)) return ui.toast(text('alreadyRated'))
-    if (!isLoggedIn() && !(await panels.login({ message: text('loginRequired') }))) return
+    if (!(await ensureAccount())) return
     let stars = 0
     const answer = await showAlert({
       title: text('vote'),

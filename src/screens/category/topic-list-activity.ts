@@ -1,7 +1,7 @@
 import { appId } from '../../core/edition'
-import { panels } from '../../core/panels'
+import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
-import { currentUser, isLoggedIn } from '../../core/session'
+import { currentUser } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { createOwnTopic } from '../../data/content/own-topics'
 import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
@@ -120,7 +120,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   }
 
   private async create(folder: Topic) {
-    if (folder.type !== TopicType.writing && !(await this.login())) return
+    if (folder.type !== TopicType.writing && !(await ensureAccount())) return
     if (isOwn(folder)) return this.createTopic(folder)
     await fill(new TextForm(), {
       heading: text(folder.type === TopicType.speaking ? 'createSpeaking' : 'createWriting'),
@@ -132,11 +132,6 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
       save: (title = '', description = '', content = '') =>
         this.saveTask(folder, { title, description, content }),
     }).show()
-  }
-
-  /** Answers whether the learner has an account to go on with. */
-  protected async login() {
-    return isLoggedIn() || Boolean(await panels.login({ message: text('loginRequired') }))
   }
 
   private async createTopic(folder: Topic) {

@@ -1,4 +1,4 @@
-import { panels } from '../../core/panels'
+import { ensureAccount } from '../../core/panels'
 import { goTo } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, withLoading } from '../../core/ui'
@@ -35,7 +35,7 @@ export class ChallengeActivity extends Activity<'challenge'> {
     view.tab = tabs.get(place) ?? place.tab ?? 0
     if (!isLoggedIn()) {
       view.lists = []
-      void panels.login({ next: place, message: text('loginRequired') })
+      void ensureAccount(place)
       return
     }
     view.lists = challenges()

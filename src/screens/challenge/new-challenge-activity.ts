@@ -1,5 +1,5 @@
 import { appId } from '../../core/edition'
-import { panels } from '../../core/panels'
+import { ensureAccount } from '../../core/panels'
 import { goTo } from '../../core/places'
 import { currentUser, isLoggedIn, userId } from '../../core/session'
 import { challenges } from '../../data/challenges'
@@ -34,7 +34,7 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
     const { place, view } = this
     view.heading = text('createNewChallenge')
     if (!isLoggedIn()) {
-      void panels.login({ next: place, message: text('loginRequired') })
+      void ensureAccount(place)
       return
     }
     view.friends = friends()

@@ -1,7 +1,7 @@
 import { borrowAppId } from '../../core/edition'
-import { panels } from '../../core/panels'
+import { ensureAccount, panels } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
-import { isLoggedIn, userId } from '../../core/session'
+import { userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { accessTo, joinCourse, membersOf, rateCourse, refreshCourses } from '../../data/classes'
 import { loadCourseTopics } from '../../data/content/topics'
@@ -76,7 +76,7 @@ export class CourseActivity extends Activity<'course'> {
   }
 
   private async join() {
-    if (!isLoggedIn() && !(await panels.login({ message: text('loginRequired') }))) return
+    if (!(await ensureAccount())) return
     const { course } = this.view
     const access = accessTo(course)
     if (access === Access.full) return

@@ -1,4 +1,5 @@
 import { perEdition } from '../../core/edition'
+import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
@@ -116,7 +117,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     lastRoots.set(this.place, folder.id!)
     void preferences.set('maintopic-practice', folder.id!)
     if (this.mayOpen(folder)) await this.fill(this.shelf)
-    else if (!(await this.login()) && this.selected === position) await this.select(0)
+    else if (!(await ensureAccount()) && this.selected === position) await this.select(0)
   }
 
   private async countToday() {

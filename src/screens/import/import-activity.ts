@@ -1,7 +1,7 @@
 import { html } from 'lit'
-import { panels } from '../../core/panels'
+import { ensureAccount } from '../../core/panels'
 import { goTo } from '../../core/places'
-import { isLoggedIn, userId } from '../../core/session'
+import { userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import {
   approveSet,
@@ -102,7 +102,7 @@ export class ImportActivity extends Activity<'import'> {
   /** The learner lets the study service see the private sets, on the other service's own page. */
   private async authorise({ signInPage }: OutsideSource, words: string) {
     // The permission belongs to the session, and a login begins another one.
-    if (!(await this.login())) return false
+    if (!(await ensureAccount())) return false
     const state = newUuid()
     const answer = await askElsewhere(`${signInPage}&state=${state}`, this.signal)
     const code = answer?.get('code')
@@ -119,10 +119,6 @@ export class ImportActivity extends Activity<'import'> {
     const { code } = this
     const kind = again ? 1 : 0
     return (await call('importAuthentification', { search, code, source, kind })) !== undefined
-  }
-
-  private async login() {
-    return isLoggedIn() || Boolean(await panels.login({ message: text('loginRequired') }))
   }
 
   private async preview(set: Topic) {
@@ -153,7 +149,7 @@ export class ImportActivity extends Activity<'import'> {
 
   private async import() {
     const { view } = this
-    if (view.running || !(await this.login()) || this.signal.aborted) return
+    if (view.running || !(await ensureAccount()) || this.signal.aborted) return
     if (!network.isOnline) return ui.toast(text('offlineMode'))
     const wanted = view.results!.filter(({ importedId }) => view.chosen.has(importedId!))
     view.running = { set: wanted[0]!, position: 1, count: wanted.length }

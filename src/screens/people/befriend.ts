@@ -1,6 +1,6 @@
-import { panels } from '../../core/panels'
+import { ensureAccount } from '../../core/panels'
 import type { Place } from '../../core/places'
-import { isLoggedIn, userId } from '../../core/session'
+import { userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { addFriend, isFriend } from '../../data/friends'
 import type { Profile } from '../../model/records'
@@ -8,10 +8,7 @@ import { text } from '../../texts'
 
 /** Makes somebody a friend, once the learner has an account. */
 export async function befriend(person: Profile, next?: Place): Promise<boolean> {
-  if (!isLoggedIn()) {
-    const isDone = await panels.login({ next, message: text('loginRequired') })
-    if (!isDone) return false
-  }
+  if (!(await ensureAccount(next))) return false
   if (person.userId === userId()) return false
   if (isFriend(person.userId)) {
     ui.toast(`${person.userName} ${text('isAlreadyFriend')}`)

@@ -1,9 +1,9 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { ownAppId } from '../../core/edition'
-import { panels } from '../../core/panels'
+import { ensureAccount, panels } from '../../core/panels'
 import { currentPlace } from '../../core/places'
-import { isLoggedIn, userId } from '../../core/session'
+import { userId } from '../../core/session'
 import { timeAgoLong } from '../../core/time-ago'
 import { friends, isFriend } from '../../data/friends'
 import type { Listing } from '../../data/listing'
@@ -127,11 +127,7 @@ export class PersonPanel extends Dialog {
   }
 
   private async chat() {
-    if (!isLoggedIn()) {
-      const isDone = await panels.login({ next: currentPlace(), message: text('loginRequired') })
-      if (!isDone) return
-    }
-    panels.chat(this.person)
+    if (await ensureAccount(currentPlace())) panels.chat(this.person)
   }
 
   private lately() {

@@ -1,8 +1,7 @@
 import { html } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
-import { panels } from '../../core/panels'
+import { ensureAccount } from '../../core/panels'
 import { currentPlace, goTo } from '../../core/places'
-import { isLoggedIn } from '../../core/session'
 import { timeAgoLong } from '../../core/time-ago'
 import { type Chat, chats, followChats, othersIn, titleOf } from '../../data/chats'
 import { friends } from '../../data/friends'
@@ -85,7 +84,7 @@ export class ChatsPanel extends Dialog {
 
 /** Only learners with an account talk to each other. */
 export async function openChats() {
-  if (!isLoggedIn() && !(await panels.login({ message: text('loginRequired') }))) return
+  if (!(await ensureAccount())) return
   void new ChatsPanel().show()
 }
 

@@ -1,6 +1,6 @@
 import { appId } from '../../core/edition'
-import { panels } from '../../core/panels'
-import { isLoggedIn, userId } from '../../core/session'
+import { ensureAccount } from '../../core/panels'
+import { userId } from '../../core/session'
 import { talkAbout } from '../../data/talk'
 import { Activity } from '../../frame/activity'
 import { TalkType } from '../../model/codes'
@@ -20,7 +20,7 @@ export class PostsActivity extends Activity<'post'> {
   protected override async loadData() {
     this.view.heading = text('post')
     this.choose(this.view.whose)
-    if (!isLoggedIn()) void panels.login({ next: this.place, message: text('loginRequired') })
+    void ensureAccount(this.place)
   }
 
   private choose(whose: 'all' | 'own') {

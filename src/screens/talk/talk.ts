@@ -1,6 +1,6 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
-import { panels } from '../../core/panels'
+import { ensureAccount, panels } from '../../core/panels'
 import { currentPlace, goTo } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
@@ -128,7 +128,7 @@ export class TalkView extends LitElement {
   /** Who has just logged in sees first what they are about to send, and as whom. */
   private async mayWrite() {
     if (isLoggedIn()) return true
-    await panels.login({ message: text('loginRequired') })
+    await ensureAccount()
     return false
   }
 

@@ -11,6 +11,7 @@ import type { Card } from '../../model/records'
 import { latestResults } from '../../model/review'
 import { text } from '../../texts'
 import { controls, wholeRow } from '../../widgets/controls'
+import { whileConnected } from '../../widgets/while-connected'
 import '../../widgets/icons'
 import '../../widgets/markup'
 import '../../widgets/picture'
@@ -26,19 +27,13 @@ export class QuestionRow extends LitElement {
 
   @state() private comments = 0
 
-  private life = new AbortController()
-
-  override connectedCallback() {
-    super.connectedCallback()
-    this.life = new AbortController()
-    const recount = (id: Id) => id === this.card.id && this.count()
-    on('UpdateDiscussionNumberEvent', recount, this.life.signal)
-    void this.count()
-  }
-
-  override disconnectedCallback() {
-    super.disconnectedCallback()
-    this.life.abort()
+  constructor() {
+    super()
+    whileConnected(this, signal => {
+      const recount = (id: Id) => id === this.card.id && this.count()
+      on('UpdateDiscussionNumberEvent', recount, signal)
+      void this.count()
+    })
   }
 
   private async count() {
