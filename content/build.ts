@@ -2,13 +2,13 @@ import { createHash } from 'node:crypto'
 import { Card, CardData, Course, DocumentInfo, News, Topic } from '../src/model/records'
 import { databasePlans } from '../src/storage/databases'
 import type { Manifest } from '../src/storage/packed'
-import { readContent } from './content'
+import { type Content, readContent } from './content'
 import { toCourseRecords } from './course-records'
 import { addTable, buildDatabase } from './database'
 import type { Files } from './files'
 import { toFirstContent } from './first'
 import { makeMedia } from './media'
-import { toRecords } from './records'
+import { type ContentRecords, toRecords } from './records'
 import { fillVocabulary, readWordLists } from './vocabulary'
 
 const wordFile = 'vocabulary.txt'
@@ -16,7 +16,14 @@ const wordFile = 'vocabulary.txt'
 /** The ready-made databases, by file name. */
 export function packAll(files: Files): Map<string, Buffer> {
   const content = readContent(files)
-  const { topics, lists, cards } = toRecords(content, files)
+  return packDatabases(content, toRecords(content, files), files)
+}
+
+function packDatabases(
+  content: Content,
+  { topics, lists, cards }: ContentRecords,
+  files: Files,
+): Map<string, Buffer> {
   const classes = toCourseRecords(content, files)
   const words = readWordLists(wordFile, files)
   return new Map([
@@ -41,7 +48,8 @@ export function packAll(files: Files): Map<string, Buffer> {
 /** What the app fetches, by path: the databases with their list, and recordings. `first.json` becomes part of its script. */
 export function packForApp(files: Files): Map<string, Buffer> {
   const content = readContent(files)
-  const databases = [...packAll(files)]
+  const records = toRecords(content, files)
+  const databases = [...packDatabases(content, records, files)]
   const manifest: Manifest = {
     databases: databases.map(([file, bytes]) => {
       const version = createHash('sha256').update(bytes).digest('hex').slice(0, 16)
@@ -49,7 +57,7 @@ export function packForApp(files: Files): Map<string, Buffer> {
     }),
   }
   return new Map([
-    ['first.json', toJsonFile(toFirstContent(toRecords(content, files)))],
+    ['first.json', toJsonFile(toFirstContent(records))],
     ['content/manifest.json', toJsonFile(manifest)],
     ...databases.map(([file, bytes]) => [`content/${file}`, bytes] as const),
     ...[...makeMedia(content)].map(([path, bytes]) => [`media/${path}`, bytes] as const),

@@ -34,7 +34,7 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
         const known = Object.keys(tabTypes).join(', ')
         mistakes.add(file, line, `unknown kind of tab "${kind}"; known are ${known}`)
       }
-      path = [{ name, type: type ?? 1, line, children: [] }]
+      path = [{ name, type: type ?? tests, line, children: [] }]
       tabs.push(path[0]!)
     } else if (item) {
       const [, indent = '', linked, link, folder] = item

@@ -1,4 +1,4 @@
-import { TopicType } from '../src/model/codes'
+import { GameType, TopicType } from '../src/model/codes'
 
 export const cardTypes = {
   passage: 0,
@@ -7,7 +7,7 @@ export const cardTypes = {
 } as const
 /** A list of cards that begins with this type holds sentences whose words are put in order. */
 export const sentences = 'sentences'
-export const sentenceGames = [5] as const
+export const sentenceGames = [GameType.order] as const
 
 export type SpecialType = keyof typeof cardTypes
 

@@ -64,84 +64,96 @@ const mediaIdOf = (picture: string) =>
 /** From 1 to 4, by the length of the English word. */
 const levelOf = (word: string) => [5, 8, 12].filter(length => word.length > length).length + 1
 
+/** A list with the ids under which the app finds it. */
+interface PlacedList extends WordList {
+  groupId: number
+  id: number
+}
+
+const groupIdOf = (group: string) => (Object.keys(groupNames).indexOf(group) + 1) * 100
+
+const place = (list: WordList): PlacedList => ({
+  ...list,
+  groupId: groupIdOf(list.group),
+  // Its first thing names a list, so that it keeps its id when others come before it.
+  id: 1_000_000 + codePoints(list.pictures[0]!)[0]!,
+})
+
 export function fillVocabulary(
   database: Database.Database,
-  lists: readonly WordList[],
+  wordLists: readonly WordList[],
   files: Files,
 ) {
-  const groups = Object.keys(groupNames)
-  const groupIdOf = (group: string) => (groups.indexOf(group) + 1) * 100
-  const placed = lists.map(list => ({
-    ...list,
-    groupId: groupIdOf(list.group),
-    // Its first thing names a list, so that it keeps its id when others come before it.
-    id: 1_000_000 + codePoints(list.pictures[0]!)[0]!,
-  }))
+  const lists = wordLists.map(place)
   const pictures = lists.flatMap(list => list.pictures)
   const inEnglish = wordsIn('en-US', pictures)
-  const categories: WordCategory[] = []
-
-  for (const { languageId, languageCode } of languages) {
+  const categories = languages.flatMap(({ languageId, languageCode }) => {
     const words = wordsIn(languageCode, pictures)
-    const table = `Language_${languageId}`
-    database.exec(
-      `CREATE TABLE ${table}(wordId integer PRIMARY KEY,mediaId integer,word text,` +
-        'levelDifficulty integer,sample text,phoneme text,parentId integer)',
-    )
-    const insert = database.prepare(
-      `INSERT INTO ${table}(mediaId,word,levelDifficulty,parentId) VALUES(?,?,?,?)`,
-    )
-    for (const list of placed) {
-      for (const picture of list.pictures) {
-        const word = words.get(picture)
-        if (word) insert.run(mediaIdOf(picture), word, levelOf(inEnglish.get(picture)!), list.id)
-      }
-    }
-    categories.push(...categoriesIn(languageId, languageCode, words))
-  }
-
-  addTable(database, 'Category', WordCategory, categories)
-  addTable(
-    database,
-    'CardData',
-    CardData,
-    placed.map(list =>
-      CardData.create({
-        id: String(list.id) as Id,
-        parentId: String(list.groupId) as Id,
-        cardIds: list.pictures.map(picture => String(mediaIdOf(picture)) as Id),
-      }),
-    ),
+    addWords(database, languageId, lists, words, inEnglish)
+    return categoriesIn(languageId, localeOf(languageCode), lists, words)
+  })
+  const cardIds = lists.map(({ id, groupId, pictures }) =>
+    CardData.create({
+      id: String(id) as Id,
+      parentId: String(groupId) as Id,
+      cardIds: pictures.map(picture => String(mediaIdOf(picture)) as Id),
+    }),
   )
+  addTable(database, 'Category', WordCategory, categories)
+  addTable(database, 'CardData', CardData, cardIds)
   addPictures(database, pictures, files)
+}
 
-  /** The groups and lists that have words in the language, in the order of the source. */
-  function categoriesIn(
-    languageId: number,
-    languageCode: string,
-    words: ReadonlyMap<string, string>,
-  ) {
-    const category = (categoryId: number, parentId: number, categoryName: string) =>
-      WordCategory.create({
-        id: String(languageId * 10_000_000 + categoryId),
-        categoryId,
-        parentId,
-        categoryName,
-        languageId,
-      })
-    const locale = localeOf(languageCode)
-    const known = placed.flatMap(list => {
-      const [first, second] = list.pictures.flatMap(picture => words.get(picture) ?? [])
-      return first ? [{ ...list, name: `${[first, second].filter(Boolean).join(', ')} …` }] : []
-    })
-    return [
-      ...[...new Set(known.map(({ group }) => group))].map(group => {
-        const name = groupNames[group]!
-        return category(groupIdOf(group), 0, name[locale] ?? name[locale.split('-')[0]!] ?? group)
-      }),
-      ...known.map(({ id, groupId, name }) => category(id, groupId, name)),
-    ]
+function addWords(
+  database: Database.Database,
+  languageId: number,
+  lists: readonly PlacedList[],
+  words: ReadonlyMap<string, string>,
+  inEnglish: ReadonlyMap<string, string>,
+) {
+  const table = `Language_${languageId}`
+  database.exec(
+    `CREATE TABLE ${table}(wordId integer PRIMARY KEY,mediaId integer,word text,` +
+      'levelDifficulty integer,sample text,phoneme text,parentId integer)',
+  )
+  const insert = database.prepare(
+    `INSERT INTO ${table}(mediaId,word,levelDifficulty,parentId) VALUES(?,?,?,?)`,
+  )
+  for (const { id, pictures } of lists) {
+    for (const picture of pictures) {
+      const word = words.get(picture)
+      if (word) insert.run(mediaIdOf(picture), word, levelOf(inEnglish.get(picture)!), id)
+    }
   }
+}
+
+/** The groups and lists that have words in the language, in the order of the source. */
+function categoriesIn(
+  languageId: number,
+  locale: string,
+  lists: readonly PlacedList[],
+  words: ReadonlyMap<string, string>,
+) {
+  const category = (categoryId: number, parentId: number, categoryName: string) =>
+    WordCategory.create({
+      id: String(languageId * 10_000_000 + categoryId),
+      categoryId,
+      parentId,
+      categoryName,
+      languageId,
+    })
+  const known = lists.flatMap(list => {
+    const [first, second] = list.pictures.flatMap(picture => words.get(picture) ?? [])
+    return first ? [{ ...list, name: `${[first, second].filter(Boolean).join(', ')} …` }] : []
+  })
+  const groups = [...new Set(known.map(({ group }) => group))]
+  return [
+    ...groups.map(group => {
+      const name = groupNames[group]!
+      return category(groupIdOf(group), 0, name[locale] ?? name[locale.split('-')[0]!] ?? group)
+    }),
+    ...known.map(({ id, groupId, name }) => category(id, groupId, name)),
+  ]
 }
 
 function addPictures(database: Database.Database, pictures: readonly string[], files: Files) {
