@@ -1,25 +1,8 @@
-import { expect, type Page } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { appId, Device } from '../server/testing/device'
 import { MessageInfo } from '../src/model/records'
+import { signUp } from './accounts'
 import { answerRight, beginSingles, button, goOffline, test } from './app'
-
-async function signUp(page: Page, account: string) {
-  await button(page, 'Menu').tap()
-  await button(page, 'Login').tap()
-  await button(page, 'Register').tap()
-  const form = {
-    Account: account,
-    'Display name': account,
-    Email: 'a@example.org',
-    Password: 'secret1',
-    'Confirm password': 'secret1',
-  }
-  for (const [label, value] of Object.entries(form)) {
-    await page.getByLabel(label, { exact: true }).fill(value)
-  }
-  await button(page, 'Register').tap()
-  await expect(page.getByText(`Hello ${account}`)).toBeVisible()
-}
 
 test('notices say what others did, and are new only once', async ({ page }) => {
   await button(page, 'Notifications').tap()

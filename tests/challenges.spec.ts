@@ -1,30 +1,6 @@
-import { type Browser, expect, type Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
+import { newLearner, signUp } from './accounts'
 import { answerRight, answerWrong, button, heading, open, test } from './app'
-
-async function register(page: Page, account: string) {
-  const fill = (label: string, value: string) => page.getByLabel(label, { exact: true }).fill(value)
-  await button(page, 'Menu').tap()
-  await button(page, 'Login').tap()
-  await button(page, 'Register').tap()
-  await fill('Account', account)
-  await fill('Display name', account)
-  await fill('Email', `${account}@example.org`)
-  await fill('Password', 'secret1')
-  await fill('Confirm password', 'secret1')
-  await button(page, 'Register').tap()
-  await expect(page.getByText(`Hello ${account}`)).toBeVisible()
-}
-
-async function another(browser: Browser, account: string) {
-  const context = await browser.newContext({
-    viewport: { width: 390, height: 844 },
-    hasTouch: true,
-  })
-  const page = await context.newPage()
-  await open(page)
-  await register(page, account)
-  return page
-}
 
 /** Plays the questions from one on. */
 async function play(page: Page, from: number, to: number, answer = answerRight) {
@@ -39,8 +15,8 @@ test('two learners play the same questions, one of them without a network for a 
   browser,
 }) => {
   test.slow()
-  await register(page, 'duel-ann')
-  const rival = await another(browser, 'duel-rob')
+  await signUp(page, 'duel-ann')
+  const rival = await newLearner(browser, 'duel-rob')
 
   // From home to the first question.
   await button(page, 'Challenge').tap()

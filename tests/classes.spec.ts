@@ -1,11 +1,11 @@
 import { expect, type Page } from '@playwright/test'
+import { openMenu, register } from './accounts'
 import { button, goOffline, heading, open, test } from './app'
 
 const course = 'Fractions in a week'
 
 async function openCourse(page: Page) {
-  await button(page, 'Menu').tap()
-  await button(page, 'Classes').tap()
+  await openMenu(page, 'Classes')
   await page.locator('app-course-item').getByRole('button', { name: course }).tap()
   await expect(heading(page, course).first()).toBeVisible()
 }
@@ -26,17 +26,7 @@ test('a guest reads a lesson, joins the course, and has all of it without a netw
 
   await page.getByRole('tab', { name: 'Content' }).tap()
   await button(page, 'Join course').first().tap()
-  await button(page, 'Register').tap()
-  for (const [label, value] of Object.entries({
-    Account: 'mai-anh',
-    'Display name': 'Mai Anh',
-    Email: 'mai@example.org',
-    Password: 'secret1',
-    'Confirm password': 'secret1',
-  })) {
-    await page.getByRole('textbox', { name: label, exact: true }).fill(value)
-  }
-  await button(page, 'Register').tap()
+  await register(page, 'mai-anh', 'Mai Anh')
   await expect(page.getByText('Joined', { exact: true })).toBeVisible()
   await page.getByRole('tab', { name: 'Member (1)' }).tap()
   await expect(page.locator('app-person')).toContainText('Mai Anh')

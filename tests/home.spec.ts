@@ -1,4 +1,5 @@
 import { expect, type Page } from '@playwright/test'
+import { register } from './accounts'
 import { answerAll, answerRight, beginSingles, button, heading, leaveGame, open, test } from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name })
@@ -122,18 +123,7 @@ test('own topics need an account, and are there again after a restart', async ({
   await expect(button(page, 'Register')).toHaveCount(0)
 
   await tab(page, 'My Data').tap()
-  await button(page, 'Register').tap()
-  const form = {
-    Account: 'thu-ha',
-    'Display name': 'Thu Ha',
-    Email: 'ha@example.org',
-    Password: 'secret1',
-    'Confirm password': 'secret1',
-  }
-  for (const [label, value] of Object.entries(form)) {
-    await page.getByLabel(label, { exact: true }).fill(value)
-  }
-  await button(page, 'Register').tap()
+  await register(page, 'thu-ha', 'Thu Ha')
   await expect(tab(page, 'My Data')).toHaveAttribute('aria-selected', 'true')
   await button(page, 'Create a new topic').tap()
   await expect(button(page, 'Save')).toBeDisabled()

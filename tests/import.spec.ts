@@ -1,27 +1,12 @@
-import { expect, type Page } from '@playwright/test'
+import { expect } from '@playwright/test'
+import { register } from './accounts'
 import { button, heading, test } from './app'
-
-async function signUp(page: Page) {
-  await button(page, 'Register').tap()
-  const password = 'geheim12'
-  const fields = {
-    Account: `ann-${Date.now() % 1e7}`,
-    'Display name': 'Ann',
-    Email: 'ann@example.org',
-    Password: password,
-    'Confirm password': password,
-  }
-  for (const [name, value] of Object.entries(fields)) {
-    await page.getByRole('textbox', { name, exact: true }).fill(value)
-  }
-  await button(page, 'Register').tap()
-}
 
 test('card sets are found, looked at and copied; one that failed is tried again', async ({
   page,
 }) => {
   await page.getByRole('tab', { name: 'My Data' }).tap()
-  await signUp(page)
+  await register(page, 'ann-imports', 'Ann')
   await button(page, 'Import').tap()
   await page.getByRole('searchbox', { name: 'Keyword' }).fill('europ')
   await page.keyboard.press('Enter')

@@ -1,32 +1,8 @@
-import { type Browser, expect, type Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { startServer } from '../server/server'
 import { startSocialNetwork } from '../server/testing/social-network'
+import { newLearner, openMenu } from './accounts'
 import { button, heading, open, test } from './app'
-
-/** A learner with a browser of their own. */
-async function newLearner(browser: Browser, account: string, name: string) {
-  const context = await browser.newContext({
-    viewport: { width: 390, height: 844 },
-    hasTouch: true,
-  })
-  const page = await context.newPage()
-  await open(page)
-  await openMenu(page, 'Login')
-  await button(page, 'Register').tap()
-  const form = { Account: account, 'Display name': name, Email: `${account}@example.org` }
-  for (const [label, value] of Object.entries(form)) await page.getByLabel(label).fill(value)
-  await page.getByLabel('Password', { exact: true }).fill('secret')
-  await page.getByLabel('Confirm password').fill('secret')
-  await button(page, 'Register').tap()
-  await expect(page.getByText(`Hello ${name}`)).toBeVisible()
-  await expect(page.locator('app-login')).toHaveCount(0)
-  return page
-}
-
-async function openMenu(page: Page, entry: string) {
-  await button(page, 'Menu').tap()
-  await button(page, entry).tap()
-}
 
 const message = (page: Page, words: string) =>
   page.locator('app-message, app-comment', { hasText: words })

@@ -1,0 +1,42 @@
+import { type Browser, expect, type Page } from '@playwright/test'
+import { button, open } from './app'
+
+export async function openMenu(page: Page, entry: string) {
+  await button(page, 'Menu').tap()
+  await button(page, entry).tap()
+}
+
+/** Makes an account where the app asks for one. */
+export async function register(page: Page, account: string, name = account) {
+  await button(page, 'Register').tap()
+  const form = {
+    Account: account,
+    'Display name': name,
+    Email: `${account}@example.org`,
+    Password: 'secret1',
+    'Confirm password': 'secret1',
+  }
+  for (const [label, value] of Object.entries(form)) {
+    await page.getByRole('textbox', { name: label, exact: true }).fill(value)
+  }
+  await button(page, 'Register').tap()
+  await expect(page.getByText(`Hello ${name}`)).toBeVisible()
+  await expect(page.locator('app-login')).toHaveCount(0)
+}
+
+export async function signUp(page: Page, account: string, name?: string) {
+  await openMenu(page, 'Login')
+  await register(page, account, name)
+}
+
+/** A learner with a browser of their own. */
+export async function newLearner(browser: Browser, account: string, name?: string) {
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+  })
+  const page = await context.newPage()
+  await open(page)
+  await signUp(page, account, name)
+  return page
+}
