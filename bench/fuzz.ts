@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { Service } from '../server/service'
 import { everyCall } from '../server/testing/calls'
 import { appId } from '../server/testing/device'
+import { numbersFrom } from '../src/model/random'
 import { Note, UserInfo } from '../src/model/records'
 import { readReply, writeRequest } from '../src/model/wire'
 import type { Bench } from './bench'
@@ -17,7 +18,10 @@ const secret = 'only the victim may read this'
 export const fuzz: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'fuzz-'))
   const service = await Service.open(join(folder, 'study.sqlite'), folder, join(folder, 'uploads'))
-  const random = seededRandom(Date.now())
+  // A failure can be met again with the same seed.
+  const seed = Date.now()
+  console.log(`Fuzzing with the seed ${seed}`)
+  const random = numbersFrom(seed)
   const session = (name: string) => ({ session: `session of the ${name}`, address: name })
   const enter = async (name: string) => {
     const account = UserInfo.create({ account: name, password: 'p', email: 'a@example.org' })
@@ -98,16 +102,4 @@ function damage(request: string, random: () => number) {
     changes[below(changes.length)]!()
   }
   return tokens.join('|')
-}
-
-/** Mulberry32; its seed is printed, so that a failure can be met again. */
-function seededRandom(seed: number) {
-  console.log(`Fuzzing with the seed ${seed}`)
-  let state = seed | 0
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let bits = Math.imul(state ^ (state >>> 15), 1 | state)
-    bits = (bits + Math.imul(bits ^ (bits >>> 7), 61 | bits)) ^ bits
-    return ((bits ^ (bits >>> 14)) >>> 0) / 2 ** 32
-  }
 }

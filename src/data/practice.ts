@@ -14,6 +14,7 @@ import {
   type TopicProgress,
   type UserSetting,
 } from '../model/records'
+import type { AnswerMark } from '../model/statistics'
 import { tellPractised } from './activities'
 import type { CardList, MarkName } from './boxes'
 import { loadCardStatistics } from './card-statistics'
@@ -26,7 +27,7 @@ import {
 } from './content/cards'
 import { cardParentIds, loadTopics } from './content/topics'
 import { tellOvertaken } from './friends'
-import { learner } from './learner'
+import { type LearnerData, learner } from './learner'
 
 /** One answer as it is kept and recorded; it has to make sense without the game around it. */
 export interface Answer {
@@ -80,6 +81,8 @@ export interface GameChanges {
   readonly histories: readonly TopicHistory[]
   /** What the practice adds to the totals. */
   readonly counted: readonly CardUserStatistic[]
+  /** What was answered for the first time in a test that counts for the exam score. */
+  readonly test?: { readonly topic: Topic; readonly marks: readonly AnswerMark[] }
   /** What it adds to the learner's experience. */
   readonly points: number
   /** When its last answer was given. */
@@ -155,6 +158,7 @@ export const practice = {
     const database = databases.learner
     const last = Kept.create({ id: `recorded game ${appId} ${userId}`, content: gameId })
     const { boxes, days, histories, profiles, progress, statistics, topics } = data
+    const { scoreHistories, scores } = data
     await turns.take(async () => {
       const [known] = await database.store(Kept).load('id = ?', [last.id])
       const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
@@ -167,6 +171,7 @@ export const practice = {
         days.notingPractice(changes.time),
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
+        changes.test ? await marking(data, changes.test) : [],
         database.store(Kept).saving([last]),
         unkept,
         await profiles.gaining(changes.points),
@@ -175,6 +180,7 @@ export const practice = {
     boxes.keepReview(changes.boxes)
     await profiles.apply()
     for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
+    if (changes.test) for (const table of [scoreHistories, scores]) table.send()
     tellPractised(changes.topics).catch(console.warn)
     tellOvertaken(changes.points, changes.time).catch(console.warn)
   },
@@ -206,6 +212,15 @@ export const practice = {
       return { id, userId, appId, topicId, topicIds, answers: contents.map(one => one.answer) }
     })
   },
+}
+
+/** The changes that bring a test, and with it the exam score, up to date. Takes place within a turn. */
+async function marking(
+  { scoreHistories, scores }: LearnerData,
+  { topic, marks }: NonNullable<GameChanges['test']>,
+) {
+  const { history, listening, reading } = await scoreHistories.withMarks(topic, marks)
+  return [...scoreHistories.saving([history]), ...(await scores.adding(listening, reading))]
 }
 
 type KeptAnswer = Pick<GameLog, 'topicId' | 'topicIds'> & { readonly answer: Answer }

@@ -1,6 +1,12 @@
 import { laterThan } from '../model/merge'
-import { ScoreData, ScoreHistory } from '../model/records'
-import { newScoreData, withCorrectCounts } from '../model/statistics'
+import { ScoreData, ScoreHistory, type Topic } from '../model/records'
+import {
+  type AnswerMark,
+  newScoreData,
+  newScoreHistory,
+  withAnswerMarks,
+  withCorrectCounts,
+} from '../model/statistics'
 import { scoreTable } from '../texts/scores'
 import type { Owner } from './owner'
 import { SyncedTable } from './synced-table'
@@ -18,6 +24,19 @@ export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
 
   all(): Promise<ScoreHistory[]> {
     return this.load('appId = ?', [this.owner.appId])
+  }
+
+  /** The test as it is after these marks, and how many more right answers of each part it has. */
+  async withMarks({ id, examCardNum, parentId }: Topic, marks: readonly AnswerMark[]) {
+    const { appId, userId } = this.owner
+    const [known] = await this.load('appId = ? AND topicId = ?', [appId, id])
+    const before = known ?? newScoreHistory(userId, id!, parentId!, appId)
+    const after = withAnswerMarks(before, marks, examCardNum, laterThan(before.lastUpdate))
+    return {
+      history: after,
+      listening: after.listeningCorrect - before.listeningCorrect,
+      reading: after.readingCorrect - before.readingCorrect,
+    }
   }
 }
 
@@ -39,20 +58,16 @@ export class ScoreTable extends SyncedTable<ScoreData> {
     return (await this.load('appId = ?', [appId]))[0] ?? newScoreData(userId, appId)
   }
 
-  /** Adds right answers to the score, or takes them back. */
-  async add(listening: number, reading: number): Promise<void> {
+  /** The changes that add right answers to the score, or take them back. Takes place within a turn. */
+  async adding(listening: number, reading: number) {
     const table = scoreTable(this.owner.appId)
-    // The table begins with no right answer; without one the counts have no end.
-    const most = table.size ? table.size - 1 : undefined
-    await this.owner.turns.take(async () => {
-      const before = await this.current()
-      const next = withCorrectCounts(before, listening, reading, most)
-      next.score =
-        (table.get(next.listeningCorrect)?.listeningScore ?? 0) +
-        (table.get(next.readingCorrect)?.readingScore ?? 0)
-      next.lastUpdate = laterThan(before.lastUpdate)
-      await this.database.write(this.saving([next]))
-    })
-    this.send()
+    const before = await this.current()
+    // The table begins with no right answer.
+    const next = withCorrectCounts(before, listening, reading, table.size - 1)
+    next.score =
+      (table.get(next.listeningCorrect)?.listeningScore ?? 0) +
+      (table.get(next.readingCorrect)?.readingScore ?? 0)
+    next.lastUpdate = laterThan(before.lastUpdate)
+    return this.saving([next])
   }
 }

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { appId } from '../core/edition'
+import { appId, chooseAppId } from '../core/edition'
 import { userId } from '../core/session'
 import { loadTopics } from '../data/content/topics'
 import { learner } from '../data/learner'
 import { type Answer, type GameLog, practice } from '../data/practice'
 import { openTopic } from '../data/testing/topic'
 import { Day } from '../model/day'
+import { AppConstants, EditionConfig } from '../model/edition'
 import { Topic } from '../model/records'
 import { newUuid } from '../model/uuid'
 import { card } from './engine/fixtures'
@@ -54,6 +55,7 @@ beforeEach(async () => {
   )
 })
 afterEach(() => {
+  chooseAppId(EditionConfig.appId)
   vi.restoreAllMocks()
   vi.useRealTimers()
 })
@@ -116,6 +118,35 @@ describe('a recorded game', () => {
     expect(await dueCounts()).toEqual([[6, 1]])
     expect((await learner().days.today())?.cardNumsStudied).toBe(1)
     expect(await counts('content')).toMatchObject([{ answerNum: 4 }])
+  })
+
+  test('counts for the exam score how a test was answered the first time', async () => {
+    chooseAppId(AppConstants.toeicAppId)
+    const { databases } = learner().owner
+    await databases.content.store(Topic).save([{ ...topic, examCardNum: 3 }])
+    await recordGame(
+      logOf([
+        [0, true],
+        [1, false],
+        [1, true],
+        [2, true],
+      ]),
+    )
+    expect(await learner().scores.current()).toMatchObject({ readingCorrect: 2, score: 15 })
+    await recordGame(
+      logOf([
+        [1, true],
+        [3, true],
+        [4, true],
+      ]),
+    )
+    expect(await learner().scoreHistories.all()).toMatchObject([
+      { topicId: '1', answerHistories: ['01', '01', '01'], readingCorrect: 3 },
+    ])
+    expect(await learner().scores.current()).toMatchObject({
+      listeningCorrect: 0,
+      readingCorrect: 3,
+    })
   })
 
   test('leaves an ignored card out of the boxes', async () => {

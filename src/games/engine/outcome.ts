@@ -5,9 +5,11 @@ import type { Id } from '../../model/fields'
 import { groupBy } from '../../model/group'
 import { Card, CardProgress, MyCardData } from '../../model/records'
 import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from '../../model/review'
-import { newCardUserStatistic, withAnswer } from '../../model/statistics'
+import { answerMark, newCardUserStatistic, withAnswer } from '../../model/statistics'
 import { afterVisit, countCards, newTopicHistory } from '../../model/topics'
+import { scoreTable } from '../../texts/scores'
 import { cardIdsIn } from './buckets'
+import { listeningSkill } from './sides'
 
 /**
  * Everything that a practice changes, from its log alone: a game that ended without a word is
@@ -39,6 +41,7 @@ export function outcomeOf(log: GameLog, learner: Learner): GameChanges {
     ),
     histories: historiesOf(log, points),
     counted: countAnswers(log),
+    test: testOf(log, learner),
     points,
     time,
   }
@@ -149,4 +152,21 @@ function historiesOf(log: GameLog, points: number) {
   const parents = new Set(log.answers.flatMap(answer => (answer.isPart ? [] : answer.parentId)))
   const topicIds = new Set([log.topicId, ...(parents.size === 1 && points >= 0 ? parents : [])])
   return [...topicIds].map(topicId => newTopicHistory(log.userId, topicId, points, endOf(log)))
+}
+
+/** Editions with an exam score count how questions of a test were answered for the first time. */
+function testOf({ answers, appId }: GameLog, { progress, topics }: Learner): GameChanges['test'] {
+  const [{ topic } = {}, ...others] = topics
+  if (!scoreTable(appId).size || !topic?.examCardNum || others.length) return undefined
+  const first = new Map(
+    [...groupBy(answers, ({ cardId }) => cardId)].map(([id, [answer]]) => [id, answer!]),
+  )
+  const passages = new Set(answers.flatMap(({ isPart, parentId }) => (isPart ? parentId : [])))
+  const marks = [...first.values()].flatMap(({ cardId, isPart, parentId, right }) => {
+    const asked = isPart ? parentId : cardId
+    // Of a passage its questions are marked, and not the passage itself.
+    if (passages.has(cardId) || progress.get(asked)?.history.length) return []
+    return answerMark(first.get(asked)?.skill === listeningSkill, right)
+  })
+  return marks.length ? { topic, marks } : undefined
 }

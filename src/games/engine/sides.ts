@@ -20,8 +20,10 @@ export const isWord = ({ database }: Card) => database === SourceCode.vocabulary
 /** Whether the card has something to ask and something to answer. */
 export const isComplete = (card: Card) => !isBlank(frontOf(card)) && !isBlank(backOf(card))
 
+export const listeningSkill: Id = '-200'
+
 /** Listening counts apart from reading in the learner's statistics. */
-export const skillOf = (card: Card): Id => (card.frontSound ? '-200' : '-100')
+export const skillOf = (card: Card): Id => (card.frontSound ? listeningSkill : '-100')
 
 /** What is told of a question about a card: the right sides, and why they are. */
 export function explainSides(card: Card, front: Side, right: readonly Side[]): Explanation {

@@ -1,7 +1,9 @@
+import { ownAppId } from '../../core/edition'
 import { goTo, type Place, previousOf } from '../../core/places'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { ads } from '../../data/ads'
+import { learner } from '../../data/learner'
 import { practice } from '../../data/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
@@ -13,6 +15,7 @@ import { loadToday, review } from '../../games/today'
 import { levelCount, reachedLevels } from '../../model/levels'
 import type { MyCardData, Topic } from '../../model/records'
 import { text } from '../../texts'
+import { scoreTable } from '../../texts/scores'
 import { fill } from '../../widgets/tell'
 import { LevelPopup } from './level-popup'
 import { askForRating } from './rating'
@@ -61,6 +64,7 @@ export class ResultActivity extends Activity<'endGame'> {
       experience: place.experience,
       seconds: place.seconds,
     }
+    if (scoreTable(ownAppId()).size) view.exam = await learner().scores.current()
     if (topic) {
       view.hasDetail = true
       this.boxes = await practice.loadBoxes(topic)

@@ -1,6 +1,9 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { displayName } from '../../core/session'
+import { partsOf } from '../../data/standing'
 import { View } from '../../frame/view'
+import type { ScoreData } from '../../model/records'
 import '../../games/bucket-picker'
 import type { BucketPicker } from '../../games/bucket-picker'
 import type { Bucket, BucketCounts } from '../../games/engine/buckets'
@@ -11,6 +14,7 @@ import '../../widgets/button'
 import '../../widgets/icons'
 import '../../widgets/progress-bar'
 import '../../widgets/progress-ring'
+import '../../widgets/score-panel'
 import { tell } from '../../widgets/tell'
 
 export interface Score {
@@ -41,13 +45,25 @@ export class ResultView extends View {
   @property({ attribute: false }) score!: Score
   @property({ attribute: false }) standing?: Standing
   @property({ attribute: false }) today!: Today
+  /** In editions that prepare for a scored exam. */
+  @property({ attribute: false }) exam?: ScoreData
   @property() bucket: Bucket = 'all'
   @property({ type: Boolean }) hasDetail = false
 
   override heading = text('practiceResult')
 
   protected override content() {
-    return html`${this.summary()} ${this.standing ? this.topic(this.standing) : nothing}`
+    return html`${this.summary()} ${this.standing ? this.topic(this.standing) : nothing}
+      ${this.exam ? this.examScore(this.exam) : nothing}`
+  }
+
+  private examScore(score: ScoreData) {
+    const { listening, reading } = partsOf(score)
+    return html`<app-score-panel
+      name=${displayName()}
+      .listening=${listening}
+      .reading=${reading}
+    ></app-score-panel>`
   }
 
   private summary() {
