@@ -73,6 +73,14 @@ Type the number of paragraphs
   ])
 })
 
+test('reads lists of cards that are only asked in some games', () => {
+  const source = sourceOf('type: spelling\n🐙 => octopus\nnot hot => cold')
+  expect(readContent(source).questions.get('a.txt')).toMatchObject([
+    { text: '', picture: '🐙', answers: ['octopus'], games: [4] },
+    { text: 'not hot', answers: ['cold'], games: [4] },
+  ])
+})
+
 test('reads sentences to put in order, and the other orders that are right', () => {
   const source = sourceOf('type: sentences\nIt ___ now. => rains\n~ Now it rains.\n! A change.')
   expect(readContent(source).questions.get('a.txt')).toMatchObject([

@@ -2,16 +2,18 @@ import { isMelody } from './melody'
 import type { Mistakes } from './mistakes'
 import {
   cardTypes,
+  type ListType,
+  listTypes,
   type Question,
   question,
   type SpecialType,
-  sentenceGames,
-  sentences,
 } from './question'
 
 const settings = ['type', 'id', 'picture', 'notes']
 const settingLine = /^([a-z]+): +(.+)$/
 const cardLine = /^(.*?)\s+=>\s+(.+)$/
+const listLine = new RegExp(`^type: (${Object.keys(listTypes).join('|')})$`)
+const emoji = /^\p{Extended_Pictographic}\uFE0F?$/u
 
 interface Block {
   line: number
@@ -58,20 +60,21 @@ function blocksOf(source: string): Block[] {
   return blocks
 }
 
-/** A list of flash cards, one a line: `front => back`; or of sentences, with other orders below them. */
+/** A list of flash cards, one a line: `front => back`. Sentences have other orders below them. */
 function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Question[] {
   const cards: Question[] = []
-  const isInOrder = lines[0] === `type: ${sentences}`
-  const more = isInOrder ? { games: sentenceGames } : {}
+  const type = listLine.exec(lines[0]!)?.[1] as ListType | undefined
+  const games = type && listTypes[type]
   lines.forEach((content, index) => {
     const card = cardLine.exec(content)
     const last = cards.at(-1)
     if (card) {
-      const [, text = '', answer = ''] = card
-      cards.push(question(text, { text, answers: [answer], line: line + index, ...more }))
-    } else if (isInOrder && !index) {
+      const [, front = '', answer = ''] = card
+      const asked = emoji.test(front) ? { picture: front } : { text: front }
+      cards.push(question(front, { ...asked, answers: [answer], line: line + index, games }))
+    } else if (type && !index) {
       // The type of the list.
-    } else if (isInOrder && last && content.startsWith('~ ')) {
+    } else if (type === 'sentences' && last && content.startsWith('~ ')) {
       last.orders = [...(last.orders ?? []), content.slice(2)]
     } else if (last && !last.explanation && content.startsWith('! ')) {
       last.explanation = content.slice(2)

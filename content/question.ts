@@ -5,9 +5,15 @@ export const cardTypes = {
   speaking: TopicType.speaking,
   writing: TopicType.writing,
 } as const
-/** A list of cards that begins with this type holds sentences whose words are put in order. */
-export const sentences = 'sentences'
-export const sentenceGames = [GameType.order] as const
+/** What a list of cards may begin with, and the games that its cards are then asked in. */
+export const listTypes = {
+  /** Their words are put in order. */
+  sentences: [GameType.order],
+  spelling: [GameType.spelling],
+  /** Chosen, matched, and judged as true or false, but not spelled. */
+  pairs: [GameType.choice, GameType.matching, GameType.statement],
+} as const
+export type ListType = keyof typeof listTypes
 
 export type SpecialType = keyof typeof cardTypes
 

@@ -1,5 +1,5 @@
 import type { Mistakes } from './mistakes'
-import { type Question, sentenceGames } from './question'
+import { listTypes, type Question } from './question'
 
 /** What each topic has to hold to, whether its questions were written or generated. */
 export function checkTopic(file: string, questions: readonly Question[], mistakes: Mistakes) {
@@ -63,7 +63,7 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
     if (wordsOf(order) !== wordsOf(each.text.replace('___', each.answers[0]!)))
       wrong(`"${order}" has other words than the sentence`)
   }
-  if (each.games === sentenceGames && !each.text.includes('___'))
+  if (each.games === listTypes.sentences && !each.text.includes('___'))
     wrong('no gap ___ in the sentence')
   for (const part of each.parts) checkQuestion(file, part, mistakes)
 }

@@ -55,14 +55,14 @@ async function practise() {
   await button(page, /^Start now/)
     .first()
     .tap()
-  await answerAll(page, 10)
+  await answerAll(page)
   const result = await take()
   await button(page, 'Home').tap()
   return result
 }
 
 async function takeGame() {
-  await button(page, /^Continue/)
+  await button(page, /^Start now/)
     .first()
     .tap()
   await answerWrong(page)

@@ -1,4 +1,4 @@
-import { test as base, expect, type Page } from '@playwright/test'
+import { test as base, expect, type Locator, type Page } from '@playwright/test'
 import { startServer } from '../server/server'
 import { startOthers } from './outside'
 
@@ -53,11 +53,13 @@ export const heading = (page: Page, name: string) =>
 interface Shown {
   kind: string
   answer: string
+  letters?: string[]
   choices: { right: boolean }[]
   isTrue: boolean
   tiles: { cardId: string }[]
   words: string[]
   sentences: string[]
+  parts: Shown[]
 }
 
 /** Answers the question on the screen, of whatever kind it is. */
@@ -72,14 +74,17 @@ export async function beginSingles(page: Page) {
   await button(page, 'Start').tap()
 }
 
-/** Answers so many questions right, to the end of the game. */
-export async function answerAll(page: Page, count: number) {
+/** Answers every question right, to the end of the game; tells how many there were. */
+export async function answerAll(page: Page, wanted?: number) {
+  const first = page.getByText(wanted ? `1/${wanted}` : /^1\/\d+$/, { exact: true })
+  const count = Number((await first.innerText()).split('/')[1])
   for (let question = 1; question <= count; question++) {
     await expect(page.getByText(`${question}/${count}`, { exact: true })).toBeVisible()
     await answerRight(page)
     await button(page, 'Continue').tap()
   }
   await expect(heading(page, 'Practice result')).toBeVisible()
+  return count
 }
 
 export async function answerWrong(page: Page) {
@@ -89,36 +94,60 @@ export async function answerWrong(page: Page) {
 
 /** What to tap for a right answer, or what is wrong. */
 async function buttonsThatAre(page: Page, right: boolean) {
-  const element = page.locator('app-question')
+  const element = page.locator('app-question').first()
   const question = await element.evaluate(
     element => (element as unknown as { question: Shown }).question,
   )
+  if (question.kind !== 'passage') return buttonsOf(page, element, question, right)
+  const parts = question.parts.map((part, index) =>
+    buttonsOf(page, element.locator('app-question').nth(index), part, right),
+  )
+  const buttons = (await Promise.all(parts)).flat()
+  // What is typed is judged with all the others.
+  const isTyped = question.parts.some(({ kind }) => kind === 'spelling')
+  return isTyped ? [...buttons, button(page, 'Submit')] : buttons
+}
+
+async function buttonsOf(page: Page, element: Locator, question: Shown, right: boolean) {
   if (question.kind === 'statement') {
     return [button(page, question.isTrue === right ? 'True' : 'False')]
   }
+  if (question.letters) {
+    const letters = [...question.answer.replaceAll(' ', '')]
+    const tiles = positionsOf(right ? letters : letters.toReversed(), question.letters)
+    return tiles.map(position => element.locator('.tile').nth(position))
+  }
   if (question.kind === 'spelling') {
     await element.getByRole('textbox').fill(right ? question.answer : 'x')
-    return [button(page, 'Send')]
+    const send = element.getByRole('button', { name: 'Send', exact: true })
+    return (await send.isVisible()) ? [send] : []
   }
   if (question.kind === 'order') {
-    const left = [...question.words]
-    const order = question.sentences[0]!.split(' ').map(word => {
-      const position = left.indexOf(word)
-      left[position] = ''
-      return position
-    })
+    const order = positionsOf(question.sentences[0]!.split(' '), question.words)
     const words = element.locator('.pool button')
     return (right ? order : order.toReversed()).map(position => words.nth(position))
   }
   const positions =
-    question.kind === 'matching'
-      ? question.tiles
-          .map((tile, position) => ({ ...tile, position }))
-          .sort((a, b) => a.cardId.localeCompare(b.cardId))
-          .map(({ position }) => position)
-      : picksOf(question.choices, right)
+    question.kind === 'matching' ? tapsOn(question.tiles, right) : picksOf(question.choices, right)
   const buttons = element.locator('.tiles button, .choices button')
   return positions.map(position => buttons.nth(position))
+}
+
+/** Where each of the wanted things lies among the mixed ones, of which some may be the same. */
+function positionsOf(wanted: readonly string[], mixed: readonly string[]) {
+  const left: (string | undefined)[] = [...mixed]
+  return wanted.map(one => {
+    const position = left.indexOf(one)
+    left[position] = undefined
+    return position
+  })
+}
+
+/** Pair by pair, or two tiles that don't belong together until no try is left. */
+function tapsOn(tiles: Shown['tiles'], right: boolean) {
+  const pairs = [...tiles.keys()].sort((a, b) => tiles[a]!.cardId.localeCompare(tiles[b]!.cardId))
+  if (right) return pairs
+  return Array.from({ length: tiles.length + 3 }, (_, tap) => pairs[tap % 2 ? 2 : 0]!)
 }
 
 /** As many choices as the question waits for, the wrong ones first for a wrong answer. */

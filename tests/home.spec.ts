@@ -24,8 +24,12 @@ test('the big button leads through a day, and later to what is due before anythi
   const status = page.locator('app-result footer')
   await page.clock.setFixedTime(new Date(2027, 2, 10, 18))
   await open(page)
-  await button(page, /^Start now Capitals of Europe/).tap()
-  await answerAll(page, 10)
+  await button(page, /^Start now Animal champions/).tap()
+  await answerAll(page)
+  await expect(status).toContainText('You practiced 8 questions today')
+  await button(page, 'Home').tap()
+  await button(page, /^Start now Name the picture/).tap()
+  await answerAll(page, 8)
   await expect(status).toContainText('Done for today')
   await button(page, 'Home').tap()
   await expect(page.getByRole('status').getByText('Done for today').first()).toBeVisible()
@@ -33,9 +37,8 @@ test('the big button leads through a day, and later to what is due before anythi
   await page.clock.setFixedTime(new Date(2027, 2, 13, 18))
   await open(page)
   const review = button(page, /questions need your review today/).first()
-  // A question about pairs asks several cards.
-  const due = Number(/\d+/.exec(await review.innerText())![0])
-  expect(due).toBeGreaterThanOrEqual(10)
+  const due = 16
+  await expect(review).toContainText(`${due}`)
   await review.tap()
   await answerRight(page)
   await leaveGame(page)
@@ -50,7 +53,7 @@ test('the big button leads through a day, and later to what is due before anythi
   }
   await expect(status).toContainText('Today’s reviews are done')
   await button(page, 'Home').tap()
-  await expect(button(page, /^Continue Capitals of Europe/)).toBeVisible()
+  await expect(button(page, /^Start now Surprising answers/)).toBeVisible()
 
   await button(page, 'Review calendar').tap()
   await expect(page.getByText(`You practiced ${due} questions today`).last()).toBeVisible()

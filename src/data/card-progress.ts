@@ -70,7 +70,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const { appId, userId } = this.owner
     const { values } = await this.database.read(
       `SELECT lastUpdate FROM CardProgress
-       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ?`,
+       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ? AND cardType <> 1`,
       [userId, appId, String(from), String(until)],
     )
     return values.map(Number)

@@ -62,7 +62,8 @@ export class DayTable extends SummedTable<CardDaily> {
   }
 
   /**
-   * How many questions the learner practised on each day that has any, by its midnight. What was
+   * How many questions the learner practised on each day that has any, by its midnight. Of a passage
+   * that is the questions about it, which are records of their own beside that of its text. What was
    * answered on other devices counts until it is answered again.
    */
   async practised(first: number, last: number): Promise<Map<number, number>> {
@@ -95,7 +96,8 @@ export class DayTable extends SummedTable<CardDaily> {
       {
         sql: `INSERT OR REPLACE INTO PractisedDay(id, userId, appId, date, questions)
           SELECT ?, ?, ?, ?, max(count(*), coalesce((SELECT questions FROM PractisedDay WHERE id = ?), 0))
-          FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ?`,
+          FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ?
+            AND cardType <> 1`,
         values: [
           id,
           userId,

@@ -166,6 +166,8 @@ describe('a recorded game', () => {
     expect(await progressOf('50')).toMatchObject({ cardType: -1, reviewDate: -1, history: [1] })
     expect((await boxes()).cardBox1).toEqual(['0'])
     expect(await counts('content')).toMatchObject([{ answerNum: 1 }])
+    const today = Day.start(noon)
+    expect(await learner().days.practised(today, today)).toEqual(new Map([[today, 4]]))
     const [{ progress } = topic] = await loadTopics(['1'])
     expect(progress?.progress).toBe(7)
   })

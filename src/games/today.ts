@@ -12,6 +12,8 @@ export interface Today {
   due: number
   /** Questions that were answered today, each counted once. */
   practised: number
+  /** Those of them that were due. */
+  reviewed: number
   /** Nothing is due, and besides the reviews a game's worth of questions was practised. */
   isDone: boolean
 }
@@ -22,8 +24,9 @@ export async function loadToday(): Promise<Today> {
   const [today, counts] = await Promise.all([days.today(), days.practised(start, start)])
   const due = today?.cardNums ?? 0
   const practised = counts.get(start) ?? 0
-  const others = practised - (today?.cardNumsStudied ?? 0)
-  return { due, practised, isDone: due === 0 && others >= questionCount(settings()) }
+  const reviewed = today?.cardNumsStudied ?? 0
+  const isDone = due === 0 && practised - reviewed >= questionCount(settings())
+  return { due, practised, reviewed, isDone }
 }
 
 /** The next questions that are due on a day, as a game; nothing when none of them can be asked. */

@@ -2,10 +2,24 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { createEngine } from './engine'
 import { Databases } from './store'
 
-/** Empty databases that live as long as the page or the test; they work outside a browser too. */
-export async function openMemoryDatabases(): Promise<Databases> {
-  const { oo1 } = await sqlite()
-  return new Databases(createEngine(async () => new oo1.DB(':memory:')))
+/**
+ * Databases that live as long as the page or the test; they work outside a browser too. They are empty
+ * but for those of which the files are given, by their names.
+ */
+export async function openMemoryDatabases(
+  files: ReadonlyMap<string, Uint8Array> = new Map(),
+): Promise<Databases> {
+  const { capi, oo1, wasm } = await sqlite()
+  const open = async ({ file }: { file: string }) => {
+    const database = new oo1.DB(':memory:')
+    const bytes = new Uint8Array(files.get(file) ?? [])
+    if (!bytes.length) return database
+    const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE
+    const place = wasm.allocFromTypedArray(bytes)
+    capi.sqlite3_deserialize(database, 'main', place, bytes.length, bytes.length, flags)
+    return database
+  }
+  return new Databases(createEngine(open))
 }
 
 let loading: ReturnType<typeof sqlite3InitModule> | undefined

@@ -159,10 +159,12 @@ async function withProgress(cards: Card[]): Promise<Card[]> {
 }
 
 const lenderCount = 20
+/** Enough for the most choices that a question has, also when some cards say the same. */
+const enoughLenders = 8
 
 /**
  * Cards that can lend wrong answers, for each `parentId` of the given cards: some of the same parent in
- * random order, and behind them, where these are few, some of its neighbours.
+ * random order. Only where these are too few, some of its neighbours follow, whose answers fit less well.
  */
 export async function loadLenders(cards: readonly Card[]): Promise<Map<Id, Card[]>> {
   const lenders = new Map<Id, Card[]>()
@@ -187,7 +189,7 @@ async function chooseLenders(source: Source, parentIds: readonly Id[]): Promise<
   for (const parentId of parentIds) {
     const { cardIds = [] } = lists.find(list => list.parentId === parentId) ?? {}
     const ids = shuffled(cardIds).slice(0, lenderCount)
-    if (ids.length < lenderCount) ids.push(...(await neighboursOf(source, parentId)))
+    if (ids.length < enoughLenders) ids.push(...(await neighboursOf(source, parentId)))
     chosen.set(parentId, ids.slice(0, lenderCount))
   }
   return chosen

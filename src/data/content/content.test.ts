@@ -1,4 +1,3 @@
-import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { packAll } from '../../../content/build'
 import { readFiles, sourceFolder } from '../../../content/files'
@@ -7,8 +6,7 @@ import { beginAsGuest, userId } from '../../core/session'
 import { settings } from '../../core/settings'
 import type { Card, Topic } from '../../model/records'
 import { newCardProgress } from '../../model/review'
-import { createEngine } from '../../storage/engine'
-import { Databases } from '../../storage/store'
+import { openMemoryDatabases } from '../../storage/memory'
 import { useDatabases } from '../databases'
 import { learner } from '../learner'
 import { loadCardLists, loadCards, loadGameCards, loadLenders } from './cards'
@@ -17,19 +15,7 @@ import { loadChildTopics, loadRootTopics, loadTopics } from './topics'
 const game = { mode: 'practice', source: 'TOPIC' } as const
 
 beforeAll(async () => {
-  const { capi, oo1, wasm } = await sqlite3InitModule()
-  const packed = packAll(readFiles(sourceFolder))
-  const { SQLITE_DESERIALIZE_FREEONCLOSE, SQLITE_DESERIALIZE_RESIZEABLE } = capi
-  const open = async ({ file }: { file: string }) => {
-    const database = new oo1.DB(':memory:')
-    const bytes = new Uint8Array(packed.get(file) ?? [])
-    if (!bytes.length) return database
-    const flags = SQLITE_DESERIALIZE_FREEONCLOSE | SQLITE_DESERIALIZE_RESIZEABLE
-    const place = wasm.allocFromTypedArray(bytes)
-    capi.sqlite3_deserialize(database, 'main', place, bytes.length, bytes.length, flags)
-    return database
-  }
-  useDatabases(new Databases(createEngine(open)))
+  useDatabases(await openMemoryDatabases(packAll(readFiles(sourceFolder))))
   beginAsGuest('guest')
 }, 60_000)
 
@@ -69,8 +55,9 @@ describe('the content that comes with the app', () => {
     const lenders = await loadLenders(cards)
     for (const { parentId } of cards) {
       const lent = lenders.get(parentId!)!
-      expect(lent).toHaveLength(20)
-      expect(lent[0]).toMatchObject({ parentId })
+      const own = lent.filter(card => card.parentId === parentId)
+      expect(lent[0]).toBe(own[0])
+      expect(lent.length > own.length, 'others lend where these are too few').toBe(own.length < 8)
     }
   })
 

@@ -17,6 +17,9 @@ import { type SpellingQuestion, spelling, type Written } from './spelling'
 /** Places for the letters of more than a few words help nobody. */
 const mostPlaces = 30
 
+/** More don't fit beside each other on every phone; the rows are about equally long. */
+const mostTilesInRow = 5
+
 /** The letters of the answer have their places; tiles are put there, or they fill while it is typed. */
 @customElement('app-spelling-question')
 export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Written> {
@@ -82,7 +85,8 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
   }
 
   private tiles(letters: readonly string[]) {
-    return html`<div class="tiles">
+    const rows = Math.ceil(letters.length / mostTilesInRow)
+    return html`<div class="tiles" style="--in-row: ${Math.ceil(letters.length / rows)}">
       ${letters.map((letter, tile) => {
         const place = this.placed.indexOf(tile)
         return html`<button
@@ -209,11 +213,27 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         min-width: 36px;
         min-height: var(--touch);
       }
+      /* Ten letters get narrower places rather than a second line, unless the text is large. */
+      @media (min-width: 20rem) {
+        .word:has(button) {
+          flex-wrap: nowrap;
+          max-width: 100%;
+        }
+        button.place {
+          flex: 0 1 36px;
+          min-width: 0;
+        }
+      }
       .tiles {
         display: flex;
         flex-wrap: wrap;
         justify-content: center;
         gap: var(--space-2);
+      }
+      @media (min-height: 30rem) {
+        .tiles {
+          max-width: calc(var(--in-row) * (48px + var(--space-2)));
+        }
       }
       .tile {
         min-width: 48px;

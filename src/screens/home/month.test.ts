@@ -1,15 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { packAll } from '../../../content/build'
+import { readFiles, sourceFolder } from '../../../content/files'
 import type { GameOptions, Place } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
 import { settings } from '../../core/settings'
-import { loadChildTopics } from '../../data/content/topics'
+import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
 import { useDatabases } from '../../data/databases'
 import { learner } from '../../data/learner'
 import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
 import { seeded } from '../../games/engine/fixtures'
-import { cardsOf } from '../../games/engine/kind'
+import { cardsOf, type Verdict } from '../../games/engine/kind'
 import { answerQuestion, beginRound, nextQuestion, type Round } from '../../games/engine/round'
+import type { Question } from '../../games/kinds'
 import { prepareGame } from '../../games/prepare'
 import { logOf, recordGame } from '../../games/record'
 import { loadToday, reviewOf } from '../../games/today'
@@ -67,6 +70,23 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+/** What the big button begins, if there is one. */
+async function bigGame(tab: Topic): Promise<GameOptions | undefined> {
+  const next = await nextTopic(tab, await loadChildTopics(tab))
+  const step = bigStep(await loadToday(), next)
+  if (step === 'review') return reviewOf(Date.now(), home)
+  if (step !== 'learn') return undefined
+  const { cards, parent, topic } = next!
+  return { mode: 'practice', source: 'TOPIC', topic: parent, topics: [topic], cards }
+}
+
+function verdictOn(question: Question, right: boolean): Verdict {
+  const resultOf = (card: Card) => ({ card, right, skill: '-100' })
+  const parts = question.kind === 'passage' ? question.parts : []
+  const partResults = parts.map(({ card }) => ({ ...resultOf(card), isPart: true as const }))
+  return { right, results: [...cardsOf(question).map(resultOf), ...partResults] }
+}
+
 /** Plays a game to its end, with that many questions answered wrong at first. */
 async function play(game: GameOptions, mistakes: number, random: () => number) {
   const questions = await prepareGame(game, settings(), random)
@@ -76,12 +96,11 @@ async function play(game: GameOptions, mistakes: number, random: () => number) {
     vi.setSystemTime(Date.now() + 5000)
     const mark = round.marks[round.index]!
     const right = mark.first !== undefined || round.index >= mistakes
-    const results = cardsOf(mark.question).map(card => ({ card, right, skill: '-100' }))
-    last = answerQuestion(round, { right, results }, undefined, Date.now())
+    last = answerQuestion(round, verdictOn(mark.question, right), undefined, Date.now())
     round = nextQuestion(last)
   }
   await recordGame(logOf(newUuid(), game, last.answers))
-  return new Set(questions.flatMap(cardsOf))
+  return questions
 }
 
 test('a month of tapping the big button reviews all that is due, and leads through every topic', async () => {
@@ -105,20 +124,10 @@ test('a month of tapping the big button reviews all that is due, and leads throu
       expect(today.due).toBe(dueNow.size)
       expect(today.practised).toBe(seenToday.size)
 
-      const next = await nextTopic(root, await loadChildTopics(root))
-      const step = bigStep(today, next)
-      if (!step) break
-      const game =
-        step === 'review'
-          ? await reviewOf(Date.now(), home)
-          : ({
-              mode: 'practice',
-              source: 'TOPIC',
-              topic: next!.parent,
-              topics: [next!.topic],
-              cards: next!.cards,
-            } as GameOptions)
-      const cards = await play(game!, 1 + Math.floor(random() * 2), random)
+      const game = await bigGame(root)
+      if (!game) break
+      const questions = await play(game, 1 + Math.floor(random() * 2), random)
+      const cards = new Set(questions.flatMap(cardsOf))
 
       expect(cards.size).toBeGreaterThan(0)
       for (const { id, topicName } of cards) {
@@ -133,3 +142,29 @@ test('a month of tapping the big button reviews all that is due, and leads throu
   expect(met.size).toBe(cardCount)
   expect([...new Set(met.values())]).toEqual(names)
 }, 60_000)
+
+const content = packAll(readFiles(sourceFolder))
+
+test.each([1, 2, 3])(
+  'ten games of the big button bring every kind that can be judged',
+  async seed => {
+    useDatabases(await openMemoryDatabases(content))
+    beginAsGuest('guest')
+    const [tab] = await loadRootTopics()
+    const random = seeded(seed)
+    const games: Question[][] = []
+    for (let day = 9; games.length < 10; day++) {
+      vi.setSystemTime(new Date(2026, 2, day, 18))
+      let game = await bigGame(tab!)
+      expect(game, `day ${day}`).toBeDefined()
+      for (; game && games.length < 10; game = await bigGame(tab!)) {
+        games.push(await play(game, 1, random))
+      }
+    }
+    const kinds = games.flat().map(({ kind }) => kind)
+    expect(new Set(kinds)).toEqual(
+      new Set(['choice', 'matching', 'order', 'passage', 'spelling', 'statement']),
+    )
+  },
+  60_000,
+)

@@ -109,12 +109,10 @@ export class ResultView extends View {
 
   /** The one way on that is always right. */
   protected override footer() {
-    const { due, isDone } = this.today
-    const state =
-      due > 0 ? text('questionsDueToday', due) : text(isDone ? 'todayDone' : 'reviewsDone')
+    const { due } = this.today
     return html`<div class="next">
       <p class=${due > 0 ? '' : 'done'}>
-        <app-icon name=${due > 0 ? 'calendar' : 'right'}></app-icon>${state}
+        <app-icon name=${due > 0 ? 'calendar' : 'right'}></app-icon>${this.standingOfDay()}
       </p>
       ${
         due > 0
@@ -122,6 +120,13 @@ export class ResultView extends View {
           : html`<app-button @click=${() => tell(this, 'home')}>${text('home')}</app-button>`
       }
     </div>`
+  }
+
+  private standingOfDay() {
+    const { due, isDone, practised, reviewed } = this.today
+    if (due > 0) return text('questionsDueToday', due)
+    if (isDone) return text('todayDone')
+    return reviewed > 0 ? text('reviewsDone') : text('practicedToday', practised)
   }
 
   static override styles = [
