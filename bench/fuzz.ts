@@ -26,7 +26,7 @@ export const fuzz: Bench = async () => {
   const enter = async (name: string) => {
     const account = UserInfo.create({ account: name, password: 'p', email: 'a@example.org' })
     const request = writeRequest('/', 'signUp', {
-      session: '',
+      session: session(name).session,
       user: account,
       wasSignedIn: false,
       appId,

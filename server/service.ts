@@ -224,6 +224,7 @@ export class Service {
   }
 
   async close() {
+    await this.live.close()
     await this.desk.store.close()
     this.desk.content.close()
   }

@@ -23,3 +23,12 @@ export const paper = css`
     color: var(--card-color, var(--color-text));
   }
 `
+
+/** The element has all the height that is left, and its parts one below the other. */
+export const fillsHeight = css`
+  :host {
+    display: flex;
+    flex: 1;
+    flex-direction: column;
+  }
+`

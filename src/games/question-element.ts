@@ -1,16 +1,7 @@
-import { css, LitElement, type PropertyValues } from 'lit'
+import { LitElement, type PropertyValues } from 'lit'
 import { property } from 'lit/decorators.js'
 import { tell } from '../widgets/tell'
 import type { QuestionData } from './engine/kind'
-
-/** The element has all the height that is left, and its parts one below the other. */
-export const fillsHeight = css`
-  :host {
-    display: flex;
-    flex: 1;
-    flex-direction: column;
-  }
-`
 
 /**
  * Base of the elements that show a question, one a kind: asked, answered, and looked at again later.

@@ -18,9 +18,8 @@ import '../../widgets/icon-button'
 import '../../widgets/stars'
 import type { Stars } from '../../widgets/stars'
 import { tell } from '../../widgets/tell'
-import { paper } from '../card-look'
+import { fillsHeight, paper } from '../card-look'
 import { plainText } from '../engine/typed'
-import { fillsHeight } from '../question-element'
 
 /** Until the app is closed, nobody votes twice. */
 const rated = perSession(() => new Set<Id>())
