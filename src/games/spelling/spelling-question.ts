@@ -174,6 +174,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     css`
       :host {
         display: grid;
+        grid-template-columns: minmax(0, 1fr);
         align-content: start;
         justify-items: center;
         gap: var(--space-5);
@@ -190,6 +191,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       }
       .places {
         display: var(--places-display, flex);
+        max-width: 100%;
         flex-wrap: wrap;
         justify-content: center;
         gap: var(--space-2) var(--space-5);
@@ -220,7 +222,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
           max-width: 100%;
         }
         button.place {
-          flex: 0 1 36px;
+          width: 36px;
           min-width: 0;
         }
       }

@@ -10,6 +10,7 @@ import {
   deleteOwnTopic,
   uploadOwnTopic,
 } from '../../data/content/own-topics'
+import { loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner'
 import { archivesOf, hasMedia } from '../../data/media/archives'
 import { practice } from '../../data/practice'
@@ -65,7 +66,6 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.view.heading = topic.name
     this.view.bucket = buckets.find(bucket => bucket === tab) ?? 'all'
     this.view.isMine = isOwn(topic) && topic.userId === userId()
-    this.view.hasTheory = topic.contents.length > 0 && !withoutTheory.includes(topic.type)
   }
 
   private get topic() {
@@ -90,12 +90,23 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   }
 
   protected override async loadData() {
-    await this.sort()
+    await Promise.all([this.sort(), this.findTheory()])
     this.view.hasDownload =
       mediaFiles.areHere && archivesOf(this.topic).length > 0 && !(await hasMedia(this.topic))
     const shown = [...this.view.cards.keys()]
     await this.loadCards(shown.length ? shown : firstPage(this.view.ids), true)
     if (this.view.isMine) void this.offerUpload()
+  }
+
+  /** On a first visit the page comes with the content, after the topic itself. */
+  private async findTheory() {
+    const { topic, view } = this
+    if (withoutTheory.includes(topic.type)) return
+    if (!topic.contents.length) {
+      const [stored] = await loadTopics([topic.id!])
+      topic.contents = stored?.contents ?? []
+    }
+    view.hasTheory = topic.contents.length > 0
   }
 
   /** Shows in which boxes the cards lie now. */
