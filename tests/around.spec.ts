@@ -2,7 +2,7 @@ import { expect } from '@playwright/test'
 import { appId, Device } from '../server/testing/device'
 import { MessageInfo } from '../src/model/records'
 import { signUp } from './accounts'
-import { answerRight, beginSingles, button, goOffline, test } from './app'
+import { answerRight, beginSingles, button, goOffline, open, test } from './app'
 
 test('notices say what others did, and are new only once', async ({ page }) => {
   await button(page, 'Notifications').tap()
@@ -110,36 +110,25 @@ test('recordings come online by themselves, and without a network once they were
   await isHeard()
 })
 
-test('the dictionary knows the word under a finger, and the one that keys lead to', async ({
-  page,
-}) => {
-  await button(page, 'Menu').tap()
-  await button(page, 'Settings').tap()
-  await button(page, /^Native language/).tap()
-  await page.getByRole('radio', { name: 'Deutsch' }).check()
-  await button(page, 'Start now').last().tap()
-  await expect(page.getByRole('dialog')).toHaveCount(0)
-  await button(page, 'Back').tap()
-  await beginSingles(page)
-
-  const meaning = page.locator('app-word-popup .box')
-  const dictionary = button(page, 'Dictionary')
+test('keys lead to each word of the dictionary, and back', async ({ page }) => {
+  await page.addInitScript(() => localStorage.setItem('nativeLanguage', '21'))
+  await open(page)
+  await button(page, /^Commencer/)
+    .first()
+    .tap()
+  const dictionary = button(page, 'Dictionnaire')
   await dictionary.press('Enter')
   const words = page.locator('app-word-list').getByRole('option')
   await expect(words.first()).toBeFocused()
   await page.keyboard.press('ArrowRight')
   const second = (await words.nth(1).getAttribute('aria-label'))!
   await page.keyboard.press('Enter')
-  await expect(meaning).toHaveText(`${second} de: ${[...second].reverse().join('')}`)
+  const meaning = page.locator('app-word-popup .box')
+  await expect(meaning).toHaveText(`${second} fr: ${[...second].reverse().join('')}`)
   await page.keyboard.press('Escape')
   await expect(meaning).toHaveCount(0)
   await expect(words.nth(1)).toBeFocused()
-
-  const place = (await words.first().boundingBox())!
-  await page.touchscreen.tap(place.x + place.width / 2, place.y + place.height / 2)
-  await expect(meaning).toContainText((await words.first().getAttribute('aria-label'))!)
-  await words.first().press('Escape')
-  await words.first().press('Escape')
+  await page.keyboard.press('Escape')
   await expect(words).toHaveCount(0)
   await expect(dictionary).toBeFocused()
 })

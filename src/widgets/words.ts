@@ -47,7 +47,8 @@ export function wordsWithin(root: ParentNode & Node, visit: (root: Node) => void
     if (!inside) return []
     if (!isMarkup(element)) return wordsWithin(inside, visit)
     visit(inside)
-    return [...wordsOf(inside.querySelector('div')!)].filter(isShown)
+    const text = inside.querySelector('div')
+    return text ? [...wordsOf(text)].filter(isShown) : []
   })
 }
 
