@@ -73,6 +73,11 @@ test('a note shows the newer text that arrives, and loses nothing that was typed
 
 test('a tap beside a question closes it, but not one that insists', async ({ page }) => {
   await openKit(page)
+  // Whoever taps twice wants it once, and open.
+  await page.getByRole('button', { name: 'question', exact: true }).dblclick()
+  await expect(page.getByRole('dialog')).toHaveCount(1)
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   await open(page, 'question')
   await expect(page.getByRole('dialog')).toBeVisible()
   await page.mouse.click(5, 5)

@@ -31,15 +31,16 @@ export function mediaName(address: string): string {
 
 /** The copy on the device when there is one, and otherwise the address itself. */
 export async function mediaSource(address: string): Promise<string> {
-  const path = uploadPath(address)
-  const waiting = path && (await waitingContent(path))
+  const waiting = await waitingContent(address)
   if (waiting) return waiting
   if (!isKept(address)) return address
   return (await mediaFiles.find(mediaName(address)).catch(console.warn)) ?? address
 }
 
 /** What still has to be uploaded is nowhere else. */
-async function waitingContent(path: string) {
+async function waitingContent(address: string) {
+  const path = uploadPath(address)
+  if (!path) return undefined
   const store = databases().learner.store(WaitingUpload)
   const [waiting] = await store.load('id = ?', [path]).catch((): WaitingUpload[] => [])
   return waiting?.content
@@ -56,7 +57,8 @@ export async function keepMedia(address: string): Promise<void> {
     keeping = downloads
       .take(async () => {
         const name = mediaName(address)
-        if (!(await mediaFiles.find(name))) await mediaFiles.save(name, await download(address))
+        if ((await mediaFiles.find(name)) || (await waitingContent(address))) return
+        await mediaFiles.save(name, await download(address))
       })
       .finally(() => running.delete(address))
     running.set(address, keeping)

@@ -28,7 +28,9 @@ export class CardEditor extends Dialog {
   @state() private isChecked = false
   @state() private isSaving = false
 
-  private saving: Promise<unknown> = Promise.resolve()
+  private hasSaved = false
+  /** Ends when all cards so far are saved, or came back. */
+  saving: Promise<unknown> = Promise.resolve()
   /** They come back as soon as the editor is free. */
   private readonly refused: CardDraft[] = []
 
@@ -105,6 +107,8 @@ export class CardEditor extends Dialog {
   private async submit() {
     await Promise.all([...this.sides].map(side => side.ready))
     const { front, back } = this.draft
+    // Another tap on the button that has just saved the card before.
+    if (this.hasSaved && isBlank(this.draft)) return this.sides[0]?.focus()
     this.isChecked = isEmptySide(front) || isEmptySide(back)
     if (this.isChecked) return this.sides[isEmptySide(front) ? 0 : 1]?.focus()
     return this.repeats ? this.saveAndGoOn(this.draft) : this.saveAndClose(this.draft)
@@ -119,6 +123,7 @@ export class CardEditor extends Dialog {
   }
 
   private saveAndGoOn(draft: CardDraft) {
+    this.hasSaved = true
     this.draft = this.refused.shift() ?? emptyDraft
     this.sides[0]?.focus()
     this.saving = this.saving.then(async () => {

@@ -1,7 +1,7 @@
 import { panels } from '../../core/panels'
 import { type GameOptions, goTo, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
-import { attempt, ui } from '../../core/ui'
+import { attempt, ui, withLoading } from '../../core/ui'
 import { shareOwnTopic } from '../../data/content/card-sets'
 import {
   addOwnCard,
@@ -83,7 +83,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.when('theory', () => this.read())
     this.when('options', changeStudyOptions)
     this.when('edit', () => this.changeTopic())
-    this.when('add-card', () => this.newCards.show())
+    this.when('add-card', () => this.addCards())
     this.when('upload', () => this.upload())
     this.when('download', () => this.download())
     this.onOtherData()
@@ -234,6 +234,11 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     repeats: true,
     save: (draft: CardDraft) => this.addCard(draft),
   })
+
+  private async addCards() {
+    await this.newCards.show()
+    await withLoading(() => this.newCards.saving)
+  }
 
   private addCard(draft: CardDraft) {
     return attempt(async () => {
