@@ -3,7 +3,7 @@ import type { Store } from './store'
 
 const periodMs = 15 * 60_000
 
-/** Counts tries to sign in, at all processes together, so that nobody can try many passwords. */
+/** Counts at all processes together what nobody may do too often, such as trying passwords. */
 export class Attempts {
   constructor(private readonly store: Store) {}
 

@@ -21,8 +21,6 @@ export interface SocialPerson {
   readonly id: string
   readonly name: string
   readonly email: string
-  /** 1 is male. */
-  readonly gender: number
   /** Their ids in the network; missing when it doesn't say. */
   readonly friendIds?: readonly string[]
 }
@@ -58,14 +56,13 @@ export class SocialNetwork {
       user_id: user,
     } = (data ?? {}) as Record<string, unknown>
     if (isValid !== true || String(app) !== appId || !user) throw foreign()
-    const person = await this.ask('/me', { fields: 'id,name,email,gender', access_token: token })
+    const person = await this.ask('/me', { fields: 'id,name,email', access_token: token })
     const id = textOf(person.id)
     if (id !== String(user)) throw foreign()
     return {
       id,
       name: textOf(person.name),
       email: textOf(person.email),
-      gender: textOf(person.gender).toLowerCase() === 'male' ? 1 : 0,
       friendIds: await this.friendsOf(id, token).catch(() => undefined),
     }
   }

@@ -1,3 +1,4 @@
+import { plainLetters } from '../src/model/accents'
 import type { Condition } from './rows'
 import type { Store } from './store'
 
@@ -7,10 +8,9 @@ const mostAsked = 5
 const last = '\u{10ffff}'
 
 /** The words of a text as people look for them: without capitals and accents, each once. */
-export function wordsOf(text: string): string[] {
-  const plain = text.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('đ', 'd')
-  return [...new Set(plain.match(/[\p{L}\p{N}]+/gu))]
-}
+export const wordsOf = (text: string): string[] => [
+  ...new Set(plainLetters(text).match(/[\p{L}\p{N}]+/gu)),
+]
 
 /** Whether each asked word begins one of the words. */
 export const hasWords = (words: readonly string[], asked: readonly string[]) =>

@@ -1,12 +1,12 @@
-import { expect, test } from 'vitest'
-import { foldAccents } from './accents'
+import { expect, it } from 'vitest'
+import { plainLetters } from './accents'
 
-test.each([
-  ['Tiếng Việt', 'Tieng Viet'],
-  ['Đúng ĐỒNG đường', 'Dung DONG duong'],
-  ['Hữu Ơn Ước Ăn Ũ Ĩ', 'Huu On Uoc An U I'],
-  ['Ỳ Ỹ ỳ Ỷ ỹ', 'Y Y ỳ Ỷ ỹ'],
-  ['façade, año 12!', 'façade, año 12!'],
-])('%s folds to %s', (text, folded) => {
-  expect(foldAccents(text)).toBe(folded)
+it.each([
+  ['Nguyễn Thị Ánh', 'nguyen thi anh'],
+  ['Đường đến trường', 'duong den truong'],
+  ['Ỳ ỷ ỹ ỵ', 'y y y y'],
+  ['Élève, 12 × $3', 'eleve, 12 × $3'],
+  ['', ''],
+])('finds %s by %s', (text, typed) => {
+  expect(plainLetters(text)).toBe(typed)
 })

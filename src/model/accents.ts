@@ -1,10 +1,3 @@
-/** The Vietnamese letters that the search folds; ỳ, ỷ, ỹ and ỵ have always been typed as they are. */
-const accented = /[À-ÃÈ-ÊÌÍÒ-ÕÙÚÝà-ãè-êìíò-õùúýĂăĐđĨĩŨũƠơƯưẠ-ỲỸ]/g
-
-/** The text with plain letters in place of accented Vietnamese ones; capitals stay capitals. */
-export const foldAccents = (text: string) => text.replace(accented, foldLetter)
-
-function foldLetter(letter: string) {
-  if (letter === 'Đ') return 'D'
-  return letter === 'đ' ? 'd' : letter.normalize('NFD').charAt(0)
-}
+/** The letters that somebody types in a hurry: small ones without accents. */
+export const plainLetters = (text: string) =>
+  text.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('đ', 'd')

@@ -7,14 +7,14 @@ import { tell } from './tell'
 import './text-field'
 import type { TextField } from './text-field'
 
-/** A line for what the learner looks for. Tells it when they ask to `find` it. */
+/** A line for what the learner looks for: `value`, with `input` at each change. Tells it when they ask to `find` it. */
 @customElement('app-search')
 export class Search extends LitElement {
   declare readonly tells: { find: string }
 
   @property() placeholder = text('search')
 
-  private words = ''
+  value = ''
 
   protected override render() {
     return html`<search>
@@ -22,7 +22,7 @@ export class Search extends LitElement {
         type="search"
         placeholder=${this.placeholder}
         @input=${(event: Event) => {
-          this.words = (event.target as TextField).value
+          this.value = (event.target as TextField).value
         }}
         @enter=${this.find}
       ></app-text-field>
@@ -31,7 +31,7 @@ export class Search extends LitElement {
   }
 
   private find() {
-    tell(this, 'find', this.words.trim())
+    tell(this, 'find', this.value.trim())
   }
 
   static override styles = [

@@ -10,7 +10,7 @@ import { openMemoryDatabases } from '../../storage/memory'
 import { databases, useDatabases } from '../databases'
 import { learner } from '../learner'
 import { loadCardLists, loadGameCards } from './cards'
-import { downloadTopic } from './download'
+import { downloadCards } from './download'
 import {
   forLanguage,
   loadChildTopics,
@@ -144,12 +144,10 @@ describe('with a service that has newer content', () => {
     await save(leaf('2', '1', 450))
     const [known] = await loadTopics(['2'])
     failing = true
-    await expect(downloadTopic(known!)).rejects.toThrow('No answer')
+    await expect(downloadCards(['2'])).rejects.toThrow('No answer')
     expect(await loadCardLists([known!])).toEqual([])
     failing = false
-    const parts: number[] = []
-    await downloadTopic(known!, part => parts.push(part))
-    expect(parts).toEqual([0, 200 / 450, 400 / 450, 1])
+    await downloadCards(['2'])
     expect((await loadCardLists([known!]))[0]?.cardIds).toHaveLength(450)
   })
 

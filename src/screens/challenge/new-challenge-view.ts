@@ -2,6 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import type { Listing } from '../../data/listing'
 import { View } from '../../frame/view'
+import { plainLetters } from '../../model/accents'
 import type { Profile } from '../../model/records'
 import { capital, text } from '../../texts'
 import '../../widgets/button'
@@ -45,6 +46,8 @@ export class NewChallengeView extends View {
 
   @state() private showsOthers = false
   @state() private options = usualOptions
+  /** All friends are here, so those whom the learner looks for are found while they type. */
+  @state() private words = ''
 
   protected override content() {
     if (!this.friends) {
@@ -60,11 +63,33 @@ export class NewChallengeView extends View {
           this.showsOthers = (event.target as Segments<boolean>).value!
         }}
       ></app-segments>
-      <app-search ?hidden=${!this.showsOthers} placeholder=${text('searchOpponentsHint')}></app-search>
+      <app-search
+        placeholder=${text('searchOpponentsHint')}
+        @input=${(event: Event) => {
+          this.words = plainLetters((event.target as Search).value.trim())
+        }}
+      ></app-search>
       <app-listing card .listing=${this.showsOthers ? this.others : this.friends} .row=${(person: Profile) => this.row(person)}>
         <app-empty icon="friends" text=${text('noDataFound')}></app-empty>
       </app-listing>
+      ${
+        this.friends.items.length && !this.friends.items.some(friend => this.isShown(friend))
+          ? html`<app-empty icon="friends" text=${text('noDataFound')}></app-empty>`
+          : nothing
+      }
       ${this.settings()}`
+  }
+
+  private isChosen({ userId }: Profile) {
+    return this.chosen.some(other => other.userId === userId)
+  }
+
+  private isShown(person: Profile) {
+    return (
+      this.showsOthers ||
+      this.isChosen(person) ||
+      plainLetters(person.userName).includes(this.words)
+    )
   }
 
   private lobby() {
@@ -111,7 +136,8 @@ export class NewChallengeView extends View {
   }
 
   private row(person: Profile) {
-    const isChosen = this.chosen.some(({ userId }) => userId === person.userId)
+    if (!this.isShown(person)) return nothing
+    const isChosen = this.isChosen(person)
     return html`<app-person
       .person=${person}
       .chosen=${isChosen}

@@ -1,6 +1,7 @@
 import { practice } from '../../data/practice'
 import { isJudged } from '../../games/kinds'
 import type { Today } from '../../games/today'
+import { plainLetters } from '../../model/accents'
 import type { Id } from '../../model/fields'
 import { shuffled } from '../../model/random'
 import type { Card, Topic } from '../../model/records'
@@ -65,15 +66,11 @@ async function loadPlayable(topic: Topic, ids: Id[]): Promise<Card[]> {
 
 export const pathOf = ({ folders }: Found) => folders.map(({ name }) => name).join(' › ')
 
-/** Letters of every language that are typed without their accents are found too. */
-const plain = (text: string) =>
-  text.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').replaceAll('đ', 'd')
-
-/** Topics in whose name or folders all of the words occur. */
+/** Topics in whose name or folders all of the words occur, also where they are typed without accents. */
 export function findTopics(topics: readonly Topic[], words: string): Found[] {
-  const wanted = plain(words).split(/\s+/).filter(Boolean)
+  const wanted = plainLetters(words).split(/\s+/).filter(Boolean)
   return topicsInside(topics).filter(found => {
-    const text = plain(`${found.topic.name} ${pathOf(found)}`)
+    const text = plainLetters(`${found.topic.name} ${pathOf(found)}`)
     return wanted.every(word => text.includes(word))
   })
 }
