@@ -11,7 +11,7 @@ import {
   session,
   userId,
 } from '../core/session'
-import { ui } from '../core/ui'
+import { ui, withLoading } from '../core/ui'
 import { network } from '../device/network'
 import { platform } from '../device/platform'
 import { social } from '../device/social'
@@ -83,8 +83,7 @@ export async function signIn(account: string, password: string): Promise<boolean
   } catch (error) {
     return failed(error, text('loginFailed', '1'))
   }
-  const hideLoading = ui.loading()
-  await meetService().finally(hideLoading)
+  await withLoading(meetService)
   return isLoggedIn()
 }
 
@@ -108,8 +107,7 @@ export async function signInSocially(facebookToken: string): Promise<boolean> {
   } catch (error) {
     return failed(error, text('loginFailed', ''))
   }
-  const hideLoading = ui.loading()
-  await meetService().finally(hideLoading)
+  await withLoading(meetService)
   return isLoggedIn()
 }
 

@@ -5,7 +5,6 @@ import {
   EditionConfig,
   experienceForLevel,
   isListeningEdition,
-  isVocabularyEdition,
   levelForExperience,
 } from './edition'
 
@@ -19,17 +18,13 @@ test('levels begin exactly where the one before ends', () => {
   }
 })
 
-test('switches follow the app id', () => {
-  const switches = (id: string) => [isListeningEdition(id), isVocabularyEdition(id)]
-  expect(switches(EditionConfig.appId)).toEqual([false, false])
-  expect(switches(AppConstants.toeicAppId)).toEqual([true, true])
-  expect(switches(AppConstants.ieltsAppId)).toEqual([true, false])
-})
-
-test('each tab of a course or a lesson has a key of its own', () => {
-  const { tabContentId, tabLessonsId, tabMembersId, tabDiscussionId, tabDocumentsId } = AppConstants
-  const keys = [tabContentId, tabLessonsId, tabMembersId, tabDiscussionId, tabDocumentsId]
-  expect(new Set(keys).size).toBe(keys.length)
+test('some apps also ask by sound', () => {
+  const { ieltsAppId, toeicAppId } = AppConstants
+  expect([EditionConfig.appId, toeicAppId, ieltsAppId].map(isListeningEdition)).toEqual([
+    false,
+    true,
+    true,
+  ])
 })
 
 test('there are 27 opponents, and each caller gets a map of its own', () => {

@@ -35,12 +35,6 @@ export const AppConstants = {
   version: '1.1.6',
   buildDate: '2019-10-30/10:16:19',
 
-  tabContentId: '-2' as Id,
-  tabLessonsId: '-3' as Id,
-  tabMembersId: '-4' as Id,
-  tabDiscussionId: '-5' as Id,
-  tabDocumentsId: '-6' as Id,
-
   /** The virtual topics under which the learner's own ones hang. */
   myDataRootId: '-100' as Id,
   writingRootId: '-300' as Id,
@@ -50,7 +44,6 @@ export const AppConstants = {
 
   toeicAppId: '5702387421413376' as Id,
   ieltsAppId: '6307075185442816' as Id,
-  nonLatinLanguageIds: [3, 8, 10, 11, 23, 25, 28, 29, 35, 37, 41, 45, 49, 58, 60, 61],
 
   serviceBaseUrl,
   /** Where pictures and sounds of the content lie; ends with a slash. */
@@ -79,10 +72,6 @@ export const isListeningEdition = (appId: Id) =>
 
 /** Whether the home screen looks into the children of the root topics when it loads them. */
 export const loadsRootTopicChildren = (appId: Id) => appsWithRootChildren.has(appId)
-
-/** Whether the learner is asked for a native language. */
-export const isVocabularyEdition = (appId: Id) =>
-  EditionConfig.appMode === 1 || appId === AppConstants.toeicAppId
 
 /** Level 1 spans 0 to 49 points, and each level is 50 points longer than the one before. */
 export function levelForExperience(experience: number) {

@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
-import { Card, Topic } from './records'
+import { Topic } from './records'
 import {
   afterVisit,
   countCards,
   countDriveLinks,
   countVideoLinks,
   isPassed,
-  setCards,
   setChildTopics,
   shownCardNum,
 } from './topics'
@@ -21,14 +20,6 @@ const folder = () => {
 test('a folder counts the cards of its topics, which stand by priority', () => {
   expect(countCards(folder())).toBe(7)
   expect(folder().childrentTopics.map(({ priority }) => priority)).toEqual([1, 5])
-})
-
-test('cards that a topic gets name it as theirs', () => {
-  const topic = folder()
-  const cards = ['12', '0', '15'].map(id => Card.create({ id }))
-  setCards(topic, cards)
-  expect(topic).toMatchObject({ childrentIds: ['12', '15'], totalCardNum: 2 })
-  expect(cards.every(card => card.topicId === '1' && card.topicName === 'Verbs')).toBe(true)
 })
 
 test.each([

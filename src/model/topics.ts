@@ -2,7 +2,7 @@ import { LanguageId, TopicType } from './codes'
 import type { Id } from './fields'
 import { levelCount, reachedLevels } from './levels'
 import { laterThan } from './merge'
-import { type Card, type Topic, TopicHistory, TopicProgress } from './records'
+import { type Topic, TopicHistory, TopicProgress } from './records'
 
 export const isOwn = ({ type }: Topic) => type === TopicType.own
 
@@ -60,17 +60,6 @@ export const byPriority = (a: Topic, b: Topic) => a.priority - b.priority
 
 export function setChildTopics(topic: Topic, children: readonly Topic[] = []) {
   topic.childrentTopics = [...children].sort(byPriority)
-}
-
-/** Makes cards those of the topic, which they then name as theirs. */
-export function setCards(topic: Topic, cards: Card[]) {
-  for (const card of cards) {
-    card.topicId = topic.id
-    card.topicName = topic.name
-  }
-  topic.cards = cards
-  topic.childrentIds = cards.flatMap(({ id }) => (id && Number(id) > 0 ? [id] : []))
-  topic.totalCardNum = topic.childrentIds.length
 }
 
 const driveLink = /https:\/\/(drive|docs)\.google\.com\/./g
