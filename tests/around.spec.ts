@@ -116,6 +116,7 @@ test('keys lead to each word of the dictionary, and back', async ({ page }) => {
   await button(page, /^Commencer/)
     .first()
     .tap()
+  await expect(page.locator('app-question app-markup').first()).toBeVisible()
   const dictionary = button(page, 'Dictionnaire')
   await dictionary.press('Enter')
   const words = page.locator('app-word-list').getByRole('option')
