@@ -4,10 +4,14 @@ import { attempt, ui, withLoading } from '../core/ui'
 import { logOut } from '../data/account'
 import { tellMissingPart } from '../frame/missing-part'
 import { text } from '../texts'
+import { noteDialogChange } from '../widgets/double-tap'
 import { fill } from '../widgets/tell'
 
 /** Nothing when the part can't be fetched, which the learner is told. */
-const fetched = <T>(load: () => Promise<T>) => withLoading(load).catch(tellMissingPart)
+function fetched<T>(load: () => Promise<T>) {
+  noteDialogChange()
+  return withLoading(load).catch(tellMissingPart)
+}
 
 const talks = () => fetched(() => import('../screens/talk/open'))
 

@@ -11,7 +11,7 @@ const never: Press = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 }
 let [before, last] = [never, never]
 let changedAt = never.time
 
-/** A dialog opens or closes. */
+/** A dialog opens or closes, or is about to. */
 export function noteDialogChange() {
   changedAt = performance.now()
 }
