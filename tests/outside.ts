@@ -4,7 +4,10 @@ import type { AddressInfo } from 'node:net'
 const png =
   'iVBORw0KGgoAAAANSUhEUgAAACgAAAAeCAIAAADRv8uKAAAAKElEQVR42u3NMQ0AAAwDoEqv9MnoDhJ+knZDLBaLxWKxWCwWi8V/4wN4o7A9iZEFWAAAAABJRU5ErkJggg=='
 
-/** Stands in for the services of others: it turns each word round, and finds pictures on two pages. */
+/**
+ * Stands in for the services of others: it turns each word round, finds pictures on two
+ * pages, and has one advertisement.
+ */
 export async function startOthers() {
   const server = createServer((request, response) => {
     const { pathname, searchParams } = new URL(request.url!, 'http://localhost')
@@ -19,6 +22,10 @@ export async function startOthers() {
       const items = names.map(name => ({ link: `${origin}/${name}.png` }))
       return response.end(JSON.stringify({ items }))
     }
+    if (pathname === '/getads') {
+      const data = { banner: 'below', full: 'between' }
+      return response.end(JSON.stringify([{ provider: 1, percent: 100, data }]))
+    }
     response.writeHead(pathname === '/gone.png' ? 404 : 200, { 'Content-Type': 'image/png' })
     response.end(pathname === '/gone.png' ? '' : Buffer.from(png, 'base64'))
   })
@@ -28,6 +35,7 @@ export async function startOthers() {
     lookups: {
       translation: { address: `${address}/translate`, key: '' },
       pictures: { address: `${address}/find`, key: '', engine: '' },
+      ads: { address },
     },
     close: () => server.close(),
   }

@@ -1,18 +1,19 @@
 import { isPhoneApp, platform } from './platform'
 
-const plugin = async () => (await import('@capacitor/app')).App
+/** As a module: a promise of the plug-in itself would wait for ever. */
+const load = () => import('@capacitor/app')
 
 /** The app as the device sees it. In a browser the page's history stands in for the back button. */
 export const app = {
   async onBackButton(listener: () => void) {
-    if (isPhoneApp()) await (await plugin()).addListener('backButton', listener)
+    if (isPhoneApp()) await (await load()).App.addListener('backButton', listener)
     else listenToHistory(listener)
   },
 
   /** Hands over each link that opens the app, the one that started it too. */
   async onLink(listener: (link: string) => void) {
     if (!isPhoneApp()) return
-    const shell = await plugin()
+    const { App: shell } = await load()
     await shell.addListener('appUrlOpen', ({ url }) => listener(url))
     const start = await shell.getLaunchUrl()
     if (start?.url) listener(start.url)
@@ -20,7 +21,7 @@ export const app = {
 
   /** Leaves the app, where the device lets it. */
   async exit() {
-    if (platform() === 'android' && isPhoneApp()) await (await plugin()).exitApp()
+    if (platform() === 'android' && isPhoneApp()) await (await load()).App.exitApp()
     else if (!isPhoneApp()) history.go(-2)
   },
 }

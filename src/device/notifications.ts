@@ -1,7 +1,8 @@
 import { Day } from '../model/day'
 import { isPhoneApp } from './platform'
 
-const plugin = async () => (await import('@capacitor/local-notifications')).LocalNotifications
+/** As a module: a promise of the plug-in itself would wait for ever. */
+const load = () => import('@capacitor/local-notifications')
 
 /** One notice of each kind fits into a day; a new one takes the place of the old. */
 export const NoticeKind = { review: 1, robotChallenge: 2, waitingChallenge: 3 } as const
@@ -35,30 +36,32 @@ export const notifications = {
 
   async schedule(...notices: Notice[]) {
     if (!isPhoneApp() || !notices.length) return
-    await (await plugin()).schedule({ notifications: notices.map(toPlugin) })
+    await (await load()).LocalNotifications.schedule({ notifications: notices.map(toPlugin) })
   },
 
   /** Makes these the only notices of their kind that are still to come. */
   async replaceAll(kind: NoticeKind, notices: Notice[]) {
     if (!isPhoneApp()) return
     const kept = new Set(notices.map(({ time }) => idOf(time, kind)))
-    const { notifications: pending } = await (await plugin()).getPending()
+    const { notifications: pending } = await (await load()).LocalNotifications.getPending()
     const gone = pending.filter(({ id }) => id % 10 === kind && !kept.has(id))
     if (gone.length) {
-      await (await plugin()).cancel({ notifications: gone.map(({ id }) => ({ id })) })
+      await (await load()).LocalNotifications.cancel({
+        notifications: gone.map(({ id }) => ({ id })),
+      })
     }
     await this.schedule(...notices)
   },
 
   async cancel(day: number, kind: NoticeKind) {
     if (!isPhoneApp()) return
-    await (await plugin()).cancel({ notifications: [{ id: idOf(day, kind) }] })
+    await (await load()).LocalNotifications.cancel({ notifications: [{ id: idOf(day, kind) }] })
   },
 
   /** Asks the learner where that is needed, and answers whether notices may show. */
   async askPermission() {
     if (!isPhoneApp()) return false
-    const notices = await plugin()
+    const { LocalNotifications: notices } = await load()
     const { display } = await notices.checkPermissions()
     return (
       (display === 'granted' ? display : (await notices.requestPermissions()).display) === 'granted'
@@ -68,8 +71,9 @@ export const notifications = {
   /** Hands over the data of each notice that is tapped, the one that opened the app too. */
   async onTap(listener: (data: unknown) => void) {
     if (!isPhoneApp()) return
-    await (await plugin()).addListener('localNotificationActionPerformed', ({ notification }) =>
-      listener(notification.extra),
+    await (await load()).LocalNotifications.addListener(
+      'localNotificationActionPerformed',
+      ({ notification }) => listener(notification.extra),
     )
   },
 }

@@ -1,7 +1,8 @@
 import { newUuid } from '../model/uuid'
 import { isPhoneApp } from './platform'
 
-const plugin = async () => (await import('@capacitor/preferences')).Preferences
+/** As a module: a promise of the plug-in itself would wait for ever. */
+const load = () => import('@capacitor/preferences')
 
 /** The keys that belong to the device and not to one person. */
 export type PreferenceKey =
@@ -23,7 +24,7 @@ export const preferences = {
   async get(key: PreferenceKey): Promise<string> {
     try {
       const value = isPhoneApp()
-        ? (await (await plugin()).get({ key })).value
+        ? (await (await load()).Preferences.get({ key })).value
         : localStorage.getItem(key)
       return value ?? ''
     } catch (error) {
@@ -34,7 +35,7 @@ export const preferences = {
 
   async set(key: PreferenceKey, value: string): Promise<void> {
     try {
-      if (isPhoneApp()) await (await plugin()).set({ key, value })
+      if (isPhoneApp()) await (await load()).Preferences.set({ key, value })
       else localStorage.setItem(key, value)
     } catch (error) {
       console.warn(error)

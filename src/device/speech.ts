@@ -13,7 +13,8 @@ const voices = () => globalThis.speechSynthesis
 
 const usesPlugin = () => isPhoneApp() && platform() === 'android'
 
-const plugin = async () => (await import('@capacitor-community/text-to-speech')).TextToSpeech
+/** As a module: a promise of the plug-in itself would wait for ever. */
+const load = () => import('@capacitor-community/text-to-speech')
 
 /** Speaks one text at a time. */
 export const speech = {
@@ -26,11 +27,11 @@ export const speech = {
     await speech.stop()
     if (!usesPlugin()) return speakOnPage(utterance)
     const { text, locale, rate } = utterance
-    await (await plugin()).speak({ text, lang: locale, rate })
+    await (await load()).TextToSpeech.speak({ text, lang: locale, rate })
   },
 
   async stop() {
-    if (usesPlugin()) await (await plugin()).stop()
+    if (usesPlugin()) await (await load()).TextToSpeech.stop()
     else voices()?.cancel()
   },
 
@@ -40,7 +41,7 @@ export const speech = {
   },
 
   async installVoices() {
-    await (await plugin()).openInstall()
+    await (await load()).TextToSpeech.openInstall()
   },
 }
 

@@ -1,0 +1,53 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+
+const bridge = 'node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js'
+
+/** The methods of the plug-ins that a phone's project has, as far as the app needs them to start. */
+const plugins = {
+  AdMob: ['initialize', 'prepareInterstitial', 'showBanner'],
+  App: ['addListener', 'getLaunchUrl'],
+  Device: ['getId'],
+  LocalNotifications: ['addListener', 'getPending'],
+  Network: ['addListener', 'getStatus'],
+  Preferences: ['get', 'set'],
+}
+
+/** Opens the next pages as Android's web view does, with plug-ins that remember what they were asked. */
+export async function enterShell(page: Page) {
+  const asked: { pluginId: string; methodName: string; options: unknown }[] = []
+  await page.exposeFunction('noteCall', (text: string) => asked.push(JSON.parse(text)))
+  await page.addInitScript(fakeShell, plugins)
+  await page.addInitScript(readFileSync(bridge, 'utf8'))
+  return asked
+}
+
+function fakeShell(known: Record<string, string[]>) {
+  const PluginHeaders = Object.entries(known).map(([name, methods]) => ({
+    name,
+    methods: methods.map(method => ({
+      name: method,
+      rtype: method === 'addListener' ? 'callback' : 'promise',
+    })),
+  }))
+  const answers: Record<string, object> = {
+    getId: { identifier: 'phone' },
+    getPending: { notifications: [] },
+    getStatus: { connected: true },
+    get: { value: null },
+  }
+  const shell = globalThis as unknown as {
+    Capacitor: { fromNative?(result: object): void }
+    noteCall(text: string): void
+  }
+  const postMessage = (text: string) => {
+    shell.noteCall(text)
+    const { callbackId, methodName, pluginId } = JSON.parse(text)
+    if (methodName === 'addListener') return
+    const data = answers[methodName] ?? {}
+    const result = { callbackId, pluginId, methodName, success: true, data }
+    setTimeout(() => shell.Capacitor.fromNative?.(result))
+  }
+  const Plugins = Object.fromEntries(Object.keys(known).map(name => [name, {}]))
+  Object.assign(shell, { Capacitor: { Plugins, PluginHeaders }, androidBridge: { postMessage } })
+}
