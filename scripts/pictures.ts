@@ -56,6 +56,9 @@ async function practise() {
     .first()
     .tap()
   await answerAll(page)
+  const praise = page.locator('app-level-popup')
+  await praise.waitFor({ state: 'attached' })
+  await praise.waitFor({ state: 'detached' })
   const result = await take()
   await button(page, 'Home').tap()
   return result
