@@ -160,4 +160,8 @@ test('everybody finds what a learner shares once it is approved, as it was then'
   expect(await share()).toBe(1)
   expect(await cardsFound()).toEqual(['cirrus', 'stratus'])
   expect(await ownTopics(author)).toMatchObject([{ id: own.id, status: 1 }])
+
+  const deleted = { ...own, status: -1, lastUpdate: Date.now() + 2 }
+  await author.call('updateObjects', { records: [deleted] })
+  expect(await find(reader, 'clouds')).toEqual([])
 })

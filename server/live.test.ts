@@ -1,3 +1,4 @@
+import pg from 'pg'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
 import { beginSession } from '../src/core/session'
 import type { LiveLine, Presence } from '../src/model/live'
@@ -116,3 +117,18 @@ test('nobody hears what is for others, and a made-up request opens nothing', asy
   stream.close()
   await stream.ended
 })
+
+test.runIf(inject('postgres'))(
+  'who listens catches up once the database tells news again',
+  async () => {
+    const kim = await learner('kim-lee')
+    const stream = await openStream(kim)
+    await vi.waitFor(() => expect(stream.lines).toHaveLength(1), patience)
+    const database = new pg.Client({ connectionString: data.database })
+    await database.connect()
+    await database.query(`SELECT pg_terminate_backend(pid) FROM pg_stat_activity
+    WHERE query LIKE 'LISTEN%' AND datname = current_database()`)
+    await database.end()
+    await stream.ended
+  },
+)

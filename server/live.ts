@@ -46,6 +46,10 @@ export class Live {
 
   constructor(private readonly store: Store) {
     this.presence = new Presence(store)
+    // Pages open new streams then, and ask for what they missed.
+    store.onGap = () => {
+      for (const stream of this.streams) stream.end()
+    }
   }
 
   /** Lets learners subscribe to paths that begin with this word. */

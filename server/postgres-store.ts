@@ -151,7 +151,7 @@ export class PostgresStore extends Store<pg.PoolClient> {
 
   /** Hears the news of all processes over a connection of its own, and a new one when that breaks. */
   private async hear(isReady: () => void) {
-    while (!this.closing.signal.aborted) {
+    for (let isFirst = true; !this.closing.signal.aborted; ) {
       const client = new pg.Client({ connectionString: this.url })
       const end = () => void client.end()
       this.closing.signal.addEventListener('abort', end)
@@ -165,6 +165,8 @@ export class PostgresStore extends Store<pg.PoolClient> {
         await client.connect()
         await client.query(`LISTEN ${channel}`)
         isReady()
+        if (!isFirst) this.onGap()
+        isFirst = false
         await ended
       } catch (error) {
         console.warn(`No news for a moment: ${error}`)

@@ -23,6 +23,8 @@ interface Transaction<Connection> {
 export abstract class Store<Connection = unknown> {
   private readonly transactions = new AsyncLocalStorage<Transaction<Connection>>()
   private readonly listeners = new Map<string, Set<Listener>>()
+  /** Called when news may have been missed. */
+  onGap = () => {}
 
   abstract all<T>(sql: string, ...values: Argument[]): Promise<T[]>
   /** The same with each row as the list of its values, which is quicker. */

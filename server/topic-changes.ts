@@ -48,6 +48,7 @@ export class TopicChanges {
     for (const record of records) {
       const { mark } = await this.begin(caller, record.id)
       await this.tables.topics.save([await this.ownedBy(caller, 'Topic', record)], mark)
+      if (record.status === -1 && record.id) await this.unshare(record.id)
     }
   }
 
@@ -116,22 +117,26 @@ export class TopicChanges {
     // Whatever the device wrote there, everybody reads who really made it.
     const sql = `SELECT ${shownName} AS name FROM Account WHERE id = ?`
     const userName = (await this.store.first<{ name: string }>(sql, userId))?.name ?? ''
-    const shared = { userId: '', source: SetSource.here, setId }
     const mark = await this.store.nextMark('')
-    const known = 'SELECT topicId FROM ImportedSet WHERE userId = ? AND source = ? AND setId = ?'
-    const before = await this.store.first<{ topicId: Id }>(known, ...Object.values(shared))
-    if (before) {
-      await this.store.run('DELETE FROM Published WHERE topicId = ?', before.topicId)
-      await this.words.save('set', before.topicId, '')
-    }
+    await this.unshare(setId!)
     const own = await this.tables.cards.select(
       'parentId = ? AND status = 1 ORDER BY orderIndex',
       setId,
     )
     const set = { ...topic, cards: own }
     const topicId = await copySet(this, set, { userId: '', userName }, mark)
-    await this.store.put('ImportedSet', { ...shared, topicId }, 'userId', 'source', 'setId')
+    const shared = { userId: '', source: SetSource.here, setId, topicId }
+    await this.store.put('ImportedSet', shared, 'userId', 'source', 'setId')
     await this.store.run('INSERT INTO Published VALUES(?)', topicId)
     await this.words.save('set', topicId, [name, userName, description].join(' '))
+  }
+
+  /** Nobody finds the copy any longer; those who imported it have their own. */
+  private async unshare(setId: Id) {
+    const sql = "SELECT topicId FROM ImportedSet WHERE userId = '' AND source = ? AND setId = ?"
+    const copy = await this.store.first<{ topicId: Id }>(sql, SetSource.here, setId)
+    if (!copy) return
+    await this.store.run('DELETE FROM Published WHERE topicId = ?', copy.topicId)
+    await this.words.save('set', copy.topicId, '')
   }
 }

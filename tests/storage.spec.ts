@@ -71,10 +71,9 @@ test('a second tab says so, loses nothing, and works once the first is closed', 
   await app.goto('/')
   await expect(app.getByRole('button', { name: 'Try again' })).toBeVisible({ timeout: 20_000 })
   await first.close()
-  expect(await look(second)).toMatchObject({ cards: ['kept'] })
-  await second.close()
-  await app.getByRole('button', { name: 'Try again' }).click()
   await expect(app.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
+  await app.close()
+  expect(await look(second)).toMatchObject({ cards: ['kept'] })
 })
 
 test('new content replaces the old one and leaves the learner’s own', async ({ context }) => {

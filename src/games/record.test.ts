@@ -10,7 +10,7 @@ import { AppConstants, EditionConfig } from '../model/edition'
 import { Topic } from '../model/records'
 import { newUuid } from '../model/uuid'
 import { card } from './engine/fixtures'
-import { recordGame, recordLostGame } from './record'
+import { recordGame, recordLater, recordLostGame } from './record'
 
 const noon = new Date(2026, 2, 27, 12).getTime()
 const today = Day.start(noon)
@@ -76,6 +76,27 @@ async function dueCounts() {
 async function scoresOf(topicId: string) {
   return (await learner().histories.ofTopic(topicId)).map(({ score }) => score)
 }
+
+test('a game that found no room is recorded as soon as there is some, with all its answers', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: noon })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const log = logOf([
+    [1, true],
+    [2, true],
+  ])
+  await practice.keepAnswers({ ...log, answers: log.answers.slice(0, 1) })
+  const save = vi.spyOn(practice, 'save').mockRejectedValueOnce(new Error('full'))
+  recordLater(log)
+  await vi.advanceTimersByTimeAsync(20_000)
+  await vi.waitFor(() => expect(save).toHaveBeenCalledTimes(1))
+  await recordLostGame()
+  expect(await progressOf('1')).toBeUndefined()
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(20_000)
+    expect((await progressOf('2'))?.boxNum).toBe(2)
+  })
+  expect(await practice.keptLogs()).toEqual([])
+})
 
 describe('a recorded game', () => {
   test('moves cards, reviews, counts and points together', async () => {

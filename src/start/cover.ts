@@ -24,8 +24,10 @@ export const cover = {
     const problem = error instanceof StorageError ? error.problem : undefined
     const retry = make('app-button', text('tryAgain'))
     retry.addEventListener('click', () => location.reload())
-    if (problem === 'in use') element.append(make('p', text('openElsewhere')), retry)
-    else if (problem === 'full') element.append(make('p', text('storageFull')), retry)
+    if (problem === 'in use') {
+      element.append(make('p', text('openElsewhere')), retry)
+      startWhenFree()
+    } else if (problem === 'full') element.append(make('p', text('storageFull')), retry)
     else {
       const details = make('details', String(error))
       details.prepend(make('summary', text('detail')))
@@ -37,6 +39,18 @@ export const cover = {
     element.classList.add('leaving')
     setTimeout(() => element.matches('.leaving') && element.remove(), 300)
   },
+}
+
+/** The other window may close or end at any time. A page that nobody looks at takes nothing from it. */
+function startWhenFree() {
+  if (!document.hidden) {
+    const looking = new AbortController()
+    document.addEventListener('visibilitychange', () => looking.abort(), { once: true })
+    navigator.locks
+      .request('databases', { signal: looking.signal }, () => location.reload())
+      .catch(() => {}) // Nobody looks any more.
+  }
+  document.addEventListener('visibilitychange', startWhenFree, { once: true })
 }
 
 function make(name: keyof HTMLElementTagNameMap, content: string) {

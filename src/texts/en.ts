@@ -627,6 +627,8 @@ export const en = {
   welcomeTo: 'Welcome to {0}',
   openElsewhere: 'This app is open in another window. Please close that one first.',
   storageFull: 'There is no room left for the app’s data. Please free some space on this device.',
+  notSavedYet:
+    'Your answers are not saved yet. If this device is full, please free some space. Keep the app open: it goes on trying.',
   restComesLater: 'The app isn’t complete yet. The rest comes as soon as you are online.',
   startFailed: 'The app could not start.',
   startFailedHint:

@@ -407,8 +407,8 @@ export const fr: Messages = {
   noActivitiesYet: "Il n'y a pas encore d'activités.",
   sentYouMessage: 'vient de vous envoyer un message',
   commentedOnFollowedQuestion: 'vient de commenter sur une question que vous suivez',
-  repliedOnFollowedQuestion: 'juste répondu à une question que vous suivez',
-  repliedToYourComment: 'just replied to your comment',
+  repliedOnFollowedQuestion: 'vient de répondre à une question que vous suivez',
+  repliedToYourComment: 'vient de répondre à votre commentaire',
   wantsToBeFriend: 'voudrais être votre ami',
   online: 'En ligne',
   lastActive: 'Dernière visite : {0}',
@@ -638,6 +638,8 @@ export const fr: Messages = {
   openElsewhere: 'L’application est ouverte dans une autre fenêtre. Veuillez d’abord la fermer.',
   storageFull:
     'Il n’y a plus de place pour les données de l’application. Veuillez libérer de l’espace sur cet appareil.',
+  notSavedYet:
+    'Vos réponses ne sont pas encore enregistrées. Si l’appareil est plein, libérez de l’espace. Laissez l’application ouverte : elle réessaie d’elle-même.',
   restComesLater:
     'L’application n’est pas encore complète. Le reste viendra dès que vous serez en ligne.',
   startFailed: 'L’application n’a pas pu démarrer.',

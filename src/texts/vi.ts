@@ -630,6 +630,8 @@ export const vi: Messages = {
   openElsewhere: 'Ứng dụng đang mở ở một cửa sổ khác. Vui lòng đóng cửa sổ đó trước.',
   storageFull:
     'Không còn chỗ cho dữ liệu của ứng dụng. Vui lòng giải phóng dung lượng trên thiết bị này.',
+  notSavedYet:
+    'Câu trả lời của bạn chưa được lưu. Nếu thiết bị đã đầy, hãy giải phóng dung lượng. Hãy để ứng dụng mở: ứng dụng sẽ tự thử lại.',
   restComesLater: 'Ứng dụng chưa tải xong. Phần còn lại sẽ được tải ngay khi bạn có mạng.',
   startFailed: 'Không thể khởi động ứng dụng.',
   startFailedHint:

@@ -24,7 +24,7 @@ import { studyQuestion } from '../../games/flip/flip'
 import { kindOf, ownerOf, type Question } from '../../games/kinds'
 import { prepareGame, questionCount } from '../../games/prepare'
 import { loadViews } from '../../games/question'
-import { logOf, type Recorded, recordGame, recordLostGame } from '../../games/record'
+import { logOf, type Recorded, recordGame, recordLater, recordLostGame } from '../../games/record'
 import { showNewCards } from '../../games/slides/new-cards'
 import { SlideShow } from '../../games/slides/slide-show'
 import { TalkType } from '../../model/codes'
@@ -53,6 +53,7 @@ export class GameActivity extends Activity<'game'> {
   private gameId = newUuid()
   private lastJudged = 0
   private isEnding = false
+  private hasWarned = false
   private game: GameOptions
 
   constructor(place: Place<'game'>) {
@@ -210,7 +211,11 @@ export class GameActivity extends Activity<'game'> {
   }
 
   private keepAnswers({ answers }: Round, known: number) {
-    practice.keepAnswers(logOf(this.gameId, this.place, answers), known).catch(console.warn)
+    practice.keepAnswers(logOf(this.gameId, this.place, answers), known).catch(error => {
+      console.warn(error)
+      if (!this.hasWarned) ui.toast(text('notSavedYet'))
+      this.hasWarned = true
+    })
   }
 
   private isTooSoon() {
@@ -264,6 +269,7 @@ export class GameActivity extends Activity<'game'> {
     const seconds = Math.trunc((Date.now() - this.startTime) / 1000)
     const recorded = await this.save()
     this.isEnding = false
+    if (!recorded) recordLater(this.log())
     if (this.signal.aborted) return
     if (!recorded) return super.onBack()
     // From now on there is something to lose.
@@ -271,7 +277,7 @@ export class GameActivity extends Activity<'game'> {
     this.showResult(recorded, seconds)
   }
 
-  /** Answers nothing when it failed and the learner gave up; the next start saves it then. */
+  /** Answers nothing when it failed and the learner gave up for now. */
   private async save(): Promise<Recorded | undefined> {
     for (;;) {
       try {
@@ -281,7 +287,7 @@ export class GameActivity extends Activity<'game'> {
       }
       const answer = await ui.ask({
         title: text('errorOccurred'),
-        text: '',
+        text: text('notSavedYet'),
         buttons: [text('tryAgain'), text('back')],
       })
       if (answer !== 0) return undefined
