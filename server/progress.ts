@@ -1,9 +1,17 @@
 import type { Id } from '../src/model/fields'
-import { CardDaily, type CardProgress, type MyCardData, TopicProgress } from '../src/model/records'
+import { CardDaily, CardProgress, type MyCardData, TopicProgress } from '../src/model/records'
 import { type Desk, once, reads, writes } from './methods'
 import { among } from './rows'
 
 const dayMs = 86_400_000
+
+/** Answers from a device whose clock is a year ahead would else come back a year late. */
+function byOurClock(progress: CardProgress): CardProgress {
+  const { lastUpdate = 0, reviewDate } = progress
+  const daysAhead = Math.round((lastUpdate - Date.now()) / dayMs)
+  if (daysAhead < 1 || reviewDate <= 0) return progress
+  return CardProgress.copy(progress, { reviewDate: reviewDate - daysAhead * dayMs })
+}
 
 /** What a learner did with cards and topics. */
 export function progress({ people, store, tables, rows }: Desk) {
@@ -100,7 +108,7 @@ export function progress({ people, store, tables, rows }: Desk) {
     }),
 
     ...writes({
-      updateCardProgress: (caller, { records }) => rows.save(caller, records),
+      updateCardProgress: (caller, { records }) => rows.save(caller, records.map(byOurClock)),
       updateMyCardData: (caller, { records }) => rows.save(caller, records),
       updateTopicProgess: (caller, { records }) => rows.save(caller, records),
       updateTopicHistory: (caller, { records }) => rows.save(caller, records),
