@@ -9,6 +9,7 @@ test('notices say what others did, and are new only once', async ({ page }) => {
   await button(page, 'Notifications').tap()
   await expect(page.getByText('You must log in to use this feature')).toBeVisible()
   await button(page, 'Back').last().tap()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   await signUp(page, 'reader')
 
   const writer = new Device(new URL(page.url()).origin)

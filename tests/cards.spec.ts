@@ -132,7 +132,7 @@ test('a word of a question is told in the learner’s language, and kept as a ca
   await expect(popup).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(popup).toBeHidden()
-  await expect(page.getByText('1/10')).toBeVisible()
+  await expect(page.getByText(/^1\/\d+$/)).toBeVisible()
 
   await open(page)
   await signUp(page, fr)

@@ -4,12 +4,12 @@ import { attempt, ui, withLoading } from '../core/ui'
 import { logOut } from '../data/account'
 import { tellMissingPart } from '../frame/missing-part'
 import { text } from '../texts'
-import { noteDialogChange } from '../widgets/double-tap'
+import { noteOpening } from '../widgets/double-tap'
 import { fill } from '../widgets/tell'
 
 /** Nothing when the part can't be fetched, which the learner is told. */
 function fetched<T>(load: () => Promise<T>) {
-  noteDialogChange()
+  noteOpening()
   return withLoading(load).catch(tellMissingPart)
 }
 

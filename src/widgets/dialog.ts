@@ -3,7 +3,7 @@ import { property } from 'lit/decorators.js'
 import { text } from '../texts'
 import { controls } from './controls'
 import { dialogStack } from './dialog-stack'
-import { noteDialogChange } from './double-tap'
+import { noteClosing, noteOpening } from './double-tap'
 import './header'
 import './icon-button'
 
@@ -47,7 +47,7 @@ export abstract class Dialog<Result = void> extends LitElement {
 
   /** Opens the dialog on top of all others, or brings it there when it is open. */
   show(): Promise<Result | undefined> {
-    if (!this.opening) noteDialogChange()
+    if (!this.opening) noteOpening()
     this.opening ??= new Opening()
     dialogStack.enter(this)
     if (!this.isConnected) document.body.append(this)
@@ -58,7 +58,7 @@ export abstract class Dialog<Result = void> extends LitElement {
   hide(result?: Result) {
     dialogStack.leave(this)
     const closed = this.opening
-    if (closed) noteDialogChange()
+    if (closed) noteClosing()
     this.opening = undefined
     closed?.life.abort()
     closed?.answer(result)

@@ -9,11 +9,16 @@ interface Press {
 const never: Press = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 }
 /** The last two presses of a finger or key. */
 let [before, last] = [never, never]
-let changedAt = never.time
+let openedAt = never.time
+let closedAt = never.time
 
-/** A dialog opens or closes, or is about to. */
-export function noteDialogChange() {
-  changedAt = performance.now()
+/** A dialog opens, or is about to. */
+export function noteOpening() {
+  openedAt = performance.now()
+}
+
+export function noteClosing() {
+  closedAt = performance.now()
 }
 
 const notePress = (event: Event) => {
@@ -22,12 +27,14 @@ const notePress = (event: Event) => {
 }
 
 const isDouble = () =>
-  last.time - before.time < 250 &&
+  last.time - before.time < 200 &&
   last.key === before.key &&
   Math.hypot(last.x - before.x, last.y - before.y) < 20
 
 /** Where the first of two quick taps opened or closed a dialog, the second wasn't meant for what is there now. */
 function dropSecondTap(event: Event) {
+  // A finger still meets the closing dialog, while keys have gone back to what was there before.
+  const changedAt = last.key ? Math.max(openedAt, closedAt) : openedAt
   if (!event.isTrusted || !isDouble() || changedAt < before.time) return
   event.preventDefault()
   event.stopPropagation()
