@@ -68,6 +68,7 @@ export const en = {
   loggedOut: 'You have successfully been logged out!',
   or: 'or',
   password: 'Password',
+  passwordForm: 'It can have letters from a to z and digits, 30 at most',
   invalidPassword: 'Invalid password',
   register: 'Register',
   registerFailed: 'Failed to register {0}',

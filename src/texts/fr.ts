@@ -70,6 +70,7 @@ export const fr: Messages = {
   loggedOut: 'Vous êtes déconnecté !',
   or: 'ou',
   password: 'Mot de passe',
+  passwordForm: 'Il peut avoir des lettres de a à z et des chiffres, 30 au plus',
   invalidPassword: 'Mot de passe non valide',
   register: "S'inscrire",
   registerFailed: "Échec de l'inscription {0}",

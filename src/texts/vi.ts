@@ -69,6 +69,7 @@ export const vi: Messages = {
   loggedOut: 'Đăng xuất thành công!',
   or: 'hoặc',
   password: 'Mật khẩu',
+  passwordForm: 'Chỉ dùng chữ cái không dấu từ a đến z và chữ số, nhiều nhất 30 ký tự',
   invalidPassword: 'Mật khẩu không hợp lệ',
   register: 'Đăng ký',
   registerFailed: 'Đăng ký thất bại {0}',

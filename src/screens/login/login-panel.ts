@@ -3,6 +3,7 @@ import { customElement, state } from 'lit/decorators.js'
 import { isLoggedIn } from '../../core/session'
 import { type Registration, signIn, signInSocially, signUp, socialPage } from '../../data/account'
 import { social } from '../../device/social'
+import { isPassword } from '../../model/checks'
 import { EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
 import '../../widgets/button'
@@ -87,11 +88,15 @@ export class LoginPanel extends Dialog<boolean> {
 
   private field(name: FieldName, fillIn = fields[name].fillIn) {
     const { label, type } = fields[name]
+    const { [name]: value } = this.form
+    // Browsers propose passwords with other signs in them.
+    const isWrong = this.isNew && name === 'password' && value !== '' && !isPassword(value)
     return html`<app-text-field
       label=${label()}
       type=${type}
       fill-in=${fillIn}
-      .value=${this.form[name]}
+      .value=${value}
+      error=${isWrong ? text('passwordForm') : ''}
       @input=${(event: Event) => {
         this.form = { ...this.form, [name]: (event.target as HTMLInputElement).value }
       }}

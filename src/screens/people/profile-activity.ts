@@ -78,7 +78,8 @@ function mistakesIn({ name, account, password, confirmation }: ProfileForm): Mis
   if (name.length > longestName) mistakes.name = text('nameTooLong', longestName)
   if (!isLoggedIn()) return mistakes
   if (!isUserName(account)) mistakes.account = text('isInvalid', text('account'))
-  if (password && !isPassword(password)) mistakes.password = text('invalidPassword')
+  if (password && !isPassword(password))
+    mistakes.password = `${text('invalidPassword')}. ${text('passwordForm')}.`
   else if (password !== confirmation) mistakes.confirmation = text('passwordMismatch')
   return mistakes
 }
