@@ -5,11 +5,17 @@ import { among } from './rows'
 
 const dayMs = 86_400_000
 
-/** Answers from a device whose clock is a year ahead would else come back a year late. */
+/** A review that comes so much later does no harm. */
+const fewDays = 14
+
+/**
+ * Answers from a device whose clock is a year ahead would else come back a year late. The device itself
+ * hears of the day with its next synchronisation.
+ */
 function byOurClock(progress: CardProgress): CardProgress {
   const { lastUpdate = 0, reviewDate } = progress
   const daysAhead = Math.round((lastUpdate - Date.now()) / dayMs)
-  if (daysAhead < 1 || reviewDate <= 0) return progress
+  if (daysAhead <= fewDays || reviewDate <= 0) return progress
   return CardProgress.copy(progress, { reviewDate: reviewDate - daysAhead * dayMs })
 }
 

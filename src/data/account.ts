@@ -1,5 +1,6 @@
 import { appId } from '../core/edition'
 import { fire, on } from '../core/events'
+import { panels } from '../core/panels'
 import { parked } from '../core/parked'
 import {
   beginAsGuest,
@@ -292,12 +293,18 @@ async function meetService(): Promise<void> {
       await data.profiles.apply()
     }
   } catch (error) {
-    if ((error as CallFailure).code === refusals.needsAccount) ui.toast(text('loginRequired'))
+    if ((error as CallFailure).code === refusals.needsAccount) void offerLogin()
   }
   void refreshSocialFriends().catch(console.warn).then(loadFriends)
   await data.synchronise()
   await adoptDeviceSettings(data)
   if (!own.signal.aborted) void offerGuestData(data)
+}
+
+/** The session ended elsewhere, as by a new password. Until the next login nothing reaches the account. */
+async function offerLogin() {
+  const buttons = [text('login'), text('cancel')]
+  if ((await ui.ask({ text: text('sessionEnded'), buttons })) === 0) await panels.login({})
 }
 
 async function lockOut() {

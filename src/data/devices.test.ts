@@ -309,6 +309,24 @@ test('an account with a new name and password opens with these alone', async () 
   expect(tablet.said).toContain('Hello Lan')
 })
 
+test('who was logged out by a new password hears of it, and nothing that waits gets lost', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  const account = 'new_password'
+  await phone.signUp({ ...form, account })
+  await tablet.signIn(account, form.password)
+  expect(await phone.updateAccount({ name: '', account, password: 'neu45678' })).toBe(true)
+  await tablet.play({ 0: 1 })
+  tablet.answerWith(1)
+  await tablet.restoreUser()
+  await vi.waitFor(() => expect(tablet.said.join()).toContain('You were logged out'))
+  expect(await tablet.signIn(account, 'neu45678')).toBe(true)
+  await tablet.learner().synchronise()
+  await phone.learner().synchronise()
+  expect(await phone.look()).toEqual(await tablet.look())
+  expect((await phone.look()).boxes[2]).toEqual([0])
+})
+
 test('reminders follow what is due, and whom the app serves', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 11, 8) })
   const phone = await openApp()

@@ -31,6 +31,7 @@ export const en = {
   successfullyDone: 'Successfully Done',
   update: 'Update',
   warning: 'Warning',
+  sessionEnded: 'You were logged out. What you learn stays on this device until you log in again.',
   loginRequired: 'You must log in to use this feature',
 
   // Start-up, side menu and background updates

@@ -32,6 +32,8 @@ export const fr: Messages = {
   successfullyDone: "C'est fait",
   update: 'Mettre à jour',
   warning: 'Attention',
+  sessionEnded:
+    'Vous avez été déconnecté. Ce que vous apprenez reste sur cet appareil jusqu’à votre prochaine connexion.',
   loginRequired: 'Vous devez vous connecter pour utiliser cette fonction',
 
   // Start-up, side menu and background updates

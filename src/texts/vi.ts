@@ -32,6 +32,8 @@ export const vi: Messages = {
   successfullyDone: 'Đã hoàn thành',
   update: 'Cập nhật',
   warning: 'Cảnh báo',
+  sessionEnded:
+    'Bạn đã bị đăng xuất. Những gì bạn học sẽ ở lại trên thiết bị này cho đến khi bạn đăng nhập lại.',
   loginRequired: 'Bạn phải đăng nhập để sử dụng tính năng này',
 
   // Start-up, side menu and background updates
