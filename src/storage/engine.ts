@@ -59,7 +59,12 @@ function attempt<T>(sql: string, run: () => T): T {
 }
 
 /** Makes missing tables, and brings those of earlier versions up to date. */
-function updateTables(database: Database, { tables, indexes = {}, upgrades }: DatabasePlan) {
+function updateTables(database: Database, plan: DatabasePlan) {
+  // Nobody else ever has the file, so that nothing has to be looked up again before each statement.
+  database.exec('PRAGMA locking_mode = EXCLUSIVE')
+  const mark = markOf(plan)
+  if (database.selectValue('PRAGMA application_id') === mark) return
+  const { tables, indexes = {}, upgrades } = plan
   database.transaction(() => {
     for (const [table, type] of Object.entries(tables)) {
       database.exec(createTable(table, type))
@@ -70,7 +75,18 @@ function updateTables(database: Database, { tables, indexes = {}, upgrades }: Da
       database.exec(`CREATE INDEX IF NOT EXISTS ${name} ON ${columns}`)
     }
     if (upgrades) runOnce(database, upgrades)
+    database.exec(`PRAGMA application_id = ${mark}`)
   })
+}
+
+/** Another number for each plan. A database that has it needs no look at its tables. */
+function markOf({ tables, indexes, upgrades }: DatabasePlan) {
+  const made = Object.entries(tables).map(([table, type]) => createTable(table, type))
+  let mark = 0
+  for (const character of JSON.stringify([made, indexes, upgrades])) {
+    mark = (Math.imul(mark, 31) + character.charCodeAt(0)) | 0
+  }
+  return mark
 }
 
 function runOnce(database: Database, upgrades: readonly string[]) {

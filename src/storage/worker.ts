@@ -119,6 +119,9 @@ async function renew(file: string, files: SAHPoolUtil) {
   if (!isThere) await install(latest, files)
   for (const other of old) outdated.add(other)
   await engine.close(file)
-  for (const other of old) files.unlink(other)
+  for (const other of old) {
+    files.unlink(other)
+    files.unlink(`${other}-journal`)
+  }
   say({ news: 'renewed' })
 }
