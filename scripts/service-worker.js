@@ -46,7 +46,15 @@ async function keep(cache, path, priority = 'auto') {
   const response =
     known ?? (await fetch(path, { cache: isHashed ? 'default' : 'no-cache', priority }))
   if (!response.ok) throw new Error(`${path} answers ${response.status}`)
-  await cache.put(path, response)
+  await cache.put(path, path === '/' ? await withoutPreloads(response) : response)
+}
+
+/** They hurry the first question of a new learner; later they only hold up the home screen. */
+async function withoutPreloads(response) {
+  const page = (await response.text()).replace(/<link rel="modulepreload"[^>]*>\s*/g, '')
+  const headers = new Headers(response.headers)
+  for (const name of ['content-encoding', 'content-length']) headers.delete(name)
+  return new Response(page, { headers })
 }
 
 async function dropOldVersions() {

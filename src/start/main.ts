@@ -44,6 +44,8 @@ async function start() {
     await openFirstScreen()
     await complete
     keepForOffline()
+    // Most learners go on with one.
+    void routes.game.load().catch(console.warn)
     void import('./challenges').then(part => part.followChallenges(forever)).catch(console.warn)
     await loadWords().catch(console.warn)
   } catch (error) {
