@@ -39,6 +39,11 @@ const passwordValue = async (account: string, password: string) =>
 
 /** Goes on as the learner who used the app last, or as a guest. Needs no network. */
 export async function restoreUser(): Promise<void> {
+  // Without the account the app still serves a guest.
+  const stored = databases()
+    .account.store(UserInfo)
+    .load('true LIMIT 1')
+    .catch((): UserInfo[] => [])
   connect({
     session: await sessionId(),
     isOnline: () => network.isOnline,
@@ -51,9 +56,7 @@ export async function restoreUser(): Promise<void> {
   on('NetworkStatusEvent', endLate, forever)
   on('NetworkStatusEvent', () => void learner().synchronise(), forever)
   on('PushTokenEvent', () => void tellDevice(), forever)
-  const stored = databases().account.store(UserInfo).load('true LIMIT 1')
-  // Without the account the app still serves a guest.
-  const [user] = await stored.catch((): UserInfo[] => [])
+  const [user] = await stored
   if (user) {
     await recallMemberships(user).catch(console.warn)
     beginSession(UserInfo.copy(user, { loggedIn: !isGuest(user) }))

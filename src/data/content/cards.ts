@@ -98,6 +98,7 @@ export async function loadGameCards(game: GameOptions, limit: number): Promise<C
  * cards the device doesn't have yet are missing.
  */
 export async function loadNewCardIds(topics: readonly Topic[]): Promise<Map<Id, Id[]>> {
+  if (!topics.length) return new Map()
   const boxes = await learner().boxes.sort(await loadCardLists(topics))
   const newBelow = new Map(boxes.map(({ parentId, cardBox0 }) => [parentId!, cardBox0]))
   return new Map(

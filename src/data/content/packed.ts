@@ -1,6 +1,8 @@
 import { currentUser } from '../../core/session'
 import { SourceCode, TopicStatus, TopicType } from '../../model/codes'
+import { groupBy } from '../../model/group'
 import { CardData, type Topic } from '../../model/records'
+import { setChildTopics } from '../../model/topics'
 import { isAdmin } from '../../model/users'
 import { type Argument, among } from '../../storage/store'
 import { text } from '../../texts'
@@ -15,7 +17,18 @@ export const packedContent: Source = {
   code: SourceCode.content,
 
   async topicsBelow(parentIds) {
-    return open(firstContent.topicsBelow(parentIds) ?? (await load(among('parentId'), parentIds)))
+    const early = firstContent.topicsBelow(parentIds)
+    if (early) return open(early)
+    const inside = groupBy(open(await load(lieInside, parentIds)), ({ parentId }) => parentId)
+    for (const topic of [...inside.values()].flat()) {
+      const children = inside.get(topic.id) ?? []
+      // A damaged tree may lead back to where it began.
+      setChildTopics(
+        topic,
+        children.filter(({ id }) => !parentIds.includes(id!)),
+      )
+    }
+    return parentIds.flatMap(id => inside.get(id) ?? [])
   },
 
   async topics(ids) {
@@ -32,6 +45,13 @@ export const packedContent: Source = {
   cards: async ids =>
     firstContent.cards(ids) ?? loadCardRows(databases().content, SourceCode.content, ids),
 }
+
+/** All levels at once: the home screen waits for it. */
+const lieInside = `parentId IN (
+  WITH RECURSIVE inside(id) AS (
+    SELECT value FROM json_each(?)
+    UNION SELECT Topic.id FROM Topic JOIN inside ON Topic.parentId = inside.id
+  ) SELECT id FROM inside)`
 
 export const packedOfType = async (type: number) => open(await load('type = ?', type))
 

@@ -93,7 +93,8 @@ export class HomeActivity extends TopicListActivity<'home'> {
     const position = roots.findIndex(root => root.id === rootId && this.mayOpen(root))
     this.selected = view.selected = Math.max(position, 0)
     await this.fill(this.shelf)
-    void this.fillOthers()
+    // The screen shows first.
+    setTimeout(() => this.fillOthers(), 100)
   }
 
   private mayOpen(root: Topic) {

@@ -73,16 +73,17 @@ export class HomeView extends PagedView {
     if (results) return this.searched(results)
     if (!shelves.length) return html`<app-empty text=${text('noDataFound')}></app-empty>`
     return this.pages(
-      shelves.map(shelf => ({
+      shelves.map((shelf, position) => ({
         label: shelf.folder.name,
         icon: icons[shelf.folder.type],
-        content: html`${this.nextStep(shelf)}
-          <app-topic-list
-            .shelf=${shelf}
-            ?admin=${this.admin}
-          ></app-topic-list>`,
+        content: shelf.topics || position === this.selected ? this.shelfPage(shelf) : nothing,
       })),
     )
+  }
+
+  private shelfPage(shelf: Shelf) {
+    return html`${this.nextStep(shelf)}
+      <app-topic-list .shelf=${shelf} ?admin=${this.admin}></app-topic-list>`
   }
 
   private nextStep({ next, topics }: Shelf) {
