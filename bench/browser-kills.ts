@@ -33,10 +33,11 @@ export const browserKills: Bench = async () => {
     console.log(
       `${learners * killsEach} browsers killed in a game: all of ${sum} answers are there, once`,
     )
+    // After a failure the profiles stay, to be looked at.
+    rmSync(folder, { recursive: true, maxRetries: 10, retryDelay: 200 })
     return []
   } finally {
     await server.close()
-    rmSync(folder, { recursive: true, maxRetries: 10, retryDelay: 200 })
   }
 }
 
@@ -107,19 +108,22 @@ async function countAnswers(page: Page, address: string) {
 async function play(page: Page, address: string, onMark: () => void, end: () => void) {
   const button = (name: string | RegExp) =>
     page.getByRole('button', { name, exact: true }).filter({ visible: true }).last()
-  const question = page.locator('app-choice-question')
+  const answer = page
+    .locator('app-choice-question .choices button, app-statement-question .buttons button')
+    .and(page.locator(':enabled'))
+    .first()
   const result = page.getByRole('heading', { name: 'Practice result' })
   let isEnding = false
   try {
     for (;;) {
-      await button(/^Physics/).click()
+      await button(/^Mathematics/).click()
       await button('See all').click()
       await button('Start').click()
-      await question.waitFor()
+      await answer.waitFor()
       if (!isEnding) void setTimeout(Math.random() * longestGameMs).then(end)
       isEnding = true
       while (!(await result.isVisible())) {
-        await question.locator('.choices button:enabled').first().click()
+        await answer.click()
         await setTimeout(Math.random() * 300)
         if (!(await button('Continue').isVisible())) continue
         onMark()

@@ -4,6 +4,5 @@ import sqlite3InitModule from './sqlite/index.mjs'
 const sqlite3 = await sqlite3InitModule()
 const files = await sqlite3.installOpfsSAHPoolVfs({ preserveOnInitFailure: true })
 const databases = files.getFileNames().filter(name => !name.endsWith('-journal'))
-for (const name of databases)
-  new files.OpfsSAHPoolDb(name).selectValue('PRAGMA user_version')
+for (const name of databases) new files.OpfsSAHPoolDb(name).selectValue('PRAGMA user_version')
 postMessage('open')
