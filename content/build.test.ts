@@ -119,6 +119,26 @@ test('every question can be asked', () => {
   expect(wrong).toEqual([])
 })
 
+test('nobody can guess numbers from their order: the right one is often the largest or smallest', () => {
+  const numberIn = (text: string) =>
+    Number(
+      /^(?:About |At |In |£)?([−\d][\d,.]*)/.exec(text)?.[1]?.replace(/,/g, '').replace('−', '-'),
+    )
+  const ranks = [0, 0, 0, 0]
+  for (const [source, questions] of readContent(files).questions) {
+    if (source.startsWith('generated:')) continue
+    for (const { answers, wrong } of questions.flatMap(each => [each, ...each.parts])) {
+      const [right = NaN, ...others] = [...answers, ...wrong].map(numberIn)
+      if (answers.length > 1 || others.length !== 3 || [right, ...others].some(Number.isNaN))
+        continue
+      ranks[others.filter(other => other < right).length]!++
+    }
+  }
+  const total = ranks.reduce((sum, count) => sum + count)
+  expect(total).toBeGreaterThan(50)
+  for (const count of ranks) expect(count / total).toBeGreaterThan(0.1)
+})
+
 test('there is enough to study, of every kind', () => {
   const plain = cards.filter(({ type, hasChild }) => !taskTypes.includes(type) && !hasChild)
   const isSpelling = ({ frontText, backText, multiChoices }: Card) =>

@@ -73,18 +73,29 @@ Type the number of paragraphs
   ])
 })
 
+test('names topics in which the longest answer is mostly right', () => {
+  const ask = (right: string, wrong: string) => (index: number) =>
+    `Question ${index}?\n= ${right}\n- ${wrong}`
+  const topic = (long: number) =>
+    Array.from({ length: 10 }, (_, index) =>
+      (index < long ? ask('longer', 'short') : ask('short', 'longer'))(index),
+    ).join('\n\n')
+  expect(() => readContent(sourceOf(topic(5)))).not.toThrow()
+  expect(() => readContent(sourceOf(topic(6)))).toThrow('a.txt:1: the right answer is the longest')
+})
+
 test('reads lists of cards that are only asked in some games', () => {
-  const source = sourceOf('type: spelling\n🐙 => octopus\nnot hot => cold')
+  const source = sourceOf('type: spelling\n🐙 => octopus\nnot hot => cold\n~ kold')
   expect(readContent(source).questions.get('a.txt')).toMatchObject([
     { text: '', picture: '🐙', answers: ['octopus'], games: [4] },
-    { text: 'not hot', answers: ['cold'], games: [4] },
+    { text: 'not hot', answers: ['cold'], variants: ['kold'], games: [4] },
   ])
 })
 
 test('reads sentences to put in order, and the other orders that are right', () => {
   const source = sourceOf('type: sentences\nIt ___ now. => rains\n~ Now it rains.\n! A change.')
   expect(readContent(source).questions.get('a.txt')).toMatchObject([
-    { text: 'It ___ now.', answers: ['rains'], orders: ['Now it rains.'], games: [5] },
+    { text: 'It ___ now.', answers: ['rains'], variants: ['Now it rains.'], games: [5] },
   ])
   const wrong = sourceOf('type: sentences\nIt ___ now. => rains\n~ Now it snows.')
   expect(() => readContent(wrong)).toThrow('a.txt:2: "Now it snows." has other words')

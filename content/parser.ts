@@ -74,8 +74,8 @@ function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Q
       cards.push(question(front, { ...asked, answers: [answer], line: line + index, games }))
     } else if (type && !index) {
       // The type of the list.
-    } else if (type === 'sentences' && last && content.startsWith('~ ')) {
-      last.orders = [...(last.orders ?? []), content.slice(2)]
+    } else if (last && content.startsWith('~ ')) {
+      last.variants = [...(last.variants ?? []), content.slice(2)]
     } else if (last && !last.explanation && content.startsWith('! ')) {
       last.explanation = content.slice(2)
     } else {

@@ -35,8 +35,8 @@ export interface Question {
   isPair?: boolean
   /** What the card may be asked as, by the codes of the games; all that fit when absent. */
   games?: readonly number[]
-  /** Sentences to put in order: other orders of the same words that are right too. */
-  orders?: string[]
+  /** Right too where it is written: other orders of a sentence, other spellings of a word. */
+  variants?: string[]
   /** The questions about a passage. */
   parts: Question[]
   /** Where it stands in its file; 0 when it was generated. */

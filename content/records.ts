@@ -117,7 +117,7 @@ function toCards(
     backLanguage: english,
     multiChoices: wrong.map(toMarkup),
     gameTypes: [...(question.games ?? [])],
-    code: question.orders?.join('\n') ?? '',
+    code: question.variants?.join('\n') ?? '',
     hasChild: children.length ? 1 : 0,
     childIds: children.map(child => child.id!),
     lastUpdate: published,

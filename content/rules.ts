@@ -8,6 +8,7 @@ export function checkTopic(file: string, questions: readonly Question[], mistake
 
   checkKeys(file, questions, mistakes)
   for (const each of questions) checkQuestion(file, each, mistakes)
+  checkLengths(file, questions, mistakes)
 
   if (plain.length && plain.length < questions.length) {
     const special = questions.find(({ type }) => type)!
@@ -59,18 +60,33 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
     if (hasFlatFormula(text))
       wrong(`write powers as x^{2}, or the formula in "${text}" isn't drawn`)
   }
-  for (const order of each.orders ?? []) {
-    if (wordsOf(order) !== wordsOf(each.text.replace('___', each.answers[0]!)))
-      wrong(`"${order}" has other words than the sentence`)
+  if (each.games === listTypes.sentences) {
+    if (!each.text.includes('___')) wrong('no gap ___ in the sentence')
+    const sentence = wordsOf(each.text.replace('___', each.answers[0]!))
+    for (const order of each.variants ?? []) {
+      if (wordsOf(order) !== sentence) wrong(`"${order}" has other words than the sentence`)
+    }
   }
-  if (each.games === listTypes.sentences && !each.text.includes('___'))
-    wrong('no gap ___ in the sentence')
   for (const part of each.parts) checkQuestion(file, part, mistakes)
 }
 
 /** The words in an order of their own, so that two texts can be compared. */
 const wordsOf = (text: string) =>
   (text.toLowerCase().match(/[\p{L}\d'’]+/gu) ?? []).sort().join(' ')
+
+/** Half the answers would be right for whoever always takes the longest. */
+function checkLengths(file: string, questions: readonly Question[], mistakes: Mistakes) {
+  const asked = questions
+    .flatMap(each => [each, ...each.parts])
+    .filter(({ answers, wrong }) => answers.length === 1 && wrong.length)
+  const longest = asked.filter(({ answers: [right = ''], wrong }) =>
+    wrong.every(({ length }) => length < right.length),
+  )
+  if (asked.length >= 10 && longest.length > asked.length / 2) {
+    const count = `${longest.length} of ${asked.length}`
+    mistakes.add(file, longest[0]!.line, `the right answer is the longest ${count} times`)
+  }
+}
 
 /** Whoever knows nothing takes the longest answer. */
 const standsOut = ({ answers: [right = ''], wrong }: Question) =>

@@ -46,6 +46,21 @@ const within = (region: string) => (country: Country) =>
 
 const nameOf = (country: Country) => country.name.common
 
+/** Names that people write as often, or did until lately. */
+const otherNames: Record<string, string[]> = {
+  Bern: ['Berne'],
+  'Cape Verde': ['Cabo Verde'],
+  Czechia: ['Czech Republic', 'The Czech Republic'],
+  Eswatini: ['Swaziland'],
+  Kyiv: ['Kiev'],
+  Myanmar: ['Burma'],
+  Naypyidaw: ['Nay Pyi Taw'],
+  Reykjavik: ['Reykjavík'],
+  'Ulan Bator': ['Ulaanbaatar'],
+  'United Kingdom': ['UK', 'Great Britain'],
+  'United States': ['USA', 'United States of America'],
+}
+
 /** Names that read well inside a sentence. */
 const withArticle =
   /^(Bahamas|Central African|Comoros|DR Congo|Dominican|Gambia|Maldives|Marshall|Netherlands|Philippines|Republic|Solomon|United)/
@@ -72,19 +87,26 @@ export function capitals(region: string): Question[] {
       text: `What is the capital of ${inSentence(country)}?`,
       answers: [answer],
       wrong: threeOthers(answer, names(near), names(all)),
+      variants: otherNames[answer],
       isPair: true,
     })
   })
 }
 
 export const capitalCards = (region: string): Question[] =>
-  famousFirst(withCapitals(region)).map(country =>
-    question(country.cca2, { text: nameOf(country), answers: [country.capital[0]!] }),
-  )
+  famousFirst(withCapitals(region)).map(country => {
+    const answer = country.capital[0]!
+    const variants = otherNames[answer]
+    return question(country.cca2, { text: nameOf(country), answers: [answer], variants })
+  })
 
 export const flags = (region: string): Question[] =>
   famousFirst(countries.filter(unless(doubtfulFlags)).filter(within(region))).map(country =>
-    question(country.cca2, { picture: country.flag, answers: [nameOf(country)] }),
+    question(country.cca2, {
+      picture: country.flag,
+      answers: [nameOf(country)],
+      variants: [inSentence(country), ...(otherNames[nameOf(country)] ?? [])],
+    }),
   )
 
 /** "Polish złoty" would tell the answer, so the question asks for the unit alone. */
@@ -101,7 +123,11 @@ const isInName = (unit: string, country: Country) =>
 /** So many countries share the euro, the dollar and the CFA franc that they would nearly always be right. */
 const mostOfAKind = 5
 
-const british = (currency: string) => currency.replace('ruble', 'rouble')
+const british = (currency: string) =>
+  currency
+    .replace('ruble', 'rouble')
+    .replace('British pound', 'pound sterling')
+    .replace('Guyanese', 'Guyana')
 
 const begin = (unit: string) => unit.slice(0, 2)
 
@@ -138,7 +164,7 @@ export function currencies(region: string): Question[] {
           ? 'It is one of the countries that share the euro.'
           : currency === unit
             ? undefined
-            : `Its full name is ${currency}.`,
+            : `Its full name is the ${currency}.`,
     })
   })
 }

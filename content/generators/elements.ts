@@ -48,6 +48,9 @@ const commonFirst = (list: readonly Element[]) => [
   ...list.filter(({ symbol }) => !common.includes(symbol)),
 ]
 
+/** As they are written in other countries, and were in this one. */
+const otherSpellings: Record<string, string[]> = { Al: ['Aluminum'], S: ['Sulphur'] }
+
 const bySeed = (list: readonly Element[], seed: string) => mixed(list, seed, ({ name }) => name)
 
 const [choice, matching, trueOrFalse] = [3, 6, 17]
@@ -136,6 +139,7 @@ export function numbers(numbers: string): Question[] {
         { text: name, value: number },
         near.map(other => ({ text: other.name, value: other.number })),
       ),
+      variants: otherSpellings[symbol],
       isPair: true,
       explanation: `The number of protons is the atomic number; ${name.toLowerCase()} is element ${number}.`,
     })

@@ -34,7 +34,7 @@ export const operations = (): Levels => [
     return {
       text: `Work out $${a} \\times (${b} + ${c}) - ${d}$.`,
       ...whole(result, [a * b + c - d, a * (b + c), a * (b + c - d), result + 2 * d]),
-      why: `The brackets come first: ${b} + ${c} = ${b + c}. Then ${a} × ${b + c} = ${a * (b + c)}, and at last minus ${d}.`,
+      why: `The brackets come first: ${b} + ${c} = ${b + c}. Then ${a} × ${b + c} = ${a * (b + c)}, and finally subtract ${d}.`,
     }
   }),
   pairs(range(2, 6), range(2, 5)).map(([a, b]) => {
@@ -51,7 +51,7 @@ export const operations = (): Levels => [
     return {
       text: `Work out $${c} + ${a} \\times ${b}^{2}$.`,
       ...whole(result, [c + a * a * b * b, c + a * b * 2, (c + a) * b * b, c + a * b]),
-      why: `Powers come first: ${b}² = ${b * b}. Then ${a} × ${b * b} = ${a * b * b}, and at last plus ${c}.`,
+      why: `Powers come first: ${b}² = ${b * b}. Then ${a} × ${b * b} = ${a * b * b}, and finally add ${c}.`,
     }
   }),
 ]
@@ -69,7 +69,7 @@ export const signedNumbers = (): Levels => [
     .map(([a, b]) => ({
       text: `Work out \\(${a} - (-${b})\\).`,
       ...whole(a + b, [a - b, b - a, -a - b]),
-      why: `Taking away a debt makes richer: minus (−${b}) is plus ${b}.`,
+      why: `Taking away a debt makes you richer: minus (−${b}) is plus ${b}.`,
     })),
   pairs(range(2, 9), range(3, 9)).map(([a, b]) => ({
     text: `Work out $(-${a}) \\times ${b}$.`,

@@ -110,13 +110,23 @@ export const averages = (): Levels => [
   }),
 ]
 
+/** The end of a task was reworded, and learners know it by the earlier one. */
+const reworded = (scene: string, earlier: string, asked: string) => ({
+  text: `${scene} ${asked}`,
+  key: `${scene} ${earlier}`,
+})
+
 export const chances = (): Levels => [
   pairs(range(2, 9), range(3, 8))
     .filter(([red, blue]) => red !== blue)
     .map(([red, blue]) => {
       const all = red + blue
       return {
-        text: `A bag holds ${red} red and ${blue} blue balls. You take one without looking. How likely is it red?`,
+        ...reworded(
+          `A bag holds ${red} red and ${blue} blue balls. You take one without looking.`,
+          'How likely is it red?',
+          'What is the probability that it is red?',
+        ),
         answer: fraction(red, all),
         slips: [
           fraction(red, blue),
@@ -133,7 +143,11 @@ export const chances = (): Levels => [
   range(3, 11).map(sum => {
     const ways = 6 - Math.abs(7 - sum)
     return {
-      text: `You roll two dice. How likely is the sum ${sum}?`,
+      ...reworded(
+        'You roll two dice.',
+        `How likely is the sum ${sum}?`,
+        `What is the probability of a sum of ${sum}?`,
+      ),
       answer: fraction(ways, 36),
       slips: [
         fraction(1, 11),
@@ -152,7 +166,11 @@ export const chances = (): Levels => [
     const all = red + blue
     const [top, bottom] = [red * (red - 1), all * (all - 1)]
     return {
-      text: `A bag holds ${red} red and ${blue} blue balls. You take two, one after the other, and put none back. How likely are both red?`,
+      ...reworded(
+        `A bag holds ${red} red and ${blue} blue balls. You take two, one after the other, and put none back.`,
+        'How likely are both red?',
+        'What is the probability that both are red?',
+      ),
       answer: fraction(top, bottom),
       slips: [
         fraction(red * red, all * all),

@@ -3,6 +3,8 @@ import { mixed, type Option, spreadRanks } from '../choose'
 
 export interface Task {
   text: string
+  /** The text that it had when it was published, if that was another. */
+  key?: string
   answer: Option
   /** What one gets by the usual mistakes, too little and too much. */
   slips: readonly Option[]
@@ -19,11 +21,13 @@ export function toQuestions(levels: Levels): Question[] {
   const perLevel = Math.ceil(perTopic / levels.length)
   return levels
     .flatMap(tasks => {
-      const chosen = new Set(mixed(tasks, 'tasks', ({ text }) => text).slice(0, perLevel))
+      const chosen = new Set(
+        mixed(tasks, 'tasks', ({ key, text }) => key ?? text).slice(0, perLevel),
+      )
       return tasks.filter(task => chosen.has(task))
     })
-    .map(({ text, answer, slips, why }) =>
-      question(text, {
+    .map(({ text, key = text, answer, slips, why }) =>
+      question(key, {
         text,
         answers: [answer.text],
         wrong: chooseWrong(answer, slips),

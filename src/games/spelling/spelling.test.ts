@@ -21,6 +21,12 @@ test.each<[string, Partial<Card>, string | undefined]>([
   expect(question && (question.letters ? 'tiles' : 'typed')).toBe(expected)
 })
 
+test('another usual spelling is right too', () => {
+  const question = make({ backText: 'neighbour', code: 'neighbor' })!
+  const judge = (text: string) => spelling.judge(question, { text, isSent: true })?.right
+  expect(['neighbour', 'neighbor', 'naybour', ''].map(judge)).toEqual([true, true, false, false])
+})
+
 test('is judged when it is sent', () => {
   const question = make({ backText: 'ice tea' })!
   expect([...question.letters!].sort().join('')).toBe('aceeit')

@@ -17,6 +17,9 @@ export interface SpellingQuestion extends QuestionData {
   letters?: readonly string[]
 }
 
+/** Other usual spellings, which are right too. */
+const variantsOf = ({ code }: Card) => code.split('\n').filter(Boolean)
+
 export interface Written {
   text: string
   /** The learner is done. What was only typed counts once somebody asks for it. */
@@ -51,7 +54,7 @@ export const spelling: Kind<SpellingQuestion, Written> = {
 
   judge({ answer, card }, { isSent, text }) {
     if (!isSent) return undefined
-    const right = isTypedRight(answer, text)
+    const right = [answer, ...variantsOf(card)].some(spelled => isTypedRight(spelled, text))
     return { right, results: [{ card, right, skill: writingSkill }] }
   },
 
