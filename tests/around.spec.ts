@@ -1,8 +1,8 @@
 import { expect } from '@playwright/test'
 import { appId, Device } from '../server/testing/device'
 import { MessageInfo } from '../src/model/records'
-import { signUp } from './accounts'
-import { answerRight, beginSingles, button, goOffline, open, test } from './app'
+import { openMenu, signUp } from './accounts'
+import { answerRight, beginSingles, button, goOffline, heading, open, test } from './app'
 import { enterShell } from './shell'
 
 test('notices say what others did, and are new only once', async ({ page }) => {
@@ -110,6 +110,21 @@ test('recordings come online by themselves, and without a network once they were
   await goOffline(page)
   await button(page, 'Start').tap()
   await isHeard()
+})
+
+test('a page from before a release leads to the new version', async ({ browser }) => {
+  const context = await browser.newContext({ serviceWorkers: 'block', hasTouch: true })
+  const page = await context.newPage()
+  await open(page)
+  await context.route('**/statistics-activity-*', route => route.fulfill({ status: 404 }))
+  await openMenu(page, 'Statistics')
+  await expect(page.getByText('There may be a new version')).toBeVisible()
+  await context.unrouteAll()
+  await button(page, /^try again$/i).tap()
+  await expect(page.getByText('There may be a new version')).toBeHidden()
+  await openMenu(page, 'Statistics')
+  await expect(heading(page, 'Statistics')).toBeVisible()
+  await context.close()
 })
 
 test('keys lead to each word of the dictionary, and back', async ({ page }) => {

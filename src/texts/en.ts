@@ -631,6 +631,8 @@ export const en = {
   storageFull: 'There is no room left for the app’s data. Please free some space on this device.',
   notSavedYet:
     'Your answers are not saved yet. If this device is full, please free some space. Keep the app open: it goes on trying.',
+  partMissing:
+    'This part of the app can not be loaded. There may be a new version: try again with a fresh start.',
   restComesLater: 'The app isn’t complete yet. The rest comes as soon as you are online.',
   startFailed: 'The app could not start.',
   startFailedHint:

@@ -643,6 +643,8 @@ export const fr: Messages = {
     'Il n’y a plus de place pour les données de l’application. Veuillez libérer de l’espace sur cet appareil.',
   notSavedYet:
     'Vos réponses ne sont pas encore enregistrées. Si l’appareil est plein, libérez de l’espace. Laissez l’application ouverte : elle réessaie d’elle-même.',
+  partMissing:
+    'Cette partie de l’application ne peut pas être chargée. Il existe peut-être une nouvelle version : réessayez en la redémarrant.',
   restComesLater:
     'L’application n’est pas encore complète. Le reste viendra dès que vous serez en ligne.',
   startFailed: 'L’application n’a pas pu démarrer.',

@@ -635,6 +635,8 @@ export const vi: Messages = {
     'Không còn chỗ cho dữ liệu của ứng dụng. Vui lòng giải phóng dung lượng trên thiết bị này.',
   notSavedYet:
     'Câu trả lời của bạn chưa được lưu. Nếu thiết bị đã đầy, hãy giải phóng dung lượng. Hãy để ứng dụng mở: ứng dụng sẽ tự thử lại.',
+  partMissing:
+    'Không tải được phần này của ứng dụng. Có thể đã có phiên bản mới: hãy thử khởi động lại.',
   restComesLater: 'Ứng dụng chưa tải xong. Phần còn lại sẽ được tải ngay khi bạn có mạng.',
   startFailed: 'Không thể khởi động ứng dụng.',
   startFailedHint:
