@@ -61,7 +61,7 @@ export abstract class PagedView extends View {
         display: grid;
         grid-template-columns: minmax(0, 1fr);
         gap: var(--space-4);
-        max-width: var(--page-width);
+        max-width: calc(var(--page-width) + 2 * var(--space-4));
         margin-inline: auto;
         padding: var(--space-4);
       }

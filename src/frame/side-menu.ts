@@ -119,7 +119,7 @@ class SideMenu extends LitElement {
       nav {
         display: flex;
         flex-direction: column;
-        width: 250px;
+        width: var(--menu-width);
         height: 100%;
         overflow: hidden auto;
         overscroll-behavior: contain;

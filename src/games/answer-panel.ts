@@ -127,7 +127,7 @@ export class AnswerPanel extends LitElement {
         overscroll-behavior: contain;
       }
       /* With large text on a small phone the way on has to stay on the screen. */
-      @media (max-width: 14rem) {
+      @container (max-width: 14rem) {
         .head {
           font-size: var(--text-s);
         }

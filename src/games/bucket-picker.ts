@@ -47,7 +47,7 @@ export class BucketPicker extends LitElement {
         display: grid;
         align-content: center;
         min-height: 64px;
-        padding: var(--space-2);
+        padding: var(--space-2) 2px;
         border: 2px solid transparent;
         border-bottom-color: var(--box);
         border-radius: var(--radius-m);
@@ -67,7 +67,7 @@ export class BucketPicker extends LitElement {
       span {
         color: var(--color-text-soft);
         font-size: var(--text-xs);
-        overflow-wrap: anywhere;
+        overflow-wrap: break-word;
       }
       .all {
         --box: var(--color-theme);

@@ -18,7 +18,7 @@ type Arguments<K extends keyof Messages> = K extends unknown
 
 const loaders: Record<Language, () => Messages | Promise<Messages>> = {
   en: () => en,
-  fr: async () => (await import('./fr')).fr,
+  fr: async () => keepSigns((await import('./fr')).fr),
   vi: async () => (await import('./vi')).vi,
 }
 
@@ -48,6 +48,10 @@ export function language() {
 export const messagesOf = (languageId: number): Language =>
   languageId === 62 ? 'vi' : languageId === 21 ? 'fr' : 'en'
 
+/** The id of the messages for a tag such as fr-CA. */
+export const languageIdOf = (tag: string) =>
+  ({ vi: 62, fr: 21 })[tag.toLowerCase().split('-')[0]!] ?? 16
+
 /**
  * Switches to the messages of an id of the language list.
  * When two calls overlap, the later one holds.
@@ -74,6 +78,15 @@ function fill(message: string, args: (string | number)[]) {
     )
     .replace(/\{([01])\}/g, (place, index) => String(args[index] ?? place))
 }
+
+/** In French a blank stands before some signs, which never begin a line. */
+const keepSigns = (messages: Messages) =>
+  Object.fromEntries(
+    Object.entries(messages).map(([key, message]) => [
+      key,
+      message.replace(/ (?=[:;?!»])/g, '\u00a0'),
+    ]),
+  ) as Messages
 
 function escapeHtml(argument: string | number) {
   return String(argument).replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)

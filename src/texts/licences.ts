@@ -18,5 +18,5 @@ export function contentLicences() {
   const items = collections.map(
     ([name, owner, licence]) => `<b>${name}</b>, © ${owner}, ${licence}`,
   )
-  return `${introductions[language()]}<br>- ${items.join(';<br>- ')}.`
+  return `<p>${introductions[language()]}</p><ul>${items.map(item => `<li>${item}</li>`).join('')}</ul>`
 }

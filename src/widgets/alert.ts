@@ -59,12 +59,6 @@ export class AlertDialog extends Dialog<number> {
         white-space: pre-line;
         overflow-wrap: anywhere;
       }
-      footer {
-        flex-wrap: wrap;
-      }
-      footer > * {
-        flex: 1 1 8rem;
-      }
     `,
   ]
 }

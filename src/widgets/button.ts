@@ -56,6 +56,7 @@ export class Button extends LitElement {
     css`
       :host {
         display: inline-block;
+        max-width: 100%;
         vertical-align: middle;
       }
       button {
@@ -72,7 +73,7 @@ export class Button extends LitElement {
         font-weight: var(--weight-bold);
         line-height: var(--line-tight);
         text-align: center;
-        overflow-wrap: anywhere;
+        overflow-wrap: break-word;
         transition: background var(--fast), transform var(--fast);
       }
       button:active:not(:disabled) {

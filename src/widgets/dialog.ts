@@ -253,6 +253,7 @@ export abstract class Dialog<Result = void> extends LitElement {
       footer {
         display: flex;
         flex: none;
+        flex-wrap: wrap;
         gap: var(--space-3);
         padding: 0 var(--space-5) calc(var(--space-5) + var(--safe-bottom));
       }
@@ -270,7 +271,7 @@ export abstract class Dialog<Result = void> extends LitElement {
         display: none;
       }
       footer > * {
-        flex: 1;
+        flex: 1 1 6rem;
         max-width: var(--page-width);
       }
     `,

@@ -121,7 +121,7 @@ export class Header extends LitElement {
       input {
         flex: 1;
         min-width: 0;
-        height: 38px;
+        height: var(--touch);
         margin-left: var(--space-2);
         padding: 0 var(--space-3);
         border: 0;

@@ -15,6 +15,8 @@ export class Markup extends LitElement {
   @property() text = ''
   /** Words to mark wherever they stand in the text. */
   @property({ attribute: false }) highlight: string[] = []
+  /** Ends after five lines, with a sign that the text goes on. */
+  @property({ type: Boolean, reflect: true }) brief = false
 
   @query('div') private place!: HTMLElement
 
@@ -72,6 +74,12 @@ export class Markup extends LitElement {
     }
     div {
       overflow: auto hidden;
+    }
+    :host([brief]) div {
+      display: -webkit-box;
+      overflow: hidden;
+      -webkit-box-orient: vertical;
+      -webkit-line-clamp: 5;
     }
     .waiting {
       visibility: hidden;

@@ -12,7 +12,7 @@ export class Select extends LitElement {
 
   protected override render() {
     return html`<label>
-      <span><slot></slot></span>
+      ${this.childElementCount || this.textContent?.trim() ? html`<span><slot></slot></span>` : nothing}
       <select aria-label=${this.label || nothing} @change=${this.changed}>
         ${this.options.map(([value, name]) => html`<option value=${value} ?selected=${value === this.value}>${name}</option>`)}
       </select>
@@ -33,8 +33,18 @@ export class Select extends LitElement {
       :host {
         display: block;
       }
+      /* Below the words where both don't fit in a line. */
+      label {
+        flex-wrap: wrap;
+        gap: var(--space-1) var(--space-4);
+      }
+      span {
+        flex: 1 1 5rem;
+      }
       select {
-        min-width: 7rem;
+        min-width: min(7rem, 100%);
+        max-width: 100%;
+        margin-left: auto;
         min-height: var(--touch);
         padding: 0 var(--space-3);
         border: 1px solid var(--color-control);

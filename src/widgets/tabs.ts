@@ -156,10 +156,10 @@ export class Tabs extends LitElement {
         justify-items: center;
         align-content: center;
         gap: 2px;
-        min-width: 64px;
+        min-width: var(--touch);
         max-width: 14rem;
         min-height: 54px;
-        padding: var(--space-1) var(--space-2);
+        padding: var(--space-1);
         transition: color var(--fast);
       }
       button::before {

@@ -144,7 +144,7 @@ export class TextField extends LitElement {
         width: 100%;
         min-width: 0;
         margin: 0;
-        padding: 11px var(--space-4);
+        padding: 11px var(--field-space, var(--space-4));
         border: 0;
         outline: 0;
         background: none;

@@ -23,7 +23,7 @@ export class FlipCard extends LitElement {
 
   protected override render() {
     const { front, back } = this.question
-    const hint = this.hint()
+    const hint = this.hintWhen(this.turned)
     const sign = this.turned ? 'hint' : 'help'
     return html`<div class="card paper" @click=${this.turn}>
       ${
@@ -36,8 +36,12 @@ export class FlipCard extends LitElement {
         <app-side zoom class=${this.turned ? '' : 'hidden'} ?inert=${!this.turned} .side=${back}></app-side>
       </div>
       ${
-        hint
-          ? html`<button class="hint" aria-expanded=${this.showsHint} @click=${this.toggleHint}>
+        this.hintWhen(true)
+          ? html`<button
+              class=${hint ? 'hint' : 'hint later'}
+              aria-expanded=${this.showsHint}
+              @click=${this.toggleHint}
+            >
               ${text('hint')}<app-icon name=${this.showsHint ? 'shut' : 'open'}></app-icon>
             </button>`
           : nothing
@@ -47,10 +51,10 @@ export class FlipCard extends LitElement {
   }
 
   /** Before the answer there is a hint only when another one is left for after it. */
-  private hint() {
+  private hintWhen(turned: boolean) {
     const { front, back } = this.question
     const before = isSameText(front.hint, back.text) ? '' : front.hint
-    if (this.turned) return back.hint || before
+    if (turned) return back.hint || before
     return back.hint && before
   }
 
@@ -124,6 +128,10 @@ export class FlipCard extends LitElement {
         padding: 0 var(--space-4);
         color: var(--color-action);
         font-weight: var(--weight-bold);
+      }
+      /* Keeps its place, so that the card is as tall on both sides. */
+      .later {
+        visibility: hidden;
       }
       app-markup {
         width: 100%;

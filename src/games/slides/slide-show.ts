@@ -174,12 +174,13 @@ export class SlideShow extends Dialog {
         grid-template-columns: 1fr auto 1fr;
         align-items: center;
         padding-block: var(--space-2) calc(var(--space-2) + var(--safe-bottom));
+        padding-inline: max(var(--space-4), (100% - var(--page-width)) / 2);
       }
       app-select {
         justify-self: start;
       }
       /* Large text on a small phone. */
-      @media (max-width: 14rem) {
+      @container (max-width: 14rem) {
         .page footer {
           grid-template-columns: 1fr auto;
         }

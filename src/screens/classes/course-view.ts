@@ -90,8 +90,8 @@ export class CourseView extends PagedView {
     const { vote, voteNum } = this.course
     const average = html`<dt>${text('ratingLabel')}</dt>
       <dd class="stars">${vote.toFixed(1)} <app-stars .value=${vote}></app-stars> (${voteNum})</dd>`
-    const own = html`<dt>${text('yourRating')}</dt>
-      <dd>
+    const own = html`<dt class="whole">${text('yourRating')}</dt>
+      <dd class="whole">
         <app-stars
           editable
           @change=${(event: Event) => tell(this, 'rate', (event.target as Stars).value)}
@@ -152,12 +152,21 @@ export class CourseView extends PagedView {
         margin: 0 0 var(--space-4);
         font-size: var(--text-s);
       }
+      /* Large text on a small phone. */
+      @container (max-width: 16rem) {
+        dl {
+          grid-template-columns: minmax(0, 1fr);
+        }
+      }
       dt {
         color: var(--color-text-soft);
       }
       dd {
         margin: 0;
         overflow-wrap: anywhere;
+      }
+      .whole {
+        grid-column: 1 / -1;
       }
       .stars {
         display: flex;

@@ -29,7 +29,7 @@ export async function send(work: () => Promise<unknown>) {
 export function giveFeedback() {
   const form = fill(new TextForm(), {
     heading: text('feedbackAbout', EditionConfig.appName),
-    action: { icon: 'upload', label: text('send') },
+    action: { icon: 'send', label: text('send') },
     fields: [{ label: text('message'), rows: 6, missing: text('noContent') }, emailField()],
     save: (message = '', email = '') => send(() => sendFeedback(message, email.trim())),
   })

@@ -52,7 +52,7 @@ class Issues extends Dialog {
     const missing = text('feedbackFieldsEmpty')
     const form = fill(new TextForm(), {
       heading: text('reportIssues'),
-      action: { icon: 'upload', label: text('send') },
+      action: { icon: 'send', label: text('send') },
       fields: [
         emailField(),
         { label: text('title'), value: description && text(title), missing },

@@ -145,6 +145,7 @@ export class GameSettings extends Dialog {
     css`
       .content {
         display: grid;
+        grid-template-columns: minmax(0, 1fr);
         gap: var(--space-2);
         padding-bottom: calc(var(--space-5) + var(--safe-bottom));
       }

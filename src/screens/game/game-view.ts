@@ -262,8 +262,8 @@ export class GameView extends View {
       .next {
         flex: 1 1 7rem;
       }
-      .next:not(:first-child) {
-        margin-left: var(--space-2);
+      .actions app-icon-button:last-of-type {
+        margin-right: var(--space-2);
       }
     `,
   ]

@@ -92,8 +92,8 @@ export class NextStep extends LitElement {
       }
       .big,
       .more {
-        display: grid;
-        grid-template-columns: minmax(0, 1fr) auto;
+        display: flex;
+        flex-wrap: wrap;
         align-items: center;
         gap: var(--space-3) var(--space-4);
         padding: var(--space-4) var(--space-5);
@@ -114,7 +114,9 @@ export class NextStep extends LitElement {
       }
       .texts {
         display: grid;
+        flex: 1 1 8rem;
         gap: 2px;
+        min-width: 0;
       }
       strong {
         font-size: var(--text-xl);
@@ -151,27 +153,7 @@ export class NextStep extends LitElement {
         height: 24px;
       }
       app-progress-bar {
-        grid-column: 1 / -1;
-      }
-      /* With large text on a small phone the words need the whole width. */
-      @media (max-width: 14rem) {
-        .big {
-          padding: var(--space-4);
-        }
-        .texts {
-          grid-column: 1 / -1;
-        }
-        strong {
-          font-size: var(--text-l);
-        }
-        .play {
-          order: 1;
-          width: var(--touch);
-          height: var(--touch);
-        }
-        app-progress-bar {
-          grid-column: auto;
-        }
+        flex: 1 0 100%;
       }
       section {
         display: grid;

@@ -159,7 +159,7 @@ export class LoginPanel extends Dialog<boolean> {
       ul {
         display: grid;
         gap: var(--space-3);
-        margin: 0;
+        margin: 0 0 var(--space-2);
         padding: 0;
         color: var(--color-text-soft);
         list-style: none;

@@ -168,7 +168,7 @@ export class ResultView extends View {
         display: flex;
         flex-wrap: wrap;
         justify-content: center;
-        gap: var(--space-2) var(--space-5);
+        gap: var(--space-2) var(--space-4);
         margin: 0;
         text-align: center;
       }

@@ -120,6 +120,7 @@ export class Composer extends LitElement {
         color: var(--color-action);
       }
       app-text-field {
+        --field-space: var(--space-3);
         flex: 1;
         min-width: 0;
         max-height: 30dvh;

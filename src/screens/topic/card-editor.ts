@@ -146,6 +146,7 @@ export class CardEditor extends Dialog {
       }
       .fields app-button {
         justify-self: start;
+        margin-left: calc(-1 * var(--space-4));
       }
     `,
   ]

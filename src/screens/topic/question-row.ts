@@ -51,8 +51,8 @@ export class QuestionRow extends LitElement {
     return html`${image ? html`<app-picture quiet .src=${mediaAddress(image)} @gone=${hide}></app-picture>` : nothing}
       <div class="beside">
         <button class="main" @click=${() => tell(this, 'question', this.card)}>
-          <app-markup class="front" .text=${withPictures(front.text)}></app-markup>
-          ${answer ? html`<app-markup class="answer" .text=${withPictures(answer)}></app-markup>` : nothing}
+          <app-markup brief class="front" .text=${withPictures(front.text)}></app-markup>
+          ${answer ? html`<app-markup brief class="answer" .text=${withPictures(answer)}></app-markup>` : nothing}
         </button>
         <div class="line">
         ${isAsked ? this.results() : nothing}

@@ -170,6 +170,9 @@ export class TopicView extends View {
         line-height: var(--line-tight);
         text-wrap: balance;
       }
+      h2:first-child {
+        margin-top: 0;
+      }
       .ignored {
         display: block;
         margin-top: var(--space-4);

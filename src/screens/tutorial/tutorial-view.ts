@@ -144,7 +144,7 @@ export class TutorialView extends View {
         background: var(--color-control);
         opacity: 0.4;
       }
-      @media (max-width: 22rem) {
+      @container (max-width: 22rem) {
         .dots {
           display: none;
         }
