@@ -84,6 +84,16 @@ export class Markup extends LitElement {
     .waiting {
       visibility: hidden;
     }
+    /* Formulas that take their time leave a sign that something comes. */
+    div:has(> .waiting) {
+      border-radius: var(--radius-s);
+      animation: wait 1.2s 0.4s ease-in-out infinite alternate;
+    }
+    @keyframes wait {
+      to {
+        background: var(--color-sunken);
+      }
+    }
     img,
     video,
     iframe {

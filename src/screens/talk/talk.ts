@@ -192,7 +192,7 @@ export class TalkView extends LitElement {
     ::slotted(.about) {
       flex: none;
       max-height: 32dvh;
-      padding: var(--space-4);
+      padding: var(--space-4) max(var(--space-4), (100% - var(--page-width)) / 2);
       overflow: auto;
       border-bottom: 1px solid var(--color-line);
     }
