@@ -122,6 +122,8 @@ test('a word of a question is told in the learner’s language, and kept as a ca
 }) => {
   await page.addInitScript(() => localStorage.setItem('nativeLanguage', '21'))
   await open(page)
+  // The app keeps itself once it has its databases; before, a reload would be too early for a new word.
+  await page.evaluate(() => navigator.serviceWorker.ready)
   await button(page, /^Commencer/)
     .first()
     .tap()

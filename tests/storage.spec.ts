@@ -35,11 +35,10 @@ const save = (page: Page, frontText: string, missingColumns: string[] = []) =>
       const { Card } = await import('../src/model/records')
       const { learner } = await openDatabases()
       await learner.store(Card).save([Card.create({ id: '1', frontText })])
-      const changes = columns.map(column => ({
-        sql: `ALTER TABLE Card DROP COLUMN ${column}`,
-        values: [],
-      }))
-      await learner.write(changes)
+      const changes = columns.map(column => `ALTER TABLE Card DROP COLUMN ${column}`)
+      // Only a database that no version has marked as its own is looked at again.
+      if (changes.length) changes.push('PRAGMA application_id = 0')
+      await learner.write(changes.map(sql => ({ sql, values: [] })))
     },
     [frontText, missingColumns] as const,
   )

@@ -40,6 +40,8 @@ export class HomeActivity extends TopicListActivity<'home'> {
   private readonly last = lastShelves()
   private words = ''
   private found: readonly Found[] = []
+  /** Tabs that show what they held before the latest news. */
+  private outdated = new Set<Id>()
 
   constructor(place: Place<'home'>) {
     super(place)
@@ -87,11 +89,13 @@ export class HomeActivity extends TopicListActivity<'home'> {
     roots.push(ownRootOf(TopicType.own)!)
     const known = new Map(view.shelves.map(shelf => [shelf.folder.id, shelf]))
     view.shelves = roots.map(folder => ({ ...known.get(folder.id), folder }))
+    this.outdated = new Set(roots.map(({ id }) => id!))
     if (!roots.length) return
 
     const rootId = lastRoots.get(place) ?? place.rootTopicId ?? stored
     const position = roots.findIndex(root => root.id === rootId && this.mayOpen(root))
     this.selected = view.selected = Math.max(position, 0)
+    this.outdated.delete(this.shelf.folder.id!)
     await this.fill(this.shelf)
     // The screen shows first.
     setTimeout(() => this.fillOthers(), 100)
@@ -105,8 +109,9 @@ export class HomeActivity extends TopicListActivity<'home'> {
   private async fillOthers(alsoWords = false) {
     for (const shelf of this.view.shelves) {
       if (this.signal.aborted) return
-      if (shelf.topics || !this.mayOpen(shelf.folder)) continue
-      if (alsoWords || shelf.folder.type !== TopicType.vocabulary) await this.fill(shelf)
+      const { folder, topics } = shelf
+      if (!this.mayOpen(folder) || (topics && !this.outdated.delete(folder.id!))) continue
+      if (alsoWords || folder.type !== TopicType.vocabulary) await this.fill(shelf)
       if (this.words) this.showFound()
     }
   }
