@@ -37,14 +37,14 @@ export class Segments<T = unknown> extends LitElement {
       }
       div {
         display: flex;
+        flex-wrap: wrap;
         gap: var(--space-1);
         padding: var(--space-1);
         border-radius: var(--radius-m);
         background: var(--color-sunken);
       }
       button {
-        flex: 1;
-        min-width: 0;
+        flex: 1 1 0;
         min-height: var(--touch);
         padding: 0 var(--space-2);
         border-radius: var(--radius-s);
@@ -52,7 +52,7 @@ export class Segments<T = unknown> extends LitElement {
         font-size: var(--text-s);
         font-weight: var(--weight-medium);
         text-align: center;
-        overflow-wrap: anywhere;
+        overflow-wrap: break-word;
         transition: background var(--fast);
       }
       [aria-pressed='true'] {

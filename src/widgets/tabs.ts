@@ -159,7 +159,7 @@ export class Tabs extends LitElement {
         min-width: var(--touch);
         max-width: 14rem;
         min-height: 54px;
-        padding: var(--space-1);
+        padding: var(--space-1) 0.25rem;
         transition: color var(--fast);
       }
       button::before {

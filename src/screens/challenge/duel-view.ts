@@ -146,7 +146,7 @@ export class DuelView extends View {
         height: 58px;
         border-radius: 50%;
         background: var(--color-dark);
-        font-size: var(--text-m);
+        font-size: min(var(--text-m), 18px);
         font-weight: var(--weight-bold);
         font-variant-numeric: tabular-nums;
       }
@@ -176,7 +176,7 @@ export class DuelView extends View {
       .bars b {
         grid-area: 1 / 1;
         z-index: 1;
-        font-size: var(--text-xs);
+        font-size: min(var(--text-xs), 16px);
         line-height: 20px;
         text-align: center;
         text-shadow: 0 0 3px var(--color-dark);

@@ -251,10 +251,10 @@ export class ChallengeResult extends Dialog {
         text-transform: uppercase;
       }
       app-versus {
-        font-size: 1.75rem;
+        font-size: min(1.75rem, 8vw);
       }
       .score {
-        font-size: var(--text-3xl);
+        font-size: min(var(--text-3xl), 10vw);
         font-weight: var(--weight-bold);
         font-variant-numeric: tabular-nums;
         white-space: nowrap;

@@ -41,7 +41,8 @@ export class Versus extends LitElement {
       grid-template-columns: minmax(0, 1fr) auto minmax(0, 1fr);
       align-items: start;
       gap: var(--space-2);
-      font-size: 1.25rem;
+      /* Large text leaves room for both. */
+      font-size: min(1.25rem, 6.25vw);
     }
     .player {
       display: grid;

@@ -88,7 +88,7 @@ export class Message extends LitElement {
       }
       .author {
         flex: none;
-        width: 40px;
+        width: 2.5em;
       }
       .text {
         min-width: 0;
