@@ -49,15 +49,9 @@ test('back closes the menu first, and leaves the app only when pressed twice', a
   await expect(page).toHaveURL('about:blank')
 })
 
-test('the app speaks the browser’s language until the learner chooses one', async ({
-  browser,
-  baseURL,
-}) => {
-  const page = await browser.newPage({ locale: 'fr-CA', baseURL })
+test('the app speaks the language that the learner chose', async ({ page }) => {
+  await page.addInitScript(() => localStorage.setItem('nativeLanguage', '62'))
   await page.goto('/')
-  await expect(page.getByRole('button', { name: /^Commencer/ }).first()).toBeVisible()
-  await page.evaluate(() => localStorage.setItem('nativeLanguage', '62'))
-  await page.reload()
   await page.getByRole('button', { name: 'Trình đơn' }).click()
   await expect(page.getByText('Phiên bản 1.1.6')).toBeVisible()
   await expect(page.locator('html')).toHaveAttribute('lang', 'vi')

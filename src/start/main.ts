@@ -10,14 +10,14 @@ import { hearMessages } from '../data/messages'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
-import { isPhoneApp, preferredLanguage } from '../device/platform'
+import { isPhoneApp } from '../device/platform'
 import { storedNumber } from '../device/preferences'
 import { followFullScreen, hideStatusBar } from '../device/screen'
 import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
 import { recordLostGame } from '../games/record'
 import { Day } from '../model/day'
-import { language, languageIdOf, onLanguageChange, setLanguage, text } from '../texts'
+import { language, onLanguageChange, setLanguage, text } from '../texts'
 import { speaker } from '../widgets/speaker'
 import { cover } from './cover'
 import { installPanels } from './panels'
@@ -63,12 +63,12 @@ async function prepare() {
 }
 
 async function greetLearner() {
-  const chosen = Number(await storedNumber('nativeLanguage'))
-  // Until the learner chooses a language, the app speaks that of the device where it can.
-  const languageId = chosen > 0 ? chosen : languageIdOf(preferredLanguage())
-  Object.assign(settings(), { nativeLangId: languageId, topicId: String(languageId) })
-  // Without its messages the app speaks English.
-  await setLanguage(languageId).catch(console.warn)
+  const languageId = Number(await storedNumber('nativeLanguage'))
+  if (languageId > 0) {
+    Object.assign(settings(), { nativeLangId: languageId, topicId: String(languageId) })
+    // Without its messages the app speaks English.
+    await setLanguage(languageId).catch(console.warn)
+  }
   cover.greet()
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { en } from './en'
 import { fr } from './fr'
-import { language, languageIdOf, markupText, onLanguageChange, setLanguage, text } from './index'
+import { language, markupText, onLanguageChange, setLanguage, text } from './index'
 import { vi as vietnamese } from './vi'
 
 afterEach(() => setLanguage(16))
@@ -27,10 +27,6 @@ test('languages without messages of their own speak English', async () => {
     await setLanguage(id)
     expect([language(), text('cancel')]).toEqual([own, cancel])
   }
-})
-
-test('a device’s language has messages in each of its regions', () => {
-  expect(['fr-CA', 'VI', 'fil-PH', 'en-GB'].map(languageIdOf)).toEqual([21, 62, 16, 16])
 })
 
 test('the language asked for last wins, however long the others load', async () => {

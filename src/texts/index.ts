@@ -48,10 +48,6 @@ export function language() {
 export const messagesOf = (languageId: number): Language =>
   languageId === 62 ? 'vi' : languageId === 21 ? 'fr' : 'en'
 
-/** The id of the messages for a tag such as fr-CA. */
-export const languageIdOf = (tag: string) =>
-  ({ vi: 62, fr: 21 })[tag.toLowerCase().split('-')[0]!] ?? 16
-
 /**
  * Switches to the messages of an id of the language list.
  * When two calls overlap, the later one holds.
