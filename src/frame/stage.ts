@@ -56,7 +56,7 @@ export class Stage implements Navigator {
     // Some screens show at once what they still know; others need their data to be as long as before.
     if (position) await activity.view.scrollBackTo(position)
     await started
-    if (!activity.signal.aborted && activity.view.scrollPosition < position) {
+    if (position && !activity.signal.aborted && activity.view.scrollPosition < position) {
       await activity.view.scrollBackTo(position)
     }
   }

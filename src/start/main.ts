@@ -42,6 +42,8 @@ async function start() {
   try {
     const { complete, loadWords } = await withPatience(patienceMs, prepare())
     await openFirstScreen()
+    // What follows would hold up its first picture.
+    await pause(200)
     await complete
     keepForOffline()
     // Most learners go on with one.

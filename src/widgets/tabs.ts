@@ -28,6 +28,7 @@ export class Tabs extends LitElement {
   /** The page that a tap scrolls to; those on the way are not selected. */
   private heading?: number
   private patience?: ReturnType<typeof setTimeout>
+  private hasPages = false
 
   protected override render() {
     return html`<div
@@ -56,18 +57,28 @@ export class Tabs extends LitElement {
   }
 
   protected override updated(changed: PropertyValues<this>) {
-    if (!changed.has('selected')) return
+    // At first the pages come after the tabs, and then scroll.
+    if (!changed.has('selected') || !this.hasPages) return
     this.hideOthers()
     // A way that is still being scrolled ends at the new page too.
     if (this.heading !== undefined || this.shownPage !== this.selected) this.scrollToPage('smooth')
-    this.renderRoot
-      .querySelector('[aria-selected="true"]')
-      ?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' })
+    this.showTab('smooth')
   }
 
   private pagesChanged() {
     this.hideOthers()
-    this.scrollToPage('instant')
+    // The first page is there by itself, and a look at it would take time from the start.
+    if (this.hasPages || this.selected > 0) {
+      this.scrollToPage('instant')
+      this.showTab('instant')
+    }
+    this.hasPages = true
+  }
+
+  private showTab(behavior: ScrollBehavior) {
+    this.renderRoot
+      .querySelector('[aria-selected="true"]')
+      ?.scrollIntoView({ behavior, block: 'nearest', inline: 'center' })
   }
 
   /** Neither the focus nor a screen reader gets to pages that lie beside the shown one. */
