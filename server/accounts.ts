@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { isEmail, isUserName } from '../src/model/checks'
 import { Permission, Profile, UserInfo } from '../src/model/records'
 import { Attempts, networkOf } from './attempts'
-import { type Account, type Caller, nameOfSession, permissionsOf } from './caller'
+import { type Account, type Caller, nameOf, nameOfSession, permissionsOf } from './caller'
 import { addMemberships } from './memberships'
 import { type Desk, reads, slow, writes } from './methods'
 import { hashPassword, isPassword } from './passwords'
@@ -122,7 +122,7 @@ export function accounts({ network, people, store, tables, words }: Desk) {
           if (await accountNamed(account)) return refusedUser(taken)
           const id = randomUUID()
           await store.put('Account', { id, account, name, email, password: hash })
-          await words.save('account', id, name || account)
+          await words.save('account', id, nameOf({ account, name }))
           return open(caller, id, session)
         }
       },
@@ -174,7 +174,7 @@ export function accounts({ network, people, store, tables, words }: Desk) {
             hash,
             before.id,
           )
-          await words.save('account', before.id, name || account)
+          await words.save('account', before.id, nameOf({ account, name }))
           // Whoever else knew the old password, or has a lost device, is out.
           if (hash !== before.password) {
             const { id } = before

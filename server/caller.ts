@@ -16,7 +16,10 @@ export interface Account {
   readonly permissions: string
 }
 
-/** By what others know an account, in SQL. */
+/** By what others know an account. */
+export const nameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) => name || account
+
+/** The same in SQL. */
 export const shownName = "coalesce(nullif(name, ''), account)"
 
 /** What the headers of a request say. */

@@ -2,7 +2,7 @@ import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:cr
 import { SetSource } from '../src/model/codes'
 import { EditionConfig } from '../src/model/edition'
 import { AuthorizationInfo, Card, Topic } from '../src/model/records'
-import type { Caller } from './caller'
+import { type Caller, nameOf } from './caller'
 import { copySet } from './copy-set'
 import { type Desk, reads, slow } from './methods'
 import { Refused } from './refused'
@@ -79,8 +79,9 @@ export function cardSets({ content, outside, store, tables, words }: Desk) {
 
   /** Learners who import a set again get the copy that they have. */
   async function importOnce(caller: Caller, source: number, set: Topic) {
-    const { id: userId, name, account } = caller.signedIn()
-    const owner = { userId, userName: name || account }
+    const account = caller.signedIn()
+    const { id: userId } = account
+    const owner = { userId, userName: nameOf(account) }
     const mark = await store.nextMark(userId)
     const sql = `SELECT topicId FROM ImportedSet JOIN Topic ON Topic.id = topicId
       WHERE ImportedSet.userId = ? AND source = ? AND setId = ? AND status <> -1`

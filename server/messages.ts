@@ -3,7 +3,7 @@ import type { Id } from '../src/model/fields'
 import { parseJson } from '../src/model/json'
 import { CursorResults, MessageInfo } from '../src/model/records'
 import { Attempts } from './attempts'
-import type { Account, Caller } from './caller'
+import { type Account, type Caller, nameOf } from './caller'
 import { type Desk, once, reads, writes } from './methods'
 import { leave } from './notices'
 import { Refused } from './refused'
@@ -18,10 +18,11 @@ const longest = 2000
 const mostSent = 300
 
 /** What a notice says begins with the name of who sends it, and leads to no other learner. */
-function signed(content: string, { account, id, name }: Account) {
+function signed(content: string, account: Account) {
   const notice = parseJson(content) as Record<string, unknown> | null | undefined
   if (typeof notice?.message !== 'string') return content
-  const sender = name || account
+  const { id } = account
+  const sender = nameOf(account)
   const { FRIEND_ID: friendId = id, message } = notice
   if (message.startsWith(`${sender} `) && friendId === id) return content
   const own = { message: `${sender}: ${message}`, FRIEND_ID: id, FRIEND_NAME: sender }

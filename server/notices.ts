@@ -5,7 +5,7 @@ import { messagesOf } from '../src/texts'
 import { en } from '../src/texts/en'
 import { fr } from '../src/texts/fr'
 import { vi } from '../src/texts/vi'
-import type { Account } from './caller'
+import { type Account, nameOf } from './caller'
 import type { Desk } from './methods'
 import { among } from './rows'
 
@@ -53,7 +53,7 @@ export async function tellFollowers(
       ? 'repliedToYourComment'
       : 'repliedOnFollowedQuestion'
   const kind = comment ? MessageKind.reply : MessageKind.comment
-  const name = author.name || author.account
+  const name = nameOf(author)
   for (const { userId, language } of await followersOf(desk, parentId!, comment?.userId)) {
     if (userId === author.id) continue
     const content = {
