@@ -75,7 +75,8 @@ export async function keepWord(word: Card): Promise<void> {
     const now = Date.now()
     await own.progress.save({
       ...scheduleReview(progress, settings(), Day.start(now)),
-      ...{ dataType: card.database, lastUpdate: now },
+      dataType: card.database,
+      lastUpdate: now,
     })
   })
 }

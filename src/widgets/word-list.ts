@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { text } from '../texts'
 import { controls } from './controls'
 import { tell } from './tell'
+import { whileConnected } from './while-connected'
 import type { Word } from './words'
 
 const isBelow = (a: DOMRect, b: DOMRect) => a.top >= b.bottom - 2
@@ -17,7 +18,6 @@ export class WordList extends LitElement {
 
   private current = 0
   private isWanted = false
-  private life = new AbortController()
 
   protected override render() {
     const { words } = this
@@ -38,18 +38,13 @@ export class WordList extends LitElement {
     </div>`
   }
 
-  override connectedCallback() {
-    super.connectedCallback()
-    this.life = new AbortController()
-    const { signal } = this.life
-    const follow = () => this.requestUpdate()
-    addEventListener('scroll', follow, { signal, capture: true })
-    addEventListener('resize', follow, { signal })
-  }
-
-  override disconnectedCallback() {
-    super.disconnectedCallback()
-    this.life.abort()
+  constructor() {
+    super()
+    whileConnected(this, signal => {
+      const follow = () => this.requestUpdate()
+      addEventListener('scroll', follow, { signal, capture: true })
+      addEventListener('resize', follow, { signal })
+    })
   }
 
   private readonly pressed = (event: KeyboardEvent) => {

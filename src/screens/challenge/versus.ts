@@ -69,7 +69,7 @@ export class Versus extends LitElement {
       color: var(--color-star);
       transform: translateX(-50%) rotate(-8deg);
     }
-.crown app-icon {
+    .crown app-icon {
       width: 1.3em;
       height: 1.3em;
     }

@@ -1,4 +1,4 @@
-import { html } from 'lit'
+import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { Talk } from '../../data/talk'
 import { edgeToEdge, View } from '../../frame/view'
@@ -19,7 +19,6 @@ export class PostsView extends View {
   protected override content() {
     return html`<app-talk look="posts" .talk=${this.talk}>
       <app-segments
-        style="box-sizing: border-box; width: 100%; max-width: calc(var(--page-width) + 2 * var(--space-4)); margin-inline: auto; padding: var(--space-4) var(--space-4) 0"
         label=${this.heading}
         .options=${[['all', text('allPosts')], ['own', text('ownPosts')]]}
         .value=${this.whose}
@@ -28,7 +27,19 @@ export class PostsView extends View {
     </app-talk>`
   }
 
-  static override styles = [View.styles, edgeToEdge]
+  static override styles = [
+    View.styles,
+    edgeToEdge,
+    css`
+      app-segments {
+        box-sizing: border-box;
+        width: 100%;
+        max-width: calc(var(--page-width) + 2 * var(--space-4));
+        margin-inline: auto;
+        padding: var(--space-4) var(--space-4) 0;
+      }
+    `,
+  ]
 }
 
 declare global {
