@@ -32,7 +32,7 @@ export const test = base.extend<object, { service: undefined }>({
 /** Starts the app, or starts it again with all that it has stored. */
 export async function open(page: Page) {
   await page.goto(address)
-  await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
+  await expect(page.locator('#cover, #stage > [aria-busy]')).toHaveCount(0, { timeout: 20_000 })
 }
 
 export const button = (page: Page, name: string | RegExp) =>

@@ -61,6 +61,30 @@ test('the big button leads through a day, and later to what is due before anythi
   await expect(page.getByText(new RegExp(`^${16 + due}\\s*Practiced$`))).toBeVisible()
 })
 
+test('home shows before the databases open, and follows a tap once they are', async ({ page }) => {
+  await tab(page, 'Cards').tap()
+  const begin = button(page, /^Start now Flags of Europe/)
+  await expect(begin).toBeVisible()
+  await page.waitForFunction(() => localStorage.getItem('lastHome')?.includes('"selected":1'))
+  await page.addInitScript(() => {
+    const { postMessage } = Worker.prototype
+    Worker.prototype.postMessage = async function (this: Worker, ...args: [unknown]) {
+      await new Promise(resolve => window.addEventListener('open', resolve, { once: true }))
+      postMessage.apply(this, args)
+    }
+  })
+  await page.reload()
+  await begin.tap()
+  await expect(page.getByRole('dialog', { name: 'Loading' })).toBeVisible()
+  await page.evaluate(() => {
+    setInterval(() => window.dispatchEvent(new Event('open')), 10)
+  })
+  await answerRight(page)
+
+  // A game that the app is closed in changes home.
+  expect(await page.evaluate(() => localStorage.getItem('lastHome'))).toBeNull()
+})
+
 test('an app that stayed open shows the new day to who comes back', async ({ page }) => {
   const turn = (hidden: boolean) =>
     page.evaluate(hidden => {

@@ -20,6 +20,7 @@ async function write(page: Page, words: string) {
 async function openQuestion(page: Page) {
   await open(page)
   await button(page, /^Physics/).tap()
+  await expect(heading(page, 'Physics')).toBeVisible()
   await button(page, 'See all').last().tap()
   await page.locator('app-question-row').first().getByRole('button', { name: 'Show more' }).tap()
   await button(page, 'Discussion').tap()

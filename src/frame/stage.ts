@@ -49,7 +49,7 @@ export class Stage implements Navigator {
     this.leave()
     this.current = place
     this.activity = activity
-    this.host.replaceChildren(activity.view)
+    if (!activity.view.isConnected) this.host.replaceChildren(activity.view)
     this.track(typeof route.track === 'string' ? route.track : route.track(place))
     const started = activity.start()
     const position = this.scrollPositions.get(place) ?? 0

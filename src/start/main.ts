@@ -17,6 +17,8 @@ import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
 import { recordLostGame } from '../games/record'
 import { Day } from '../model/day'
+import { lastHome } from '../screens/home/last-home'
+import { isNewDevice } from '../storage/new-device'
 import { language, onLanguageChange, setLanguage, text } from '../texts'
 import { speaker } from '../widgets/speaker'
 import { cover } from './cover'
@@ -30,6 +32,7 @@ import { openStorage } from './storage'
 const forever = new AbortController().signal
 
 const patienceMs = 20_000
+const host = document.querySelector<HTMLElement>('#stage')!
 
 listenToShell()
 speakThrough(speaker)
@@ -58,7 +61,8 @@ async function start() {
 
 /** Everything that a screen may rely on. */
 async function prepare() {
-  const [storage] = await Promise.all([openStorage(), greetLearner()])
+  // Called first, it opens the databases in a worker while the page draws.
+  const [storage] = await Promise.all([openStorage(await isNewDevice()), greetLearner()])
   await restoreUser()
   await recordLostGame().catch(console.warn)
   return storage
@@ -72,12 +76,11 @@ async function greetLearner() {
     await setLanguage(languageId).catch(console.warn)
   }
   cover.greet()
+  if (lastHome.show(host)) cover.leave()
 }
 
 async function openFirstScreen() {
-  const stage = new Stage(document.querySelector<HTMLElement>('#stage')!, routes, screen =>
-    analytics.view(screen),
-  )
+  const stage = new Stage(host, routes, screen => analytics.view(screen))
   navigateThrough(stage)
   installPanels()
   followDevice(stage)

@@ -4,7 +4,7 @@ import { ui } from '../core/ui'
 import { useFirstContent } from '../data/content/first'
 import { useDatabases } from '../data/databases'
 import { StorageError } from '../storage/connection'
-import { fetchEngine, isNewDevice } from '../storage/new-device'
+import { fetchEngine } from '../storage/new-device'
 import { beginOpening } from '../storage/open'
 import { text } from '../texts'
 
@@ -19,8 +19,7 @@ export interface Storage {
  * Opens the databases as far as the first screen needs them. On a first visit that is not at all: a small
  * file has the first questions, and the rest comes while the learner answers them.
  */
-export async function openStorage(): Promise<Storage> {
-  const isNew = await isNewDevice()
+export async function openStorage(isNew: boolean): Promise<Storage> {
   let tellMissing = () => {}
   const missing = new Promise<void>(resolve => {
     tellMissing = resolve

@@ -111,6 +111,7 @@ export abstract class Dialog<Result = void> extends LitElement {
     if (!this.isShowing || !this.dialog) return
     // Only a dialog that opens anew comes to the front of the browser's layers.
     if (this.dialog.open) this.dialog.close()
+    this.dialog.ariaHidden = null
     this.dialog.showModal()
     // The browser doesn't look for it inside of our own elements.
     this.renderRoot.querySelector<HTMLElement>('[autofocus]')?.focus()
@@ -119,6 +120,8 @@ export abstract class Dialog<Result = void> extends LitElement {
   private async lower() {
     const dialog = this.dialog
     dialog?.close()
+    // It fades away, but it is over.
+    if (dialog) dialog.ariaHidden = 'true'
     await Promise.allSettled(dialog?.getAnimations().map(animation => animation.finished) ?? [])
     if (!this.isShowing) this.remove()
   }

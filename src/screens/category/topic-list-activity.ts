@@ -51,14 +51,14 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     return this.place as Place
   }
 
-  /** Shows what the shelf holds now; what it held before stays until then. */
-  protected async fill({ folder, onlyMine, topics: before }: Shelf) {
+  /** Shows what the shelf holds now; what it held before stays until then. Who has its topics gives them. */
+  protected async fill({ folder, onlyMine, topics: before }: Shelf, known?: readonly Topic[]) {
     this.view.admin = isAdmin(currentUser())
     const change = (changes: Partial<Shelf>) => this.change(folder, onlyMine, changes)
     try {
-      const topics = isTask(folder)
-        ? await loadTasks(folder, onlyMine)
-        : await loadChildTopics(folder)
+      const topics =
+        known ??
+        (isTask(folder) ? await loadTasks(folder, onlyMine) : await loadChildTopics(folder))
       const [tips, more] = await Promise.all([topicsWithTips(topics), this.more(folder, topics)])
       change({ topics, failed: false, tips, ...more })
       if (isTask(folder)) change({ ratings: await loadRatings(topics) })

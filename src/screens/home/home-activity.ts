@@ -15,12 +15,13 @@ import { TopicType } from '../../model/codes'
 import { EditionConfig } from '../../model/edition'
 import type { Id } from '../../model/fields'
 import { Topic } from '../../model/records'
-import { isOwn } from '../../model/topics'
+import { isOwn, isTask } from '../../model/topics'
 import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import type { Shelf } from '../category/topic-list'
 import { TopicListActivity } from '../category/topic-list-activity'
 import { HomeView } from './home-view'
+import { lastHome } from './last-home'
 import { type Found, findTopics, nextTopic, pathOf } from './next-topic'
 
 /** What the last visit showed; it stands there again until fresher data come. */
@@ -34,7 +35,7 @@ const lastRoots = new WeakMap<Place, Id>()
 
 /** Where the learner begins each day: all topics, what to go on with, and what is due. */
 export class HomeActivity extends TopicListActivity<'home'> {
-  readonly view = new HomeView()
+  readonly view = lastHome.take() ?? new HomeView()
 
   /** Of who came here: another learner must not see it. */
   private readonly last = lastShelves()
@@ -45,10 +46,8 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   constructor(place: Place<'home'>) {
     super(place)
-    fill(this.view, {
-      canShare: sharing.isHere,
-      ...this.last,
-    })
+    if (!this.view.shelves.length) fill(this.view, this.last)
+    this.view.canShare = sharing.isHere
     this.selected = this.view.selected
   }
 
@@ -58,7 +57,13 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.view.menuHasNews = !(await preferences.get('show_tutorial_new-tutorial'))
   }
 
+  override async start() {
+    await super.start()
+    lastHome.release()
+  }
+
   override stop() {
+    lastHome.forget()
     const { shelves, selected } = this.view
     Object.assign(this.last, { shelves, selected })
     super.stop()
@@ -96,7 +101,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     const position = roots.findIndex(root => root.id === rootId && this.mayOpen(root))
     this.selected = view.selected = Math.max(position, 0)
     this.outdated.delete(this.shelf.folder.id!)
-    await this.fill(this.shelf)
+    await this.fill(this.shelf, topicsOf(this.shelf.folder))
     // The screen shows first.
     setTimeout(() => this.fillOthers(), 100)
   }
@@ -114,6 +119,11 @@ export class HomeActivity extends TopicListActivity<'home'> {
       if (alsoWords || folder.type !== TopicType.vocabulary) await this.fill(shelf)
       if (this.words) this.showFound()
     }
+    this.keepLook()
+  }
+
+  private keepLook() {
+    if (!this.signal.aborted) lastHome.keep(this.view)
   }
 
   private async select(position: number) {
@@ -122,8 +132,10 @@ export class HomeActivity extends TopicListActivity<'home'> {
     // Signing in loads the screen anew, which then opens this tab.
     lastRoots.set(this.place, folder.id!)
     void preferences.set('maintopic-practice', folder.id!)
-    if (this.mayOpen(folder)) await this.fill(this.shelf)
-    else if (!(await ensureAccount()) && this.selected === position) await this.select(0)
+    if (this.mayOpen(folder)) {
+      await this.fill(this.shelf)
+      this.keepLook()
+    } else if (!(await ensureAccount()) && this.selected === position) await this.select(0)
   }
 
   private async countToday() {
@@ -180,6 +192,12 @@ export class HomeActivity extends TopicListActivity<'home'> {
     })
     if (answer === 0) await shareApp()
   }
+}
+
+/** A root comes with all inside, unless that lies elsewhere or the service is asked for newer ones. */
+function topicsOf(root: Topic) {
+  const isWhole = EditionConfig.hasFixedTopics && !isTask(root) && root.childrentTopics.length > 0
+  return isWhole ? root.childrentTopics : undefined
 }
 
 const withTopics = ({ folder, topics = [] }: Shelf) =>
