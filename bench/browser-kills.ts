@@ -89,6 +89,7 @@ async function startBrowser(profile: string) {
 async function open(page: Page, address: string) {
   await page.goto(address)
   await page.locator('#cover').waitFor({ state: 'detached' })
+  await page.locator('#stage > [aria-busy]').waitFor({ state: 'detached' })
 }
 
 /** Reads the learner's total without the app. */
@@ -117,6 +118,7 @@ async function play(page: Page, address: string, onMark: () => void, end: () => 
   try {
     for (;;) {
       await button(/^Mathematics/).click()
+      await page.getByRole('heading', { name: 'Mathematics' }).waitFor()
       await button('See all').click()
       await button('Start').click()
       await answer.waitFor()

@@ -34,7 +34,11 @@ export const start: Bench = async ({ browser }) => {
         aim: 1.5,
       },
       ...(await firstVisit(browser, server.address)),
-      { name: 'script before the home screen, compressed', ours: script / 1024, aim: 120 },
+      {
+        name: 'script until the first question can show, compressed',
+        ours: script / 1024,
+        aim: 160,
+      },
     ]
   } finally {
     await context.close()

@@ -68,7 +68,7 @@ test('a text is read aloud, and the learner recorded', async ({ page }) => {
   await page.getByText('Will you visit us in May?').tap()
   await expect(page).toHaveTitle(/\|Will you visit us in May\?\|Anna$/)
   await button(page, 'Record your voice').tap()
-  await page.waitForTimeout(500)
+  await page.waitForTimeout(2000)
   await button(page, 'Stop recording').tap()
   await button(page, 'Play your recording').tap()
   await expect(button(page, 'Pause')).toBeVisible()

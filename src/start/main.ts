@@ -55,6 +55,7 @@ async function start() {
     await loadWords().catch(console.warn)
   } catch (error) {
     console.error(error)
+    lastHome.release()
     cover.showFailure(error)
   }
 }

@@ -76,7 +76,7 @@ export const lastHome = {
     return view
   },
 
-  /** The screen has its data and hears taps. */
+  /** Ends the waiting: the screen has its data, or never will. */
   release: () => release(),
 }
 
