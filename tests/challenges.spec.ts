@@ -20,7 +20,7 @@ test('two learners play the same questions, one of them without a network for a 
 
   // From home to the first question.
   await button(page, 'Challenge').tap()
-  await button(page, 'Play · duel-rob').tap()
+  await button(page, 'Play · duel-rob').dblclick()
   await play(page, 1, 1)
   await expect(page.getByText('Points for speed')).toBeVisible()
   // The app is closed, and goes on where the challenge is by then.
@@ -45,6 +45,7 @@ test('two learners play the same questions, one of them without a network for a 
 
   await button(page, 'Back').last().tap()
   await expect(button(page, /duel-rob/)).toBeVisible()
+  await expect(page.getByText('Your challenge is still running')).toBeHidden()
   await rival.context().setOffline(false)
   await expect(rival.getByText('The result is kept here')).toBeHidden()
   await button(page, 'Complete').tap()

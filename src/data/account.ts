@@ -149,7 +149,9 @@ export interface Registration {
 
 /** Makes an account and signs in to it; what a guest did here until then goes along. */
 export async function signUp(form: Registration): Promise<boolean> {
-  const { account, password } = form
+  const { password } = form
+  // Keyboards put a blank behind a word that they complete.
+  const account = form.account.trim()
   const email = form.email.replaceAll(' ', '')
   if (!isUserName(account) || account.length < 6) return refuse(text('invalidAccountName'))
   if (!password) return refuse(text('invalidPassword'))
@@ -209,7 +211,8 @@ export interface AccountChanges {
 export async function updateAccount({ name, account, password }: AccountChanges): Promise<boolean> {
   const own = session()
   const { id, userType } = own.user
-  const changes = UserInfo.create({ id, userType, name })
+  // Another device may have changed the name that this one still shows.
+  const changes = UserInfo.create({ id, userType, name: name === own.user.name ? '' : name })
   if (isLoggedIn()) {
     if (account) changes.account = account.toLowerCase()
     if (password) changes.password = await passwordValue(account || own.user.account, password)

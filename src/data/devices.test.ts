@@ -300,13 +300,19 @@ test('an account with a new name and password opens with these alone', async () 
   for (const device of [phone, tablet]) device.goOnline(true)
   await tablet.signUp({ ...form, account: 'taken_name' })
   await tablet.logOut()
-  await phone.signUp({ ...form, account: 'maiden_name' })
+  await phone.signUp({ ...form, account: 'maiden_name ' })
   const changes = { name: 'Lan', account: 'married_name', password: 'neu45678' }
   expect(await phone.updateAccount({ ...changes, account: 'taken_name' })).toBe(false)
   expect(await phone.updateAccount(changes)).toBe(true)
   expect(await tablet.signIn('maiden_name', form.password)).toBe(false)
   expect(await tablet.signIn('married_name', changes.password)).toBe(true)
   expect(tablet.said).toContain('Hello Lan')
+
+  // A device that shows the name of before only changes the password.
+  expect(await phone.updateAccount({ name: 'Mai', account: '' })).toBe(true)
+  expect(await tablet.updateAccount({ name: 'Lan', password: 'alt12345' })).toBe(true)
+  expect(await phone.signIn('married_name', 'alt12345')).toBe(true)
+  expect(phone.said).toContain('Hello Mai')
 })
 
 test('who was logged out by a new password hears of it, and nothing that waits gets lost', async () => {

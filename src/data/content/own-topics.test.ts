@@ -21,6 +21,7 @@ import {
   createOwnTopic,
   deleteOwnCards,
   deleteOwnTopic,
+  isHereTwice,
   uploadOwnTopic,
 } from './own-topics'
 import { loadChildTopics } from './topics'
@@ -64,6 +65,20 @@ async function moveToNewDevice() {
   await learner().synchronise()
 }
 
+/** The service does what it is asked, but nobody here hears of it. */
+async function losingAnswers(method: string, act: () => Promise<unknown>) {
+  const { fetch } = connection
+  connect({
+    fetch: async (...request) => {
+      const response = await fetch(...request)
+      if (String(request[1].body).includes(method)) throw new TypeError('Failed to fetch')
+      return response
+    },
+  })
+  await act()
+  connect({ fetch })
+}
+
 async function practise(topic: Topic, card: Card) {
   const { appId, userId } = learner().owner
   const cardId = card.id!
@@ -93,17 +108,7 @@ it('brings what was made without a network to the service, with all progress und
 
   online.mockReturnValue(true)
   // The service takes the cards, but its answers get lost, so the learner has to try again.
-  const { fetch } = connection
-  connect({
-    fetch: async (...request) => {
-      const response = await fetch(...request)
-      if (String(request[1].body).includes('addNewCardServer'))
-        throw new TypeError('Failed to fetch')
-      return response
-    },
-  })
-  await expect(uploadOwnTopic(made)).rejects.toThrow()
-  connect({ fetch })
+  await losingAnswers('addNewCardServer', () => expect(uploadOwnTopic(made)).rejects.toThrow())
   expect(await cardsToUpload(made)).toHaveLength(2)
   const topic = await uploadOwnTopic(made)
   expect(isValidDate(topic.id)).toBe(false)
@@ -134,6 +139,26 @@ it('makes topics and cards at the service at once, and shows changes of another 
   beginSession(currentUser())
   await learner().synchronise()
   expect(await look()).toContainEqual(['Fruit', 1, ['pear']])
+})
+
+it('settles what the service tells of after its answer got lost', async () => {
+  const topic = await createOwnTopic('Birds', myData)
+  await addOwnCard(topic, word('owl'))
+  expect(await isHereTwice(topic)).toBe(false)
+  await losingAnswers('addNew', async () => {
+    await addOwnCard(topic, word('crow'))
+    await createOwnTopic('Fish', myData)
+  })
+  await learner().synchronise()
+  const names = async () => (await look()).map(([name]) => name)
+  expect((await names()).filter(name => name === 'Fish')).toHaveLength(2)
+
+  for (const own of await loadChildTopics(ownRootOf(TopicType.own)!)) {
+    if (await isHereTwice(own)) await uploadOwnTopic(own)
+  }
+  await learner().synchronise()
+  expect((await names()).filter(name => name === 'Fish')).toHaveLength(1)
+  expect(await look()).toContainEqual(['Birds', 2, ['owl', 'crow']])
 })
 
 it('takes a change from a device whose clock is slow', async () => {

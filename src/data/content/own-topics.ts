@@ -82,6 +82,20 @@ export function cardsToUpload(topic: Topic): Promise<Card[]> {
 }
 
 /**
+ * Whether the service seems to have what is only kept here: where its answer got lost, it tells of the
+ * same later, and all is here twice until it is uploaded.
+ */
+export async function isHereTwice(topic: Topic): Promise<boolean> {
+  const { ownCards, ownTopics } = learner()
+  const known = ({ id }: Topic | Card) => !isValidDate(id)
+  if (!known(topic)) return (await ownTopics.load('name = ?', [topic.name])).some(known)
+  const cards = await ownCards.load('parentId = ?', [topic.id])
+  const wordsOf = ({ backText, frontText }: Card) => JSON.stringify([frontText, backText])
+  const there = new Set(cards.filter(known).map(wordsOf))
+  return cards.some(card => !known(card) && there.has(wordsOf(card)))
+}
+
+/**
  * Brings a topic and its cards to the service if they were made without it, and gives them their new
  * ids wherever the device names them. Fails when the service doesn't take them; nothing changes then.
  */
@@ -89,7 +103,9 @@ export async function uploadOwnTopic(topic: Topic): Promise<Topic> {
   const cards = await cardsToUpload(topic)
   const isNew = isValidDate(topic.id)
   if (!isNew && !cards.length) return topic
-  const sentTopic = isNew ? (await sendTopic(topic)).result : topic
+  // Screens add numbers to it, while the request has to be what it may have been before.
+  const [stored = topic] = await learner().ownTopics.load('id = ?', [topic.id])
+  const sentTopic = isNew ? (await sendTopic(stored)).result : topic
   if (!sentTopic?.id) throw new Error('The service has not taken the topic')
   const sentCards = await Promise.all(
     cards.map(async (card): Promise<[Id, Card]> => {

@@ -1,4 +1,4 @@
-import { goTo, type Place } from '../../core/places'
+import { currentPlace, goTo, type Place } from '../../core/places'
 import { attempt, ui, withLoading } from '../../core/ui'
 import {
   beginReceived,
@@ -58,7 +58,11 @@ export async function accept(couple: ChallengeCoupleInfo): Promise<void> {
 
 const lobby: Place = { name: 'challenge' }
 
-export const play = (duel: Duel) => goTo({ name: 'challengeGame', duel, previous: lobby })
+/** A second tap on "Play" must not begin another one over it. */
+export function play(duel: Duel) {
+  if (currentPlace()?.name !== 'challengeGame')
+    goTo({ name: 'challengeGame', duel, previous: lobby })
+}
 
 /** The challenge that still runs, although the app was closed or the learner went elsewhere. */
 export const findRunning = async () =>

@@ -109,7 +109,7 @@ export class TalkView extends LitElement {
   private async send({ detail: content, target }: CustomEvent<string>) {
     const { talk } = this
     if (!(await this.mayWrite())) return
-    if (!content) return ui.toast(text('emptyCommentWarning'))
+    if (!content.trim()) return ui.toast(text('emptyCommentWarning'))
     if (!network.isOnline) return ui.toast(text('offlineMode'))
     talk.draft = (target as Composer).value = ''
     await this.show(talk.write(content))

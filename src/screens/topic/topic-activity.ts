@@ -8,6 +8,7 @@ import {
   cardsToUpload,
   deleteOwnCards,
   deleteOwnTopic,
+  isHereTwice,
   uploadOwnTopic,
 } from '../../data/content/own-topics'
 import { loadTopics } from '../../data/content/topics'
@@ -321,6 +322,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.view.isLocal = isLocal && isLoggedIn()
     if (!this.view.isLocal || !network.isOnline || this.hasOffered) return
     this.hasOffered = true
+    if (await isHereTwice(this.topic)) return this.upload()
     if (await preferences.get('skip-syn-my-data')) return
     const dialog = new UploadQuestion()
     const agreed = await dialog.show()
