@@ -124,6 +124,19 @@ test('tabs follow taps and swipes', async ({ page }) => {
   await expect(tabs.getByRole('tab').nth(1)).toHaveAttribute('aria-selected', 'true')
 })
 
+test('the focus comes back when the sign for loading goes', async ({ page }) => {
+  await openKit(page)
+  const tab = page.getByRole('tab').nth(1)
+  await tab.focus()
+  await page.evaluate(async () => {
+    const { showLoading } = await import('/src/widgets/loading.ts' as string)
+    Object.assign(window, { end: showLoading() })
+  })
+  await expect(tab).not.toBeFocused()
+  await page.evaluate(() => (window as unknown as { end(): void }).end())
+  await expect(tab).toBeFocused()
+})
+
 test('a talk opens at its end, and older pages come without a jump', async ({ page }) => {
   await openKit(page)
   const talk = page.locator('#talk-listing')

@@ -38,7 +38,7 @@ export function isJobRunning() {
 
 function show() {
   if (!loads.any && !jobs.any) {
-    layer?.remove()
+    layer?.leave()
     layer = undefined
     return
   }
@@ -70,6 +70,12 @@ export class LoadingLayer extends LitElement {
 
   protected override firstUpdated() {
     this.renderRoot.querySelector('dialog')?.showModal()
+  }
+
+  /** Closed first, it gives the focus back. */
+  leave() {
+    this.renderRoot.querySelector('dialog')?.close()
+    this.remove()
   }
 
   static override styles = css`

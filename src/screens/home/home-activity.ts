@@ -6,7 +6,6 @@ import { attempt, ui } from '../../core/ui'
 import { ownRootOf } from '../../data/content/own'
 import { loadRootTopics } from '../../data/content/topics'
 import { preferences, storedNumber } from '../../device/preferences'
-import { sharing } from '../../device/share'
 import { sounds } from '../../device/sounds'
 import { shareApp } from '../../device/store'
 import { practise } from '../../frame/open-topic'
@@ -47,7 +46,6 @@ export class HomeActivity extends TopicListActivity<'home'> {
   constructor(place: Place<'home'>) {
     super(place)
     if (!this.view.shelves.length) fill(this.view, this.last)
-    this.view.canShare = sharing.isHere
     this.selected = this.view.selected
   }
 

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { sharing } from '../../device/share'
 import { PagedView } from '../../frame/paged-view'
 import type { Today } from '../../games/today'
 import { TopicType } from '../../model/codes'
@@ -41,7 +42,6 @@ export class HomeView extends PagedView {
   /** Missing until it is counted. */
   @property({ attribute: false }) today?: Today
   @property({ type: Boolean }) admin = false
-  @property({ type: Boolean }) canShare = false
 
   protected override hasBack = false
 
@@ -58,7 +58,7 @@ export class HomeView extends PagedView {
         @click=${() => tell(this, 'challenge')}
       ></app-icon-button>
     ${
-      this.canShare
+      sharing.isHere
         ? html`<app-icon-button
             icon="share"
             label=${text('share')}
