@@ -414,8 +414,8 @@ export const en = {
   orderOfFriends: 'Order of the list',
   noFriendsYet: 'Learning is more fun together. Find people you know, and see how far they are.',
   conversations: 'Conversations',
-  allPosts: 'All post',
-  ownPosts: 'My post',
+  allPosts: 'All posts',
+  ownPosts: 'My posts',
   writeMessage: 'Write a message',
   writePost: 'Write a post',
   emoticons: 'Emoticons',
@@ -588,7 +588,7 @@ export const en = {
   hintFlashcard: 'Thousands of flashcards that help you remember terms and vocabulary very quickly',
   hintSettingGame: 'You can change the practice settings and select your favorite game types',
   hintGrammar: 'You can practice with 3000 grammar questions',
-  hintPracticeButton: 'Practice with multiple modes will make your study more efficient ',
+  hintPracticeButton: 'Practicing with multiple modes will make your study more efficient',
   hintSearchCardset:
     'Search thousands of topics created by our community or import from Quizlet and CourseHero',
   hintSelectOpponent:

@@ -25,7 +25,7 @@ export class Sound extends LitElement {
 
   protected override render() {
     const status = this.isPlaying ? player.status : undefined
-    const { duration = 0, position = 0, state } = status ?? {}
+    const { countdown = 0, duration = 0, position = 0, state } = status ?? {}
     const isPaused = state === 'paused'
     const canPause = state === 'playing' && 'sound' in this.heard
     return html`<app-icon-button
@@ -34,8 +34,8 @@ export class Sound extends LitElement {
         .pressed=${this.isPlaying && !isPaused}
         @click=${this.tap}
       ></app-icon-button>
-      ${state === 'counting' ? html`<b>${status?.countdown}</b>` : nothing}
-      ${state === 'loading' ? html`<app-dots></app-dots>` : nothing}
+      ${countdown > 0 ? html`<b>${countdown}</b>` : nothing}
+      ${state === 'loading' || (state === 'counting' && !countdown) ? html`<app-dots></app-dots>` : nothing}
       ${
         duration > 0
           ? html`<input

@@ -49,13 +49,20 @@ test('wrong questions come again, after the others, until each was right', () =>
   expect(firstResults(last.marks)).toEqual([true, false, true])
 })
 
-test('the questions of a passage count one by one', () => {
-  const round = roundOf(1)
-  const { card } = round.marks[0]!.question
-  const part = (right: boolean) => ({ card, right, skill: '0', isPart: true as const })
-  const results = [{ card, right: false, skill: '0' }, part(true), part(false)]
-  const { marks } = answerQuestion(round, { right: false, results }, undefined, 5)
-  expect(firstResults(marks)).toEqual([true, false])
+test('the result counts cards: each of a pair, each question of a passage, none twice', () => {
+  const [a, b, text, c, d] = [1, 2, 3, 4, 5].map(id => card(id))
+  const result = (card = a!, right = true) => ({ card, right, skill: '0' })
+  const part = (card = a!, right = true) => ({ ...result(card, right), isPart: true as const })
+  let round = roundOf(3)
+  for (const results of [
+    [result(a), result(b, false)],
+    [result(b), result(a, false)],
+    [result(text, false), part(c), part(d, false)],
+  ]) {
+    round = answerQuestion(round, { right: false, results }, undefined, 5)
+    round = nextQuestion(round)!
+  }
+  expect(firstResults(round.marks).sort()).toEqual([false, false, true, true])
 })
 
 test('a question that the learner ignores does not come again', () => {

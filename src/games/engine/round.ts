@@ -1,6 +1,6 @@
 import type { Answer } from '../../data/practice'
 import { kindOf, type Question } from '../kinds'
-import type { Verdict } from './kind'
+import type { Result, Verdict } from './kind'
 import { pointsFor } from './points'
 
 /** How a question stands in this game. */
@@ -15,8 +15,8 @@ export interface Mark {
   first?: {
     right: boolean
     response: unknown
-    /** Whether each question of a passage was right. */
-    parts?: readonly boolean[]
+    /** What is counted: each card by its own, of a passage the questions about it. */
+    results?: readonly Result[]
   }
 }
 
@@ -58,9 +58,12 @@ export function askedCount({ marks, index }: Round) {
   return marks[index]?.first ? answered : answered + 1
 }
 
-/** Whether each question was answered right when it was asked first, those about a passage one by one. */
-export const firstResults = (marks: readonly Mark[]) =>
-  marks.flatMap(({ first }) => (first ? (first.parts ?? first.right) : []))
+/** Whether each card was known when it was asked first, as the boxes and the calendar count them. */
+export function firstResults(marks: readonly Mark[]): boolean[] {
+  const results = marks.flatMap(({ first }) => first?.results ?? [])
+  // The first one of a card is set last.
+  return [...new Map(results.toReversed().map(({ card, right }) => [card.id, right])).values()]
+}
 
 export const totalPoints = (marks: readonly Mark[]) =>
   marks.reduce((sum, mark) => sum + mark.points, 0)
@@ -76,8 +79,8 @@ export function answerQuestion(
   const { right, results } = verdict
   const points = verdict.points ?? pointsFor(question.gameType, right)
   const state = right ? Math.max(mark.state, 1) + 1 : 1
-  const parts = results.filter(({ isPart }) => isPart).map(part => part.right)
-  const first = mark.first ?? { right, response, ...(parts.length && { parts }) }
+  const parts = results.filter(({ isPart }) => isPart)
+  const first = mark.first ?? { right, response, results: parts.length ? parts : results }
   const answers = results.map(
     ({ card, right, skill, isPart }, index): Answer => ({
       cardId: card.id!,
