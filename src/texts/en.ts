@@ -432,7 +432,7 @@ export const en = {
   loadingOldComments: 'loading old comments',
   me: 'Me',
   noMoreMessages: 'No more messages',
-  noNotices: 'No notifications yet',
+  noNotices: 'What friends and other learners send you comes here',
   notifications: 'Notifications',
   post: 'Post',
   pullDown: 'Pull down',

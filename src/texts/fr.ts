@@ -439,7 +439,7 @@ export const fr: Messages = {
   loadingOldComments: 'chargement des anciens commentaires',
   me: 'Moi',
   noMoreMessages: "Il n'y a plus de messages",
-  noNotices: 'Pas encore de notifications',
+  noNotices: 'Ce que vos amis et d’autres utilisateurs vous envoient arrive ici',
   notifications: 'Notifications',
   post: 'Publier',
   pullDown: 'Tirez vers le bas',

@@ -435,7 +435,7 @@ export const vi: Messages = {
   loadingOldComments: 'Đang tải thảo luận cũ',
   me: 'Tôi',
   noMoreMessages: 'Không còn tin nhắn',
-  noNotices: 'Chưa có thông báo nào',
+  noNotices: 'Những gì bạn bè và người học khác gửi cho bạn sẽ nằm ở đây',
   notifications: 'Thông báo',
   post: 'Đăng',
   pullDown: 'Kéo xuống',

@@ -24,6 +24,7 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
   protected override bindEvents() {
     super.bindEvents()
     this.when('find', words => this.find(words))
+    this.when('add-friends', () => goTo({ name: 'addFriends', previous: this.place }))
     this.when('next-random', () => this.propose())
     this.when('show-challenges', () => goTo({ name: 'challenge', previous: this.place }))
     this.when('start', ({ opponents, options }) => challenge(opponents, options))

@@ -19,6 +19,7 @@ import type { Segments } from '../../widgets/segments'
 import '../../widgets/select'
 import type { Select } from '../../widgets/select'
 import { tell } from '../../widgets/tell'
+import { noFriends } from '../people/no-friends'
 import { type DuelOptions, usualOptions } from './begin'
 
 const questionCounts = Array.from({ length: 21 }, (_, index) => index + 10)
@@ -29,6 +30,7 @@ const secondChoices = Array.from({ length: 9 }, (_, index) => 20 + 5 * index)
 export class NewChallengeView extends View {
   declare readonly tells: View['tells'] &
     Search['tells'] & {
+      'add-friends': undefined
       'next-random': undefined
       'show-challenges': undefined
       start: { opponents: readonly Profile[]; options: DuelOptions }
@@ -70,7 +72,11 @@ export class NewChallengeView extends View {
         }}
       ></app-search>
       <app-listing card .listing=${this.showsOthers ? this.others : this.friends} .row=${(person: Profile) => this.row(person)}>
-        <app-empty icon="friends" text=${text('noDataFound')}></app-empty>
+        ${
+          this.showsOthers
+            ? html`<app-empty icon="friends" text=${text('noDataFound')}></app-empty>`
+            : noFriends(() => tell(this, 'add-friends'))
+        }
       </app-listing>
       ${
         this.friends.items.length && !this.friends.items.some(friend => this.isShown(friend))

@@ -4,7 +4,6 @@ import type { Listing } from '../../data/listing'
 import { View } from '../../frame/view'
 import type { Profile } from '../../model/records'
 import { text } from '../../texts'
-import '../../widgets/button'
 import '../../widgets/icon-button'
 import '../../widgets/listing'
 import '../../widgets/person'
@@ -12,6 +11,7 @@ import type { Person } from '../../widgets/person'
 import '../../widgets/segments'
 import type { Segments } from '../../widgets/segments'
 import { tell } from '../../widgets/tell'
+import { noFriends } from './no-friends'
 
 const orders = {
   name: () => 0,
@@ -48,11 +48,7 @@ export class FriendsView extends View {
         .order=${orders[this.order]}
         .row=${(person: Profile) => html`<app-person .person=${person}></app-person>`}
       >
-        <app-empty icon="friends" text=${text('noFriendsYet')}>
-          <app-button icon="addFriend" @click=${() => tell(this, 'add')}
-            >${text('addFriends').trim()}</app-button
-          >
-        </app-empty>
+        ${noFriends(() => tell(this, 'add'))}
       </app-listing>`
   }
 

@@ -8,7 +8,6 @@ import { friends } from '../../data/friends'
 import { imageOf } from '../../data/talk'
 import type { Profile } from '../../model/records'
 import { text } from '../../texts'
-import '../../widgets/button'
 import { Dialog } from '../../widgets/dialog'
 import '../../widgets/icon-button'
 import '../../widgets/list-item'
@@ -17,6 +16,7 @@ import '../../widgets/person'
 import '../../widgets/portrait'
 import '../../widgets/segments'
 import type { Segments } from '../../widgets/segments'
+import { noFriends } from '../people/no-friends'
 import { openChat, showChat } from './open'
 
 type Tab = 'friends' | 'chats'
@@ -64,9 +64,7 @@ export class ChatsPanel extends Dialog {
       .row=${(person: Profile) => html`<app-person .person=${person}></app-person>`}
       @person=${({ detail: person }: CustomEvent<Profile>) => openChat(person)}
     >
-      <app-empty icon="friends" text=${text('noFriendsYet')}>
-        <app-button icon="addFriend" @click=${this.addFriends}>${text('addFriends').trim()}</app-button>
-      </app-empty>
+      ${noFriends(() => this.addFriends())}
     </app-listing>`
   }
 
