@@ -91,16 +91,29 @@ test('an app that stayed open shows the new day to who comes back', async ({ pag
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))
     }, hidden)
+  const comeBackOn = async (date: number) => {
+    await turn(true)
+    await page.clock.setFixedTime(new Date(2027, 2, date, 18))
+    await turn(false)
+  }
+  const practised = page.getByText('You practiced 1 question today').first()
+  await page.clock.setFixedTime(new Date(2027, 2, 10, 18))
   await beginSingles(page)
   await answerRight(page)
   await leaveGame(page)
-  await button(page, 'Home').tap()
-  await expect(page.getByText('You practiced 1 question today').first()).toBeVisible()
+  await expect(practised).toBeVisible()
+  await comeBackOn(11)
+  await expect(practised).toBeHidden()
 
-  await turn(true)
-  await page.clock.setFixedTime(Date.now() + 3 * 24 * 3_600_000)
-  await turn(false)
+  await button(page, 'Home').tap()
+  await comeBackOn(13)
   await expect(button(page, /1 question needs your review today/).first()).toBeVisible()
+
+  await button(page, 'Review calendar').tap()
+  const today = page.locator('[aria-current=date]')
+  await expect(today).toHaveText(/^\s*13/)
+  await comeBackOn(14)
+  await expect(today).toHaveText(/^\s*14/)
 })
 
 test('the way back through the tree leads to where each list was', async ({ page }) => {

@@ -32,7 +32,6 @@ export class Calendar extends LitElement {
 
   /** Any time in the month. */
   @property({ type: Number }) month = Date.now()
-  @property({ type: Number }) marked = Date.now()
   /** By the day's start. */
   @property({ attribute: false }) days: ReadonlyMap<number, CardDaily> = new Map()
 
@@ -77,10 +76,10 @@ export class Calendar extends LitElement {
     const daily = this.days.get(day)
     const due = daily?.cardNums ?? 0
     const studied = daily?.cardNumsStudied ?? 0
-    const isMarked = isInMonth && Day.isSame(day, this.marked)
+    const isToday = isInMonth && Day.isSame(day, Date.now())
     return html`<button
       class=${isInMonth ? '' : 'outside'}
-      aria-current=${isMarked ? 'date' : nothing}
+      aria-current=${isToday ? 'date' : nothing}
       ?disabled=${due <= 0 || daily?.status === 2}
       @click=${() => daily && tell(this, 'day-selected', daily)}
     >

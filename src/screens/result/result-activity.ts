@@ -51,11 +51,12 @@ export class ResultActivity extends Activity<'endGame'> {
     this.when('bucket', bucket => {
       this.view.bucket = bucket
     })
+    this.onOtherData(() => this.countToday())
   }
 
   protected override async loadData() {
     const { marks, place, topic, view } = this
-    view.today = await loadToday()
+    await this.countToday()
     const results = firstResults(marks)
     view.score = {
       total: results.length,
@@ -73,6 +74,10 @@ export class ResultActivity extends Activity<'endGame'> {
     }
     if (!seen.has(place)) void this.celebrate()
     seen.add(place)
+  }
+
+  private async countToday() {
+    this.view.today = await loadToday()
   }
 
   private standing(topic: Topic): Standing {
