@@ -1,3 +1,4 @@
+import { longestEntry } from '../src/model/checks'
 import { TalkType } from '../src/model/codes'
 import type { Id } from '../src/model/fields'
 import { Discussion } from '../src/model/records'
@@ -18,7 +19,6 @@ const pageSize = 10
 /** Around a comment that somebody was told of. */
 const mostAround = 100
 const olderAround = 4
-const longest = 10_000
 /** In a quarter of an hour, of one account. */
 const mostWritten = 300
 
@@ -110,7 +110,7 @@ export function discussions(desk: Desk) {
         const { appId, content, image, parentId = '', type } = discussion!
         const { id: userId } = caller.signedIn(discussion!.userId)
         const isEmpty = !content && !image
-        if (isEmpty || content.length > longest || (image && !isUpload(image))) {
+        if (isEmpty || content.length > longestEntry || (image && !isUpload(image))) {
           throw new Refused('impossible', 'This is no comment')
         }
         const above = await parentOf(parentId)

@@ -87,7 +87,7 @@ export async function signIn(account: string, password: string): Promise<boolean
   } catch (error) {
     return failed(error, text('loginFailed', '1'))
   }
-  await withLoading(meetService)
+  await withLoading(() => atMost(5, meetService()))
   return isLoggedIn()
 }
 
@@ -111,7 +111,7 @@ export async function signInSocially(facebookToken: string): Promise<boolean> {
   } catch (error) {
     return failed(error, text('loginFailed', ''))
   }
-  await withLoading(meetService)
+  await withLoading(() => atMost(5, meetService()))
   return isLoggedIn()
 }
 
@@ -190,7 +190,7 @@ export async function signUp(form: Registration): Promise<boolean> {
 export async function logOut(): Promise<void> {
   const hideLoading = ui.loading()
   try {
-    await learner().synchronise()
+    await atMost(15, learner().synchronise())
     await leaveSession()
   } finally {
     hideLoading()
@@ -283,6 +283,10 @@ async function greet() {
   void tellDevice()
   fire('OnLoginEvent')
 }
+
+/** Work that goes on by itself when it takes longer: nobody waits minutes for a network that has gone. */
+const atMost = (seconds: number, work: Promise<void>) =>
+  Promise.race([work, new Promise(resolve => setTimeout(resolve, seconds * 1000))])
 
 /** Hears what the service knows of the account, and brings everything up to date. */
 async function meetService(): Promise<void> {

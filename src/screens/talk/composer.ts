@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { keyboard } from '../../device/keyboard'
+import { longestEntry } from '../../model/checks'
 import { text } from '../../texts'
 import { emoticons } from '../../texts/emoticons'
 import { pictureAddress } from '../../texts/pictures'
@@ -28,6 +29,7 @@ export class Composer extends LitElement {
         ></app-icon-button>
         <app-text-field
           rows="1"
+          longest=${longestEntry}
           .value=${this.value}
           placeholder=${this.placeholder}
           @input=${this.typed}
