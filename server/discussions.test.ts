@@ -98,6 +98,7 @@ test('a repeated request writes once; only authors and administrators delete', a
   await ann.call('deleteDisscussion', { id: id! })
   expect(await read(bob, card)).toEqual([])
   expect(await bob.call('getDiscussion', { id: reply })).toBeUndefined()
+  await expect(write(bob, id!, 'Too late', 0)).rejects.toEqual(refused('impossible'))
   const own = await write(ann, card, 'Once more')
   await ann.call('deleteDisscussion', { id: own })
   expect(await read(bob, card)).toEqual([])

@@ -117,6 +117,10 @@ export function discussions(desk: Desk) {
         if (Number(parentId) <= 0 || (above && (await parentOf(above.parentId)))) {
           throw new Refused('impossible', 'Nothing can be written there')
         }
+        const answers = type === TalkType.reply || (type === TalkType.post && parentId !== appId)
+        if (answers && !above && !(await conversations.membersOf(parentId)).length) {
+          throw new Refused('impossible', 'What this answers has been removed')
+        }
         await mustBeOpen(parentId, caller)
         await attempts.count(`writing of ${userId}`, mostWritten)
         // No two entries of one parent have the same time, so a page can begin after any of them.
