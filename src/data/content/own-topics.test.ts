@@ -161,6 +161,22 @@ it('settles what the service tells of after its answer got lost', async () => {
   expect(await look()).toContainEqual(['Birds', 2, ['owl', 'crow']])
 })
 
+it('keeps a topic whose other self was deleted before it was uploaded', async () => {
+  online.mockReturnValue(false)
+  const made = await createOwnTopic('Trees', myData)
+  await addOwnCard(made, word('oak'))
+  online.mockReturnValue(true)
+  await losingAnswers('addNewCardServer', () => expect(uploadOwnTopic(made)).rejects.toThrow())
+  await learner().synchronise()
+  const all = await loadChildTopics(ownRootOf(TopicType.own)!)
+  await deleteOwnTopic(all.find(({ id, name }) => name === 'Trees' && id !== made.id)!)
+  await learner().synchronise()
+  await uploadOwnTopic(made)
+  await learner().synchronise()
+  await moveToNewDevice()
+  expect(await look()).toContainEqual(['Trees', 1, ['oak']])
+})
+
 it('takes a change from a device whose clock is slow', async () => {
   const topic = await createOwnTopic('Numbers', myData)
   const yesterday = Date.now() - 86_400_000

@@ -146,11 +146,17 @@ const sendCard = (card: Card, parentId: Id) =>
 
 /** Puts the records of the service in the place of those made here, and moves all progress to them. */
 async function exchange(oldId: Id, topic: Topic, cards: ReadonlyMap<Id, Card>): Promise<void> {
-  const { boxes, histories, notes, owner, progress, statistics, topics } = learner()
+  const { boxes, histories, notes, owner, ownCards, ownTopics, progress, statistics, topics } =
+    learner()
   const { learner: database } = owner.databases
   const newIds = new Map([...cards].map(([old, card]): [Id, Id] => [old, card.id!]))
   const ofTopic = oldId === topic.id ? [] : [topics, histories, statistics]
   if (ofTopic.length) newIds.set(oldId, topic.id!)
+  // Where an answer got lost, the learner may have deleted what then seemed to be there twice.
+  const alive = <T extends Topic | Card>(record: T): T => ({
+    ...record,
+    lastUpdate: laterThan(record.lastUpdate),
+  })
 
   await owner.turns.take(async () => {
     const changes = await Promise.all([
@@ -165,10 +171,12 @@ async function exchange(oldId: Id, topic: Topic, cards: ReadonlyMap<Id, Card>): 
     const stale = [...newIds.keys()]
     await database.write(
       database.store(Topic).removing(among('id'), [stale]),
-      database.store(Topic).saving([topic]),
+      ofTopic.length ? ownTopics.saving([alive(topic)]) : [],
       database.store(Card).removing(among('id'), [stale]),
-      database.store(Card).saving([...cards.values()]),
+      ownCards.saving([...cards.values()].map(alive)),
       ...changes,
     )
   })
+  ownTopics.send()
+  ownCards.send()
 }
