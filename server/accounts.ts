@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isEmail, isUserName } from '../src/model/checks'
+import { isEmail, isUserName, longestName } from '../src/model/checks'
 import { Permission, Profile, UserInfo } from '../src/model/records'
 import { Attempts, networkOf } from './attempts'
 import { type Account, type Caller, nameOf, nameOfSession, permissionsOf } from './caller'
@@ -22,7 +22,6 @@ const perAccount = 100
 /** Many learners may share the address of a school. */
 const perAddress = 200
 
-const longestName = 100
 const longestDevice = 5000
 
 /** Who came by a social network has an account without a name until they choose one. */

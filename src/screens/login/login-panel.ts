@@ -3,7 +3,7 @@ import { customElement, state } from 'lit/decorators.js'
 import { isLoggedIn } from '../../core/session'
 import { type Registration, signIn, signInSocially, signUp, socialPage } from '../../data/account'
 import { social } from '../../device/social'
-import { isPassword } from '../../model/checks'
+import { isPassword, longestName } from '../../model/checks'
 import { EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
 import '../../widgets/button'
@@ -95,6 +95,7 @@ export class LoginPanel extends Dialog<boolean> {
       label=${label()}
       type=${type}
       fill-in=${fillIn}
+      .longest=${name === 'name' ? longestName : undefined}
       .value=${value}
       error=${isWrong ? text('passwordForm') : ''}
       @input=${(event: Event) => {
