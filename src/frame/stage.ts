@@ -49,6 +49,7 @@ export class Stage implements Navigator {
     this.leave()
     this.current = place
     this.activity = activity
+    // Home may show since before its activity began.
     if (!activity.view.isConnected) this.host.replaceChildren(activity.view)
     this.track(typeof route.track === 'string' ? route.track : route.track(place))
     const started = activity.start()

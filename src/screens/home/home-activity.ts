@@ -114,7 +114,9 @@ export class HomeActivity extends TopicListActivity<'home'> {
       if (this.signal.aborted) return
       const { folder, topics } = shelf
       if (!this.mayOpen(folder) || (topics && !this.outdated.delete(folder.id!))) continue
-      if (alsoWords || folder.type !== TopicType.vocabulary) await this.fill(shelf)
+      if (alsoWords || folder.type !== TopicType.vocabulary) {
+        await this.fill(shelf, topicsOf(folder))
+      }
       if (this.words) this.showFound()
     }
     this.keepLook()
