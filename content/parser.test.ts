@@ -64,12 +64,13 @@ What comes first?
 ! It says so.
 
 Type the number of paragraphs
-= two`)
+= two
+~ 2`)
   const [passage] = readContent(source).questions.get('a.txt')!
   expect(passage).toMatchObject({ type: 'passage', text: 'First paragraph.\nSecond paragraph.' })
   expect(passage!.parts).toMatchObject([
     { answers: ['The first'], wrong: ['The second'], explanation: 'It says so.' },
-    { answers: ['two'], wrong: [] },
+    { answers: ['two'], variants: ['2'], wrong: [] },
   ])
 })
 
@@ -85,10 +86,10 @@ test('names topics in which the longest answer is mostly right', () => {
 })
 
 test('reads lists of cards that are only asked in some games', () => {
-  const source = sourceOf('type: spelling\n🐙 => octopus\nnot hot => cold\n~ kold')
+  const source = sourceOf('type: spelling\n🐙 => octopus\nid: hot\nnot hot => cold\n~ kold')
   expect(readContent(source).questions.get('a.txt')).toMatchObject([
-    { text: '', picture: '🐙', answers: ['octopus'], games: [4] },
-    { text: 'not hot', answers: ['cold'], variants: ['kold'], games: [4] },
+    { key: '🐙', text: '', picture: '🐙', answers: ['octopus'], games: [4] },
+    { key: 'hot', text: 'not hot', answers: ['cold'], variants: ['kold'], games: [4] },
   ])
 })
 

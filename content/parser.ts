@@ -12,6 +12,7 @@ import {
 const settings = ['type', 'id', 'picture', 'notes']
 const settingLine = /^([a-z]+): +(.+)$/
 const cardLine = /^(.*?)\s+=>\s+(.+)$/
+const idLine = /^id: +(.+)$/
 const listLine = new RegExp(`^type: (${Object.keys(listTypes).join('|')})$`)
 const emoji = /^\p{Extended_Pictographic}\uFE0F?$/u
 
@@ -65,15 +66,19 @@ function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Q
   const cards: Question[] = []
   const type = listLine.exec(lines[0]!)?.[1] as ListType | undefined
   const games = type && listTypes[type]
+  let id: string | undefined
   lines.forEach((content, index) => {
     const card = cardLine.exec(content)
     const last = cards.at(-1)
     if (card) {
       const [, front = '', answer = ''] = card
       const asked = emoji.test(front) ? { picture: front } : { text: front }
-      cards.push(question(front, { ...asked, answers: [answer], line: line + index, games }))
+      cards.push(question(id ?? front, { ...asked, answers: [answer], line: line + index, games }))
+      id = undefined
     } else if (type && !index) {
       // The type of the list.
+    } else if (idLine.test(content)) {
+      id = idLine.exec(content)![1]
     } else if (last && content.startsWith('~ ')) {
       last.variants = [...(last.variants ?? []), content.slice(2)]
     } else if (last && !last.explanation && content.startsWith('! ')) {
@@ -108,6 +113,8 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
       else if (name === 'picture') made.picture = value
       else if (isMelody(value)) made.notes = value
       else mistakes.add(file, at, `"${value}" are no notes like C4 F#4, or C4+E4 for two at once`)
+    } else if (content.startsWith('~ ')) {
+      made.variants = [...(made.variants ?? []), content.slice(2)]
     } else if (content.startsWith('= ')) made.answers.push(content.slice(2).trim())
     else if (content.startsWith('- ')) made.wrong.push(content.slice(2).trim())
     else if (content.startsWith('! ')) {

@@ -49,6 +49,8 @@ export function toRecords(content: Content, files: Files): ContentRecords {
       appId,
       name,
       type,
+      // Speaking and writing tasks say who wrote them.
+      userName: appName,
       languageId: english,
       orderIndex: position,
       priority: position,

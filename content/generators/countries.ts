@@ -48,17 +48,50 @@ const nameOf = (country: Country) => country.name.common
 
 /** Names that people write as often, or did until lately. */
 const otherNames: Record<string, string[]> = {
+  'Addis Ababa': ['Addis Abeba'],
+  'Antigua and Barbuda': ['Antigua', 'Antigua & Barbuda'],
+  Ashgabat: ['Ashkhabad'],
+  Asmara: ['Asmera'],
+  Beijing: ['Peking'],
   Bern: ['Berne'],
+  'Bosnia and Herzegovina': ['Bosnia', 'Bosnia-Herzegovina', 'Bosnia & Herzegovina'],
+  Brunei: ['Brunei Darussalam'],
   'Cape Verde': ['Cabo Verde'],
+  'Central African Republic': ['CAR'],
+  China: ["People's Republic of China"],
+  Comoros: ['Comoro Islands'],
   Czechia: ['Czech Republic', 'The Czech Republic'],
+  Dhaka: ['Dacca'],
+  'DR Congo': ['Congo', 'Democratic Republic of the Congo', 'Democratic Republic of Congo', 'DRC'],
   Eswatini: ['Swaziland'],
+  Hanoi: ['Ha Noi'],
+  Ireland: ['Republic of Ireland'],
+  'Ivory Coast': ["Côte d'Ivoire", "Cote d'Ivoire"],
+  Kathmandu: ['Katmandu'],
   Kyiv: ['Kiev'],
+  Kyrgyzstan: ['Kirghizstan', 'Kirgizstan'],
+  'Marshall Islands': ['Marshalls'],
+  Micronesia: ['Federated States of Micronesia'],
   Myanmar: ['Burma'],
   Naypyidaw: ['Nay Pyi Taw'],
+  Netherlands: ['Holland'],
+  Ngerulmud: ['Melekeok'],
+  'North Korea': ['DPRK'],
+  'North Macedonia': ['Macedonia'],
   Reykjavik: ['Reykjavík'],
-  'Ulan Bator': ['Ulaanbaatar'],
-  'United Kingdom': ['UK', 'Great Britain'],
-  'United States': ['USA', 'United States of America'],
+  Russia: ['Russian Federation'],
+  'Saint Lucia': ['St Lucia'],
+  Santiago: ['Santiago de Chile'],
+  'South Korea': ['Republic of Korea', 'Korea'],
+  'South Tarawa': ['Tarawa'],
+  Suriname: ['Surinam'],
+  Tehran: ['Teheran'],
+  'Trinidad and Tobago': ['Trinidad & Tobago', 'Trinidad'],
+  'Ulan Bator': ['Ulaanbaatar', 'Ulan Baatar'],
+  'United Arab Emirates': ['UAE', 'the UAE', 'Emirates', 'the Emirates'],
+  'United Kingdom': ['UK', 'the UK', 'Great Britain', 'Britain'],
+  'United States': ['USA', 'the USA', 'US', 'the US', 'United States of America', 'America'],
+  'Vatican City': ['Vatican', 'the Vatican', 'Holy See'],
 }
 
 /** Names that read well inside a sentence. */
@@ -111,7 +144,9 @@ export const flags = (region: string): Question[] =>
 
 /** "Polish złoty" would tell the answer, so the question asks for the unit alone. */
 const unitOf = (currency: string) =>
-  /CFA franc$/.test(currency) ? 'CFA franc' : currency.split(' ').at(-1)!.toLowerCase()
+  /CFA franc$/.test(currency)
+    ? 'CFA franc'
+    : currency.replace(' sterling', '').split(' ').at(-1)!.toLowerCase()
 
 /** Sierra Leone pays with the leone. */
 const isInName = (unit: string, country: Country) =>

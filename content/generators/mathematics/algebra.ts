@@ -93,8 +93,10 @@ export const sequences = (): Levels => [
       ...whole(answer, [
         last + last - last / factor,
         last * (factor + 1),
-        answer - start,
-        answer + start,
+        // Nothing near the answer: some sequences go on with 15 after 1, 2, 4, 8.
+        last + factor,
+        last + start,
+        answer + factor,
       ]),
       why: `Each number is ${factor} times the one before.`,
     }
