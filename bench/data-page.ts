@@ -1,11 +1,14 @@
 import { appId } from '../src/core/edition'
 import { userId } from '../src/core/session'
-import { restoreUser } from '../src/data/account'
+import { restoreUser } from '../src/data/account/account'
 import { loadCards } from '../src/data/content/cards'
-import { learner } from '../src/data/learner'
-import { practice } from '../src/data/practice'
+import { learner } from '../src/data/learner/learner'
+import { practice } from '../src/data/study/practice'
 import { outcomeOf } from '../src/games/engine/outcome'
-import { Day } from '../src/model/day'
+import { Day } from '../src/model/basics/day'
+import { newUuid } from '../src/model/basics/uuid'
+import { newCardProgress } from '../src/model/learning/review'
+import { newCardDaily } from '../src/model/learning/statistics'
 import {
   CardDaily,
   CardProgress,
@@ -14,10 +17,7 @@ import {
   TopicHistory,
   TopicProgress,
 } from '../src/model/records'
-import { newCardProgress } from '../src/model/review'
-import type { Value } from '../src/model/row'
-import { newCardDaily } from '../src/model/statistics'
-import { newUuid } from '../src/model/uuid'
+import type { Value } from '../src/model/records/row'
 import { compare } from './bench'
 import { makeCards } from './cards'
 import { inserting, openTopic, parentId, topicId } from './topic'

@@ -1,5 +1,5 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
-import { createTable, type Value } from '../src/model/row'
+import { createTable, type Value } from '../src/model/records/row'
 import { databasePlans } from '../src/storage/databases'
 
 /** Statements with the values of their rows, all in one transaction, or reading ones by themselves. */

@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { Service } from '../server/service'
 import { everyCall } from '../server/testing/calls'
 import { appId } from '../server/testing/device'
-import { numbersFrom } from '../src/model/random'
+import { numbersFrom } from '../src/model/basics/random'
 import { Note, UserInfo } from '../src/model/records'
-import { readReply, writeRequest } from '../src/model/wire'
+import { readReply, writeRequest } from '../src/model/wire/wire'
 import type { Bench } from './bench'
 
 const requests = 100_000

@@ -1,5 +1,5 @@
 import { Card } from '../src/model/records'
-import { toRow } from '../src/model/row'
+import { toRow } from '../src/model/records/row'
 import { openDatabases } from '../src/storage/open'
 import { askWorker, compare } from './bench'
 import { makeCards } from './cards'

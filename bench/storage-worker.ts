@@ -1,6 +1,6 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { Card } from '../src/model/records'
-import { createTable, insertRow, selectRows, type Value } from '../src/model/row'
+import { createTable, insertRow, selectRows, type Value } from '../src/model/records/row'
 
 /** The least that storing takes: bound rows into a prepared statement, and rows out as plain objects. */
 const opened = sqlite3InitModule()

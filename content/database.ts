@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3'
-import type { RecordType } from '../src/model/record'
-import { createTable, insertRow, toRow } from '../src/model/row'
+import type { RecordType } from '../src/model/records/record'
+import { createTable, insertRow, toRow } from '../src/model/records/row'
 
 /** Fills a database in memory and gives its file, which is the same for the same rows. */
 export function buildDatabase(fill: (database: Database.Database) => void): Buffer {

@@ -1,8 +1,8 @@
 import type { FirstContent } from '../src/data/content/first'
-import { type Json, toJson } from '../src/model/json'
-import type { RecordType } from '../src/model/record'
+import { hasPractice } from '../src/model/learning/topics'
 import { Card, CardData, Topic } from '../src/model/records'
-import { hasPractice } from '../src/model/topics'
+import { type Json, toJson } from '../src/model/records/json'
+import type { RecordType } from '../src/model/records/record'
 import type { ContentRecords } from './records'
 
 /** What a new learner sees first: all tabs, the topics of the first one, and the cards that home offers. */

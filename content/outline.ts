@@ -1,4 +1,4 @@
-import { TopicType } from '../src/model/codes'
+import { TopicType } from '../src/model/records/codes'
 import type { Mistakes } from './mistakes'
 
 const { cards, grammar, tests, vocabulary } = TopicType

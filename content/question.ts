@@ -1,4 +1,4 @@
-import { GameType, TopicType } from '../src/model/codes'
+import { GameType, TopicType } from '../src/model/records/codes'
 
 export const cardTypes = {
   passage: 0,

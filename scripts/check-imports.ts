@@ -1,20 +1,29 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join, normalize, relative } from 'node:path'
 
-/** Each folder may import from the folders below its own line, and all from the last line. */
-const floors = [
-  ['start'],
-  ['screens'],
-  ['games'],
-  ['frame'],
-  ['widgets'],
-  ['data'],
-  ['remote', 'storage', 'device'],
-  ['core'],
-  ['model', 'texts'],
-]
-
-const floorOf = (folder: string) => floors.findIndex(floor => floor.includes(folder))
+/** The rooms of a folder, by floor: each may import from the rooms on the floors below its own. */
+const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
+  src: [
+    ['start', 'kit'],
+    ['screens'],
+    ['games'],
+    ['frame'],
+    ['widgets'],
+    ['data'],
+    ['remote', 'storage', 'device'],
+    ['core'],
+    ['model', 'texts'],
+  ],
+  'src/data': [
+    ['account', 'study', 'challenges', 'ads'],
+    ['content', 'people'],
+    ['learner'],
+    ['media'],
+    ['sync'],
+  ],
+  'src/model': [['wire', 'learning', 'people'], ['basics'], ['records']],
+  'src/widgets': [['people', 'topics', 'media'], ['dialogs'], ['layout'], ['controls'], ['signs']],
+}
 
 /** What only tests use may import anything. */
 const isChecked = (path: string) => /\.ts$/.test(path) && !/\.test\.ts$|\/testing\//.test(path)
@@ -27,23 +36,38 @@ function files(folder: string): string[] {
   })
 }
 
-/** The first folder below src that a path lies in. */
-const folderOf = (path: string) => relative('src', path).split('/')[0] ?? ''
+/** The room of a folder that a path lies in; nothing for files that stand beside the rooms. */
+function roomOf(path: string, folder: string) {
+  const [room, ...rest] = relative(folder, path).split('/')
+  return rest.length ? room : undefined
+}
 
-const mistakes = files('src').flatMap(file => {
-  const folder = folderOf(file)
-  const floor = floorOf(folder)
-  if (floor < 0) return [`${file}: the folder "${folder}" has no place in the house`]
-  const imports = readFileSync(file, 'utf8').matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g)
-  return [...imports].flatMap(([, path = '']) => {
-    const target = normalize(join(dirname(file), path))
-    if (!target.startsWith('src/')) return [`${file}: imports ${path} from outside src`]
-    const other = folderOf(target)
-    const allowed = other === folder || floorOf(other) > floor
-    return allowed ? [] : [`${file}: "${folder}" may not use "${other}" (${path})`]
+const importsOf = (file: string) =>
+  [...readFileSync(file, 'utf8').matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g)].map(
+    ([, path = '']) => normalize(join(dirname(file), path)),
+  )
+
+const outside = files('src').flatMap(file =>
+  importsOf(file)
+    .filter(target => !target.startsWith('src/'))
+    .map(target => `${file}: imports ${target} from outside src`),
+)
+
+const upwards = Object.entries(house).flatMap(([folder, floors]) => {
+  const floorOf = (room: string) => floors.findIndex(floor => floor.includes(room))
+  return files(folder).flatMap(file => {
+    const room = roomOf(file, folder)
+    if (!room) return []
+    if (floorOf(room) < 0) return [`${file}: the folder "${room}" has no place in ${folder}`]
+    return importsOf(file).flatMap(target => {
+      const other = target.startsWith(`${folder}/`) && roomOf(target, folder)
+      const isAllowed = !other || other === room || floorOf(other) > floorOf(room)
+      return isAllowed ? [] : [`${file}: "${room}" may not use "${other}" of ${folder} (${target})`]
+    })
   })
 })
 
+const mistakes = [...outside, ...upwards]
 for (const mistake of mistakes) console.error(mistake)
 console.log(mistakes.length ? `${mistakes.length} wrong imports` : 'Imports go the right way')
 process.exit(mistakes.length ? 1 : 0)

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isEmail, isUserName, longestName } from '../src/model/checks'
+import { isEmail, isUserName, longestName } from '../src/model/people/checks'
 import { Permission, Profile, UserInfo } from '../src/model/records'
 import { Attempts, networkOf } from './attempts'
 import { type Account, type Caller, nameOf, nameOfSession, permissionsOf } from './caller'

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:crypto'
-import { SetSource } from '../src/model/codes'
 import { EditionConfig } from '../src/model/edition'
 import { AuthorizationInfo, Card, Topic } from '../src/model/records'
+import { SetSource } from '../src/model/records/codes'
 import { type Caller, nameOf } from './caller'
 import { copySet } from './copy-set'
 import { type Desk, reads, slow } from './methods'

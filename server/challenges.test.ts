@@ -1,7 +1,7 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { answersOf, type Quiz } from '../src/model/challenges'
-import { answerQuiz, couplesOf, type Duel, gameOf } from '../src/model/duel'
-import { refusals } from '../src/model/refusals'
+import { answersOf, type Quiz } from '../src/model/learning/challenges'
+import { answerQuiz, couplesOf, type Duel, gameOf } from '../src/model/learning/duel'
+import { refusals } from '../src/model/wire/refusals'
 import { appId, type Device } from './testing/device'
 import { useService } from './testing/service'
 

@@ -7,10 +7,10 @@ import {
   readGame,
   writeAnswers,
   writeGame,
-} from '../src/model/challenges'
-import type { Id } from '../src/model/fields'
-import type { ArgumentsOf } from '../src/model/methods'
+} from '../src/model/learning/challenges'
 import { ChallengeCoupleInfo, ChallengeGame } from '../src/model/records'
+import type { Id } from '../src/model/records/fields'
+import type { ArgumentsOf } from '../src/model/wire/methods'
 import { Attempts } from './attempts'
 import type { Caller } from './caller'
 import { type Desk, once, reads, writes } from './methods'

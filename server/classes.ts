@@ -1,6 +1,4 @@
-import { Access, CourseStatus, managesMembers } from '../src/model/classes'
-import { TopicType } from '../src/model/codes'
-import type { Id } from '../src/model/fields'
+import { Access, CourseStatus, managesMembers } from '../src/model/people/classes'
 import {
   Course,
   DocumentInfo,
@@ -10,6 +8,8 @@ import {
   Topic,
   UserInfo,
 } from '../src/model/records'
+import { TopicType } from '../src/model/records/codes'
+import type { Id } from '../src/model/records/fields'
 import { type Caller, permissionsOf } from './caller'
 import { addMemberships, type Membership, toUserCourse } from './memberships'
 import { type Desk, reads, writes } from './methods'

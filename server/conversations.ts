@@ -1,5 +1,5 @@
-import type { Id } from '../src/model/fields'
 import { Conversation } from '../src/model/records'
+import type { Id } from '../src/model/records/fields'
 import { Attempts } from './attempts'
 import { shownName } from './caller'
 import { type Desk, reads, writes } from './methods'

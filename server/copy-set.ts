@@ -1,6 +1,6 @@
-import { TopicStatus, TopicType } from '../src/model/codes'
 import { AppConstants } from '../src/model/edition'
 import { Card, CardData, Topic } from '../src/model/records'
+import { TopicStatus, TopicType } from '../src/model/records/codes'
 import type { Desk } from './methods'
 
 /** Makes a set with its cards a topic of somebody, and answers its id. */

@@ -1,9 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { passwordValue } from '../src/data/password'
-import { MessageKind } from '../src/model/codes'
+import { passwordValue } from '../src/data/account/password'
 import { levelForExperience } from '../src/model/edition'
-import type { Id } from '../src/model/fields'
 import {
   Card,
   Discussion,
@@ -13,6 +11,8 @@ import {
   Topic,
   TopicProgress,
 } from '../src/model/records'
+import { MessageKind } from '../src/model/records/codes'
+import type { Id } from '../src/model/records/fields'
 import { Content } from './content'
 import { startServer } from './server'
 import { appId, Device } from './testing/device'

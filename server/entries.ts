@@ -1,6 +1,6 @@
-import type { Id } from '../src/model/fields'
-import { groupBy } from '../src/model/group'
+import { groupBy } from '../src/model/basics/group'
 import { Discussion } from '../src/model/records'
+import type { Id } from '../src/model/records/fields'
 import { shownName } from './caller'
 import { among } from './rows'
 import type { Argument, Store } from './store'

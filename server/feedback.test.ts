@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { requestHeader } from '../src/model/wire'
+import { requestHeader } from '../src/model/wire/wire'
 import { openStore } from './open-store'
 import { startServer } from './server'
 import { emptyDatabase } from './testing/database'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { parseJson } from '../src/model/json'
-import { type LiveChange, type LiveLine, mostPaths } from '../src/model/live'
+import { parseJson } from '../src/model/records/json'
+import { type LiveChange, type LiveLine, mostPaths } from '../src/model/wire/live'
 import { Caller, type Letterhead } from './caller'
 import { Presence } from './presence'
 import { Refused } from './refused'

@@ -1,6 +1,6 @@
-import { Access, CourseRole } from '../src/model/classes'
-import type { Id } from '../src/model/fields'
+import { Access, CourseRole } from '../src/model/people/classes'
 import { UserCourse, type UserInfo } from '../src/model/records'
+import type { Id } from '../src/model/records/fields'
 import type { Store } from './store'
 
 export interface Membership {

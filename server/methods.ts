@@ -1,4 +1,4 @@
-import type { ArgumentsOf, MethodName, ResultOf } from '../src/model/methods'
+import type { ArgumentsOf, MethodName, ResultOf } from '../src/model/wire/methods'
 import type { Caller } from './caller'
 import type { Content } from './content'
 import type { LearnerRows } from './learner-rows'

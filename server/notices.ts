@@ -1,6 +1,6 @@
-import { LanguageId, MessageKind, TalkType } from '../src/model/codes'
-import type { Id } from '../src/model/fields'
 import type { Discussion } from '../src/model/records'
+import { LanguageId, MessageKind, TalkType } from '../src/model/records/codes'
+import type { Id } from '../src/model/records/fields'
 import { messagesOf } from '../src/texts'
 import { en } from '../src/texts/en'
 import { fr } from '../src/texts/fr'

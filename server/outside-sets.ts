@@ -1,6 +1,6 @@
-import { toMarkup } from '../src/model/card-texts'
-import { SetSource } from '../src/model/codes'
+import { toMarkup } from '../src/model/learning/card-texts'
 import { Card, Topic } from '../src/model/records'
+import { SetSource } from '../src/model/records/codes'
 import { Refused } from './refused'
 
 export interface OutsideSettings {

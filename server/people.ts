@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import type { Id } from '../src/model/fields'
 import { Profile } from '../src/model/records'
+import type { Id } from '../src/model/records/fields'
 import { type Caller, shownName } from './caller'
 import { Refused } from './refused'
 import { among, type Rows } from './rows'

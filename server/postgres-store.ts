@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { setTimeout } from 'node:timers/promises'
 import pg from 'pg'
-import type { Value } from '../src/model/row'
+import type { Value } from '../src/model/records/row'
 import { Refused } from './refused'
 import { type Argument, Store } from './store'
 

@@ -1,4 +1,4 @@
-import type { Presence as PresenceNow } from '../src/model/live'
+import type { Presence as PresenceNow } from '../src/model/wire/live'
 import { among } from './rows'
 import type { Store } from './store'
 

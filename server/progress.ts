@@ -1,5 +1,5 @@
-import type { Id } from '../src/model/fields'
 import { CardDaily, CardProgress, type MyCardData, TopicProgress } from '../src/model/records'
+import type { Id } from '../src/model/records/fields'
 import { type Desk, once, reads, writes } from './methods'
 import { among } from './rows'
 

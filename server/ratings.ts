@@ -1,5 +1,5 @@
-import type { Id } from '../src/model/fields'
 import { ItemInfo } from '../src/model/records'
+import type { Id } from '../src/model/records/fields'
 import { among } from './rows'
 import type { Store } from './store'
 

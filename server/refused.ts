@@ -1,4 +1,4 @@
-import { refusals } from '../src/model/refusals'
+import { refusals } from '../src/model/wire/refusals'
 
 /** Thrown wherever a call can't be granted; the app gets its code and its message. */
 export class Refused extends Error {

@@ -1,7 +1,7 @@
-import type { Field, Id } from '../src/model/fields'
-import { storedFields } from '../src/model/json'
-import { type RecordType, simpleName } from '../src/model/record'
-import { columnNames, defaultOf, fromRow, toRow } from '../src/model/row'
+import type { Field, Id } from '../src/model/records/fields'
+import { storedFields } from '../src/model/records/json'
+import { type RecordType, simpleName } from '../src/model/records/record'
+import { columnNames, defaultOf, fromRow, toRow } from '../src/model/records/row'
 import type { Argument, Store } from './store'
 
 export type Condition = readonly [sql: string, ...values: Argument[]]

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addTable, buildDatabase } from '../content/database'
-import type { ArgumentsOf, MethodName } from '../src/model/methods'
+import { newUuid } from '../src/model/basics/uuid'
 import {
   Card,
   CardData,
@@ -19,15 +19,15 @@ import {
   UserInfo,
   UserSetting,
 } from '../src/model/records'
-import { refusals } from '../src/model/refusals'
-import { newUuid } from '../src/model/uuid'
+import type { ArgumentsOf, MethodName } from '../src/model/wire/methods'
+import { refusals } from '../src/model/wire/refusals'
 import {
   markHeader,
   readReply,
   requestHeader,
   type WireFailure,
   writeRequest,
-} from '../src/model/wire'
+} from '../src/model/wire/wire'
 import { databasePlans } from '../src/storage/databases'
 import { openStore } from './open-store'
 import { startServer } from './server'

@@ -1,4 +1,4 @@
-import type { MethodName } from '../src/model/methods'
+import type { MethodName } from '../src/model/wire/methods'
 import {
   type Request,
   readRequest,
@@ -7,7 +7,7 @@ import {
   writeRefusal,
   writeReply,
   writeRequest,
-} from '../src/model/wire'
+} from '../src/model/wire/wire'
 import { accounts } from './accounts'
 import { activities } from './activities'
 import { Caller, type Letterhead } from './caller'

@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import Database from 'better-sqlite3'
-import type { Value } from '../src/model/row'
+import type { Value } from '../src/model/records/row'
 import { type Argument, Store } from './store'
 
 /** What is wrong with the disk or the file, if that is why something failed. */

@@ -1,6 +1,6 @@
-import type { Id } from '../src/model/fields'
+import { newCardUserStatistic, withStatistic } from '../src/model/learning/statistics'
 import type { CardUserStatistic } from '../src/model/records'
-import { newCardUserStatistic, withStatistic } from '../src/model/statistics'
+import type { Id } from '../src/model/records/fields'
 import { type Desk, once, reads } from './methods'
 import { among, mapOf } from './rows'
 

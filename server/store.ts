@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import type { Id } from '../src/model/fields'
-import type { Value } from '../src/model/row'
+import type { Id } from '../src/model/records/fields'
+import type { Value } from '../src/model/records/row'
 
 /** A list stands for the values of `among`. */
 export type Argument = Value | Buffer | undefined | readonly (string | undefined)[]

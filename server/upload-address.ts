@@ -1,8 +1,8 @@
 import multipart from '@fastify/multipart'
 import files from '@fastify/static'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { largestUpload } from '../src/model/uploads'
-import { sessionHeader } from '../src/model/wire'
+import { largestUpload } from '../src/model/basics/uploads'
+import { sessionHeader } from '../src/model/wire/wire'
 import { Refused } from './refused'
 import type { Service } from './service'
 

@@ -1,7 +1,7 @@
 import { get as getPlain, type IncomingMessage } from 'node:http'
 import { get as getSecure } from 'node:https'
 import { useAgent } from 'request-filtering-agent'
-import { largestUpload } from '../src/model/uploads'
+import { largestUpload } from '../src/model/basics/uploads'
 import type { Lookups } from './lookups'
 import { Refused } from './refused'
 

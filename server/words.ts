@@ -1,4 +1,4 @@
-import { plainLetters } from '../src/model/accents'
+import { plainLetters } from '../src/model/basics/accents'
 import type { Condition } from './rows'
 import type { Store } from './store'
 

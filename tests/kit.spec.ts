@@ -17,8 +17,8 @@ const open = (page: Page, name: string) => page.getByRole('button', { name, exac
 test('dialogs lie over each other, and back takes the top one', async ({ page }) => {
   await openKit(page)
   await page.evaluate(async () => {
-    const { showAlert } = await import('/src/widgets/alert.ts' as string)
-    const { toast } = await import('/src/widgets/toast.ts' as string)
+    const { showAlert } = await import('/src/widgets/dialogs/alert.ts' as string)
+    const { toast } = await import('/src/widgets/dialogs/toast.ts' as string)
     const answers: unknown[] = []
     Object.assign(window, { answers })
     const ask = async (text: string) =>
@@ -47,7 +47,7 @@ test('a note shows the newer text that arrives, and loses nothing that was typed
   /** Opens the dialog, and lets a newer note arrive before or after the learner typed. */
   const write = async (typed: string, isTypedFirst: boolean) => {
     await page.evaluate(async () => {
-      const { NoteDialog } = await import('/src/widgets/note-dialog.ts' as string)
+      const { NoteDialog } = await import('/src/games/note-dialog.ts' as string)
       const dialog = Object.assign(new NoteDialog(), { saved: 'old' })
       Object.assign(window, { dialog, answer: dialog.show() })
     })
@@ -129,7 +129,7 @@ test('the focus comes back when the sign for loading goes', async ({ page }) => 
   const tab = page.getByRole('tab').nth(1)
   await tab.focus()
   await page.evaluate(async () => {
-    const { showLoading } = await import('/src/widgets/loading.ts' as string)
+    const { showLoading } = await import('/src/widgets/dialogs/loading.ts' as string)
     Object.assign(window, { end: showLoading() })
   })
   await expect(tab).not.toBeFocused()
@@ -184,7 +184,7 @@ test('markup keeps what reads well and loses what could do harm', async ({ page 
   ]
   const clean = (markup: string) =>
     page.evaluate(async markup => {
-      const { sanitise } = await import('/src/widgets/sanitise.ts' as string)
+      const { sanitise } = await import('/src/widgets/media/sanitise.ts' as string)
       const place = document.createElement('div')
       place.append(sanitise(markup))
       return place.innerHTML
@@ -198,7 +198,7 @@ test('markup keeps what reads well and loses what could do harm', async ({ page 
 test('words are marked in the text and never inside markup', async ({ page }) => {
   await openKit(page)
   const marked = await page.evaluate(async () => {
-    const { highlight } = await import('/src/widgets/highlight.ts' as string)
+    const { highlight } = await import('/src/widgets/media/highlight.ts' as string)
     const place = document.createElement('div')
     place.innerHTML = '<b class="b">Bold</b> (b) & <math><mi>b</mi></math>'
     highlight(place, ['b', '(', ' '])
@@ -230,7 +230,7 @@ test('a picture is picked or pasted, made smaller, and nothing comes of closing 
   await openKit(page)
   const choose = () =>
     page.evaluate(async () => {
-      const { choosePicture } = await import('/src/widgets/choose-picture.ts' as string)
+      const { choosePicture } = await import('/src/widgets/media/choose-picture.ts' as string)
       Object.assign(window, { size: undefined })
       void choosePicture().then(async (picture?: Blob) => {
         const { width, height } = picture ? await createImageBitmap(picture) : new ImageData(1, 1)

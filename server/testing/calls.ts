@@ -1,8 +1,8 @@
-import type { Field } from '../../src/model/fields'
-import { type Method, type MethodName, methods } from '../../src/model/methods'
 import { CardProgress } from '../../src/model/records'
-import { writeRequest } from '../../src/model/wire'
-import { recordNamed } from '../../src/model/wire-types'
+import type { Field } from '../../src/model/records/fields'
+import { type Method, type MethodName, methods } from '../../src/model/wire/methods'
+import { recordNamed } from '../../src/model/wire/types'
+import { writeRequest } from '../../src/model/wire/wire'
 import { appId } from './device'
 
 /** A request of every method, with plain values that name this user. */

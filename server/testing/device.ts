@@ -1,13 +1,13 @@
-import type { ArgumentsOf, MethodName } from '../../src/model/methods'
+import { newUuid } from '../../src/model/basics/uuid'
 import { CardProgress, UserInfo } from '../../src/model/records'
-import { newUuid } from '../../src/model/uuid'
+import type { ArgumentsOf, MethodName } from '../../src/model/wire/methods'
 import {
   markHeader,
   readReply,
   requestHeader,
   sessionHeader,
   writeRequest,
-} from '../../src/model/wire'
+} from '../../src/model/wire/wire'
 
 export const appId = '4782475343560704'
 

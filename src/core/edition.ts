@@ -1,5 +1,5 @@
 import { EditionConfig } from '../model/edition'
-import type { Id } from '../model/fields'
+import type { Id } from '../model/records/fields'
 import { perSession } from './session'
 
 let chosen = EditionConfig.appId

@@ -1,5 +1,5 @@
-import type { Id } from '../model/fields'
 import type { Topic } from '../model/records'
+import type { Id } from '../model/records/fields'
 
 /**
  * What one part of the app tells all others. What a view tells its own activity is a DOM event instead.

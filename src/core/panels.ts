@@ -1,5 +1,5 @@
-import type { Id } from '../model/fields'
 import type { Discussion, Profile } from '../model/records'
+import type { Id } from '../model/records/fields'
 import { text } from '../texts'
 import type { CardIds, Place } from './places'
 import { isLoggedIn } from './session'

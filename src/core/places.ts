@@ -1,6 +1,6 @@
-import type { Duel } from '../model/duel'
-import type { Id } from '../model/fields'
+import type { Duel } from '../model/learning/duel'
 import type { Card, Course, Discussion, News, Topic, UserInfo } from '../model/records'
+import type { Id } from '../model/records/fields'
 
 /** Every screen that can be opened, with what it needs to open. */
 export interface Places {

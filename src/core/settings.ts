@@ -1,6 +1,6 @@
 import { isListeningEdition } from '../model/edition'
+import { defaultGameTypes, newUserSetting } from '../model/learning/settings'
 import type { UserSetting } from '../model/records'
-import { defaultGameTypes, newUserSetting } from '../model/settings'
 import { appId } from './edition'
 import { userId } from './session'
 

@@ -1,4 +1,4 @@
-import { formatClock, formatDate } from '../model/day'
+import { formatClock, formatDate } from '../model/basics/day'
 import { language, text } from '../texts'
 
 /** How long ago something happened, like "5m ago"; after a day the date, like "05/03-09:30". */

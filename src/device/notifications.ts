@@ -1,4 +1,4 @@
-import { Day } from '../model/day'
+import { Day } from '../model/basics/day'
 import { isPhoneApp } from './platform'
 
 /** As a module: a promise of the plug-in itself would wait for ever. */

@@ -1,4 +1,4 @@
-import { newUuid } from '../model/uuid'
+import { newUuid } from '../model/basics/uuid'
 import { isPhoneApp } from './platform'
 
 /** As a module: a promise of the plug-in itself would wait for ever. */

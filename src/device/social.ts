@@ -1,4 +1,4 @@
-import { newUuid } from '../model/uuid'
+import { newUuid } from '../model/basics/uuid'
 
 interface Status {
   status?: string

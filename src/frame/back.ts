@@ -1,6 +1,6 @@
 import { keyboard } from '../device/keyboard'
-import { dialogStack } from '../widgets/dialog-stack'
-import { isJobRunning } from '../widgets/loading'
+import { dialogStack } from '../widgets/dialogs/dialog-stack'
+import { isJobRunning } from '../widgets/dialogs/loading'
 import type { Activity } from './activity'
 import { closeMenu } from './side-menu'
 

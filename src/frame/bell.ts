@@ -5,7 +5,7 @@ import { currentPlace } from '../core/places'
 import { onUnreadCount, setUnreadCount, unreadCount } from '../core/unread'
 import { text } from '../texts'
 import { whileConnected } from '../widgets/while-connected'
-import '../widgets/icon-button'
+import '../widgets/controls/icon-button'
 
 /** Opens the notices, and says how many are new. */
 @customElement('app-bell')

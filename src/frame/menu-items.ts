@@ -2,11 +2,11 @@ import { appId } from '../core/edition'
 import { ensureAccount, panels } from '../core/panels'
 import { currentPlace, goTo } from '../core/places'
 import { currentUser, isLoggedIn } from '../core/session'
-import { TalkType } from '../model/codes'
 import { EditionConfig } from '../model/edition'
-import { isAdmin } from '../model/users'
+import { isAdmin } from '../model/people/users'
+import { TalkType } from '../model/records/codes'
 import { text } from '../texts'
-import type { IconName } from '../widgets/icons'
+import type { IconName } from '../widgets/signs/icons'
 
 export interface MenuItem {
   icon: IconName

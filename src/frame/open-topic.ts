@@ -1,7 +1,7 @@
 import { type GameOptions, goTo, type Place } from '../core/places'
 import { sounds } from '../device/sounds'
+import { hasPractice, isLesson } from '../model/learning/topics'
 import type { Card, Topic } from '../model/records'
-import { hasPractice, isLesson } from '../model/topics'
 
 /** Opens what a topic is: a practice of its cards, the cards themselves, a lesson, or a list of topics. */
 export function openTopic(topic: Topic, previous: Place, parent = topic) {

@@ -1,7 +1,7 @@
 import { css, html } from 'lit'
 import { property, query } from 'lit/decorators.js'
-import '../widgets/tabs'
-import type { Tab, Tabs } from '../widgets/tabs'
+import '../widgets/layout/tabs'
+import type { Tab, Tabs } from '../widgets/layout/tabs'
 import { edgeToEdge, View } from './view'
 
 export interface ViewPage extends Tab {

@@ -1,7 +1,7 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { text } from '../texts'
-import { controls } from '../widgets/controls'
+import { controls } from '../widgets/controls/controls'
 import { tell } from '../widgets/tell'
 import { type Bucket, type BucketCounts, piles } from './engine/buckets'
 

@@ -1,7 +1,7 @@
 import { css } from 'lit'
+import { readableOn, usualColors } from '../model/learning/settings'
 import type { UserSetting } from '../model/records'
-import { usableFont } from '../model/repairs'
-import { readableOn, usualColors } from '../model/settings'
+import { usableFont } from '../model/records/repairs'
 
 /** Gives the cards in an element the learner's colours, and the size of their text as `--card-size`. */
 export function useCardLook({ style }: HTMLElement, setting: UserSetting) {

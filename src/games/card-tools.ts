@@ -1,8 +1,8 @@
 import { attempt, ui } from '../core/ui'
-import { type CardMarks, practice } from '../data/practice'
+import { type CardMarks, practice } from '../data/study/practice'
 import type { Card } from '../model/records'
 import { text } from '../texts'
-import { NoteDialog } from '../widgets/note-dialog'
+import { NoteDialog } from './note-dialog'
 
 /** Changes a mark, or says that it failed. Answers the marks that hold then. */
 async function toggle(card: Card, marks: CardMarks, mark: keyof CardMarks): Promise<CardMarks> {

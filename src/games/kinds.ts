@@ -1,5 +1,5 @@
-import { TopicType } from '../model/codes'
 import type { Card } from '../model/records'
+import { TopicType } from '../model/records/codes'
 import { choice } from './choice/choice'
 import type { Kind, QuestionData } from './engine/kind'
 import { isComplete } from './engine/sides'

@@ -1,4 +1,4 @@
-import { practice } from '../data/practice'
+import { practice } from '../data/study/practice'
 import type { Card } from '../model/records'
 import { borrowsAnswers } from './choice/choice'
 import type { Deck } from './engine/kind'

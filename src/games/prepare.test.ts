@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { practice } from '../data/practice'
-import { newUserSetting } from '../model/settings'
+import { practice } from '../data/study/practice'
+import { newUserSetting } from '../model/learning/settings'
 import { card, seeded } from './engine/fixtures'
 import { prepareGame } from './prepare'
 

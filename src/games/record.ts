@@ -7,7 +7,7 @@ import {
   type GameLog,
   type Learner,
   practice,
-} from '../data/practice'
+} from '../data/study/practice'
 import { outcomeOf } from './engine/outcome'
 
 /** The log of a game that began at a place, with the answers so far. */

@@ -1,8 +1,8 @@
 import { goTo, type Place } from '../core/places'
 import { settings } from '../core/settings'
-import { learner } from '../data/learner'
-import { cardsToReview } from '../data/reviews'
-import { Day } from '../model/day'
+import { learner } from '../data/learner/learner'
+import { cardsToReview } from '../data/study/reviews'
+import { Day } from '../model/basics/day'
 import { isPlayable } from './kinds'
 import { questionCount } from './prepare'
 

@@ -1,4 +1,4 @@
-import type { Id } from './fields'
+import type { Id } from './records/fields'
 
 // Filled in by the build for the page; empty where the same file runs in Node.
 const settings: Record<string, string | undefined> = import.meta.env ?? {}

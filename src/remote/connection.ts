@@ -1,5 +1,5 @@
 import { AppConstants } from '../model/edition'
-import { markHeader, maxLength, requestHeader, sessionHeader } from '../model/wire'
+import { markHeader, maxLength, requestHeader, sessionHeader } from '../model/wire/wire'
 import { CallFailure } from './failure'
 
 export const connection = {

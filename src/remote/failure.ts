@@ -1,4 +1,4 @@
-import { WireFailure, type WireProblem } from '../model/wire'
+import { WireFailure, type WireProblem } from '../model/wire/wire'
 
 /**
  * Why a call has no result:

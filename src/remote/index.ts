@@ -1,14 +1,14 @@
 import { ui } from '../core/ui'
+import { newUuid } from '../model/basics/uuid'
+import { withoutSecrets } from '../model/people/users'
 import {
   type ArgumentsOf,
   type MethodName,
   methods,
   type Policy,
   type ResultOf,
-} from '../model/methods'
-import { withoutSecrets } from '../model/users'
-import { newUuid } from '../model/uuid'
-import { readReply, writeRequest } from '../model/wire'
+} from '../model/wire/methods'
+import { readReply, writeRequest } from '../model/wire/wire'
 import { text } from '../texts'
 import { connection, type Letter, post } from './connection'
 import { asCallFailure, CallFailure } from './failure'

@@ -1,6 +1,6 @@
 import { onSession } from '../core/session'
-import { type LiveChange, type LiveLine, mostPaths } from '../model/live'
-import { sessionHeader } from '../model/wire'
+import { type LiveChange, type LiveLine, mostPaths } from '../model/wire/live'
+import { sessionHeader } from '../model/wire/wire'
 import { connection } from './connection'
 
 /** Without news, something may have been missed: ask for what the path is about. */

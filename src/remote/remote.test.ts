@@ -9,7 +9,7 @@ import {
   writeException,
   writeRefusal,
   writeReply,
-} from '../model/wire'
+} from '../model/wire/wire'
 import { ask, type CallFailure, call, connect, isServiceThere } from '.'
 
 type Step = () => Response | Promise<Response>

@@ -1,6 +1,6 @@
-import { refusals } from '../model/refusals'
-import type { Bucket } from '../model/uploads'
-import { sessionHeader } from '../model/wire'
+import type { Bucket } from '../model/basics/uploads'
+import { refusals } from '../model/wire/refusals'
+import { sessionHeader } from '../model/wire/wire'
 import { connection } from './connection'
 import { CallFailure } from './failure'
 

@@ -1,9 +1,9 @@
 import { on } from '../core/events'
 import { currentPlace } from '../core/places'
 import { isLoggedIn, onSession } from '../core/session'
-import { remindOfChallenge } from '../data/challenge-notices'
-import { challenges, sendPlayed } from '../data/challenges'
-import { inbox } from '../data/messages'
+import { challenges, sendPlayed } from '../data/challenges/challenges'
+import { remindOfChallenge } from '../data/challenges/notices'
+import { inbox } from '../data/people/messages'
 import { notifications } from '../device/notifications'
 import { findRunning, play } from '../screens/challenge/begin'
 

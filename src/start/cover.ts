@@ -1,7 +1,7 @@
 import { EditionConfig } from '../model/edition'
 import { StorageError } from '../storage/connection'
 import { text } from '../texts'
-import '../widgets/button'
+import '../widgets/controls/button'
 
 const element = document.querySelector<HTMLElement>('#cover')!
 const progress = element.querySelector('progress')!

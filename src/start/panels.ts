@@ -1,10 +1,10 @@
 import { panels } from '../core/panels'
 import { goTo } from '../core/places'
 import { attempt, ui, withLoading } from '../core/ui'
-import { logOut } from '../data/account'
+import { logOut } from '../data/account/account'
 import { tellMissingPart } from '../frame/missing-part'
 import { text } from '../texts'
-import { noteOpening } from '../widgets/double-tap'
+import { noteOpening } from '../widgets/controls/double-tap'
 import { fill } from '../widgets/tell'
 
 /** Nothing when the part can't be fetched, which the learner is told. */

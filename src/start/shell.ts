@@ -7,8 +7,8 @@ import { app } from '../device/app'
 import { notifications } from '../device/notifications'
 import { push } from '../device/push'
 import { closeMenu } from '../frame/side-menu'
-import type { Id } from '../model/fields'
-import { dialogStack } from '../widgets/dialog-stack'
+import type { Id } from '../model/records/fields'
+import { dialogStack } from '../widgets/dialogs/dialog-stack'
 
 declare global {
   interface Window {

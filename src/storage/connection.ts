@@ -1,4 +1,4 @@
-import type { Value } from '../model/row'
+import type { Value } from '../model/records/row'
 import type { DatabaseName } from './databases'
 
 /** A statement and the values of as many rows as it runs for, one after the other. */

@@ -1,4 +1,3 @@
-import type { RecordType } from '../model/record'
 import {
   Card,
   CardDaily,
@@ -28,6 +27,7 @@ import {
   Waiting,
   WaitingUpload,
 } from '../model/records'
+import type { RecordType } from '../model/records/record'
 import { learnerUpgrades } from './upgrades'
 
 export interface DatabasePlan {

@@ -1,5 +1,5 @@
 import type { Database } from '@sqlite.org/sqlite-wasm'
-import { addColumns, createTable, type Value } from '../model/row'
+import { addColumns, createTable, type Value } from '../model/records/row'
 import { type Change, type Connection, type Rows, StorageError } from './connection'
 import { type DatabaseName, type DatabasePlan, databasePlans } from './databases'
 

@@ -1,6 +1,6 @@
-import type { Id } from '../model/fields'
-import { keyOf, type RecordType } from '../model/record'
-import { fromRow, insertRow, keyColumn, selectRows, toRow, type Value } from '../model/row'
+import type { Id } from '../model/records/fields'
+import { keyOf, type RecordType } from '../model/records/record'
+import { fromRow, insertRow, keyColumn, selectRows, toRow, type Value } from '../model/records/row'
 import type { Change, Connection } from './connection'
 import { type DatabaseName, databasePlans } from './databases'
 

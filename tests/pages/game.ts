@@ -1,15 +1,15 @@
 import { navigateThrough } from '../../src/core/places'
 import { settings, useSettings } from '../../src/core/settings'
 import { speakThrough } from '../../src/core/ui'
-import { learner } from '../../src/data/learner'
-import { practice } from '../../src/data/practice'
+import { learner } from '../../src/data/learner/learner'
+import { practice } from '../../src/data/study/practice'
 import { openTopic } from '../../src/data/testing/topic'
 import { Stage } from '../../src/frame/stage'
 import { Card, Topic } from '../../src/model/records'
 import { GameActivity } from '../../src/screens/game/game-activity'
 import { ResultActivity } from '../../src/screens/result/result-activity'
 import { routes } from '../../src/start/routes'
-import { speaker } from '../../src/widgets/speaker'
+import { speaker } from '../../src/start/speaker'
 
 /** The game and its result on their own, with a learner who lives as long as the page. */
 

@@ -1,15 +1,15 @@
 import { appId } from '../../core/edition'
 import { currentUser, userId } from '../../core/session'
 import { network } from '../../device/network'
-import { unpackCard } from '../../model/card-texts'
-import { SourceCode, TopicStatus } from '../../model/codes'
+import { laterThan } from '../../model/basics/merge'
 import { AppConstants, EditionConfig } from '../../model/edition'
-import { laterThan } from '../../model/merge'
+import { unpackCard } from '../../model/learning/card-texts'
+import { importSourceName } from '../../model/learning/settings'
+import { isAdmin } from '../../model/people/users'
 import { type Card, Topic } from '../../model/records'
-import { importSourceName } from '../../model/settings'
-import { isAdmin } from '../../model/users'
+import { SourceCode, TopicStatus } from '../../model/records/codes'
 import { ask, call } from '../../remote'
-import { learner } from '../learner'
+import { learner } from '../learner/learner'
 
 /** Another service whose card sets can be imported. */
 export interface OutsideSource {

@@ -1,7 +1,7 @@
-import type { Id } from '../../model/fields'
 import { CardData } from '../../model/records'
+import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
-import { databases } from '../databases'
+import { databases } from '../sync/databases'
 import { saveCards } from './refresh'
 
 const batchSize = 200

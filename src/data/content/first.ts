@@ -1,10 +1,10 @@
-import { unpackCard } from '../../model/card-texts'
-import { SourceCode } from '../../model/codes'
-import type { Id } from '../../model/fields'
-import { fromJson, type Json } from '../../model/json'
-import type { RecordType } from '../../model/record'
+import { unpackCard } from '../../model/learning/card-texts'
 import { Card, CardData, Topic } from '../../model/records'
-import type { CardList } from '../boxes'
+import { SourceCode } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
+import { fromJson, type Json } from '../../model/records/json'
+import type { RecordType } from '../../model/records/record'
+import type { CardList } from '../learner/boxes'
 
 /** The records that the first question needs, in a small file that is here long before the content. */
 export interface FirstContent {

@@ -1,14 +1,14 @@
 import { displayName } from '../../core/session'
 import { network } from '../../device/network'
-import { SourceCode, TopicType } from '../../model/codes'
-import { isValidDate } from '../../model/day'
-import type { Id } from '../../model/fields'
-import { newLocalId } from '../../model/local-ids'
-import { laterThan } from '../../model/merge'
+import { isValidDate } from '../../model/basics/day'
+import { newLocalId } from '../../model/basics/local-ids'
+import { laterThan } from '../../model/basics/merge'
 import { Card, CardProgress, Topic } from '../../model/records'
+import { SourceCode, TopicType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
 import type { Reply } from '../../remote'
 import { among } from '../../storage/store'
-import { learner } from '../learner'
+import { learner } from '../learner/learner'
 
 /** Makes a topic of the learner's own. The service gives it its id; where it can't, a later upload does. */
 export async function createOwnTopic(

@@ -1,12 +1,12 @@
-import { SourceCode, TopicType } from '../../model/codes'
+import { groupBy } from '../../model/basics/group'
 import { AppConstants } from '../../model/edition'
-import type { Id } from '../../model/fields'
-import { groupBy } from '../../model/group'
 import { Topic } from '../../model/records'
+import { SourceCode, TopicType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
 import { among } from '../../storage/store'
 import { text } from '../../texts'
-import { databases } from '../databases'
-import { learner } from '../learner'
+import { learner } from '../learner/learner'
+import { databases } from '../sync/databases'
 import { loadCardRows, loadTopicRows, type Source } from './source'
 
 const { myDataRootId, speakingRootId, writingRootId } = AppConstants

@@ -1,13 +1,13 @@
 import { fire } from '../../core/events'
 import { session } from '../../core/session'
 import { network } from '../../device/network'
-import { packCard } from '../../model/card-texts'
 import { EditionConfig } from '../../model/edition'
-import type { Id } from '../../model/fields'
+import { packCard } from '../../model/learning/card-texts'
 import { Card, CardData, Topic } from '../../model/records'
+import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 import { among } from '../../storage/store'
-import { databases } from '../databases'
+import { databases } from '../sync/databases'
 
 /**
  * Asks the service for topics that are newer than those here, and tells of them when they are stored.

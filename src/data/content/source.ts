@@ -1,8 +1,8 @@
-import { decompressText, unpackCard } from '../../model/card-texts'
-import type { Id } from '../../model/fields'
+import { decompressText, unpackCard } from '../../model/learning/card-texts'
 import { Card, Topic } from '../../model/records'
+import type { Id } from '../../model/records/fields'
 import { type Argument, among, type Database } from '../../storage/store'
-import type { CardList } from '../boxes'
+import type { CardList } from '../learner/boxes'
 
 /**
  * One of the three places that topics and cards come from. What belongs to no place in particular,

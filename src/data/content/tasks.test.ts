@@ -8,8 +8,8 @@ import { network } from '../../device/network'
 import { Topic } from '../../model/records'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
-import { restoreUser, signUp } from '../account'
-import { useDatabases } from '../databases'
+import { restoreUser, signUp } from '../account/account'
+import { useDatabases } from '../sync/databases'
 import { approveTask, loadTasks, sendTask, withEmphasis } from './tasks'
 
 const folder = mkdtempSync(join(tmpdir(), 'tasks-'))

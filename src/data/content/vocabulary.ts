@@ -1,13 +1,13 @@
 import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
-import { LanguageId, SourceCode, TopicType } from '../../model/codes'
-import type { Id } from '../../model/fields'
+import { setChildTopics } from '../../model/learning/topics'
 import { Card, Topic } from '../../model/records'
-import { setChildTopics } from '../../model/topics'
+import { LanguageId, SourceCode, TopicType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
 import { among } from '../../storage/store'
 import { text } from '../../texts'
 import { languages } from '../../texts/languages'
-import { databases } from '../databases'
+import { databases } from '../sync/databases'
 import type { Source } from './source'
 
 const { english } = LanguageId

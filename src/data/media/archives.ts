@@ -1,8 +1,8 @@
 import { mediaFiles } from '../../device/media-files'
-import { parseJson } from '../../model/json'
-import { mediaAddress } from '../../model/media'
+import { mediaAddress } from '../../model/basics/media'
 import { MediaDownloaded, type Topic } from '../../model/records'
-import { databases } from '../databases'
+import { parseJson } from '../../model/records/json'
+import { databases } from '../sync/databases'
 import { download } from './download'
 import { mediaName } from './files'
 

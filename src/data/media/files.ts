@@ -1,9 +1,9 @@
 import { mediaFiles } from '../../device/media-files'
+import { isUpload } from '../../model/basics/uploads'
 import { AppConstants } from '../../model/edition'
 import { WaitingUpload } from '../../model/records'
-import { isUpload } from '../../model/uploads'
-import { databases } from '../databases'
-import { Turns } from '../turns'
+import { databases } from '../sync/databases'
+import { Turns } from '../sync/turns'
 import { download } from './download'
 
 const { serviceBaseUrl, storageBaseUrl } = AppConstants

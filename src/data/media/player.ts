@@ -1,5 +1,5 @@
 import { speech } from '../../device/speech'
-import { mediaAddress } from '../../model/media'
+import { mediaAddress } from '../../model/basics/media'
 import { keepMedia, mediaSource } from './files'
 import { speak } from './speak'
 

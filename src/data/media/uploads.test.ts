@@ -1,12 +1,12 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/server'
 import { network } from '../../device/network'
-import { mediaAddress } from '../../model/media'
+import { mediaAddress } from '../../model/basics/media'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
-import { restoreUser, signUp } from '../account'
-import { useDatabases } from '../databases'
-import { learner } from '../learner'
+import { restoreUser, signUp } from '../account/account'
+import { learner } from '../learner/learner'
+import { useDatabases } from '../sync/databases'
 import { mediaSource } from './files'
 
 let server: Awaited<ReturnType<typeof startServer>>

@@ -1,13 +1,13 @@
 import { ui } from '../../core/ui'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
-import { mediaAddress } from '../../model/media'
+import { mediaAddress } from '../../model/basics/media'
+import { type Bucket, largestUpload } from '../../model/basics/uploads'
 import { WaitingUpload } from '../../model/records'
-import { refusals } from '../../model/refusals'
-import { type Bucket, largestUpload } from '../../model/uploads'
+import { refusals } from '../../model/wire/refusals'
 import { type CallFailure, upload } from '../../remote'
 import { text } from '../../texts'
-import type { Owner } from '../owner'
+import type { Owner } from '../sync/owner'
 import { mediaName } from './files'
 
 /** What another account, or a later try, may bring to the service. */
@@ -29,7 +29,7 @@ export class Uploads {
    */
   async add(file: Blob, bucket: Bucket = 'userdata'): Promise<string> {
     const bytes = new Uint8Array(await file.arrayBuffer())
-    const { uploadOf } = await import('../../model/upload-kind')
+    const { uploadOf } = await import('../../model/basics/upload-kind')
     const kind = uploadOf(bytes)
     if (!kind || bytes.length > largestUpload) throw new Error('This file can not be uploaded')
     const { path, type } = kind

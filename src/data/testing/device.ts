@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import { newUuid } from '../../model/uuid'
+import { newUuid } from '../../model/basics/uuid'
 
 const topicId = '5000000000000001'
 const parentId = '5000000000000002'
@@ -17,11 +17,11 @@ export async function openDevice(address: string) {
     { practice },
     { recordGame, recordLostGame },
   ] = await Promise.all([
-    import('../account'),
+    import('../account/account'),
     import('../../core/session'),
-    import('../databases'),
-    import('../learner'),
-    import('../practice'),
+    import('../sync/databases'),
+    import('../learner/learner'),
+    import('../study/practice'),
     import('../../games/record'),
   ])
   const [

@@ -1,7 +1,7 @@
 import { beginAsGuest } from '../../core/session'
 import { Card, CardData, Topic } from '../../model/records'
 import { openMemoryDatabases } from '../../storage/memory'
-import { useDatabases } from '../databases'
+import { useDatabases } from '../sync/databases'
 
 /** A guest whose content is one topic with these cards, for as long as the page or the test runs. */
 export async function openTopic(topic: Topic, cards: readonly Card[]) {

@@ -1,7 +1,7 @@
-import { masteryLevel } from '../../model/cards'
-import { GameType } from '../../model/codes'
-import { shuffled } from '../../model/random'
+import { shuffled } from '../../model/basics/random'
+import { masteryLevel } from '../../model/learning/cards'
 import type { Card } from '../../model/records'
+import { GameType } from '../../model/records/codes'
 import type { Kind, QuestionData } from '../engine/kind'
 import {
   askedSide,

@@ -1,5 +1,5 @@
-import type { Id } from '../../model/fields'
 import type { MyCardData } from '../../model/records'
+import type { Id } from '../../model/records/fields'
 
 /** The piles of cards that a learner sees and can practise on their own. */
 export const piles = ['all', 'wrong', 'once', 'twice', 'passed', 'bookmarks'] as const

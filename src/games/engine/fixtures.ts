@@ -1,4 +1,4 @@
-import { numbersFrom, type Random } from '../../model/random'
+import { numbersFrom, type Random } from '../../model/basics/random'
 import { Card, CardProgress } from '../../model/records'
 import type { Asking } from '../ask'
 

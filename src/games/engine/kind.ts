@@ -1,6 +1,6 @@
-import type { Id } from '../../model/fields'
-import type { Random } from '../../model/random'
+import type { Random } from '../../model/basics/random'
 import type { Card } from '../../model/records'
+import type { Id } from '../../model/records/fields'
 import type { MessageKey } from '../../texts'
 import type { QuestionElement } from '../question-element'
 

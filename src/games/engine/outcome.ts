@@ -1,12 +1,17 @@
-import type { Answer, GameChanges, GameLog, Learner } from '../../data/practice'
-import { putInBox } from '../../model/boxes'
-import { Day } from '../../model/day'
-import type { Id } from '../../model/fields'
-import { groupBy } from '../../model/group'
+import type { Answer, GameChanges, GameLog, Learner } from '../../data/study/practice'
+import { Day } from '../../model/basics/day'
+import { groupBy } from '../../model/basics/group'
+import { putInBox } from '../../model/learning/boxes'
+import {
+  afterAnswer,
+  boxTopicId,
+  newCardProgress,
+  scheduleReview,
+} from '../../model/learning/review'
+import { answerMark, newCardUserStatistic, withAnswer } from '../../model/learning/statistics'
+import { afterVisit, countCards, newTopicHistory } from '../../model/learning/topics'
 import { Card, CardProgress, MyCardData } from '../../model/records'
-import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from '../../model/review'
-import { answerMark, newCardUserStatistic, withAnswer } from '../../model/statistics'
-import { afterVisit, countCards, newTopicHistory } from '../../model/topics'
+import type { Id } from '../../model/records/fields'
 import { scoreTable } from '../../texts/scores'
 import { cardIdsIn } from './buckets'
 import { listeningSkill } from './sides'

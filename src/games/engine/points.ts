@@ -1,4 +1,4 @@
-import { GameType } from '../../model/codes'
+import { GameType } from '../../model/records/codes'
 
 /** Until which second a right answer is worth three points, and until which two; then it is one. */
 const inTime: Record<number, readonly [three: number, two: number]> = {

@@ -1,4 +1,4 @@
-import type { Answer } from '../../data/practice'
+import type { Answer } from '../../data/study/practice'
 import { kindOf, type Question } from '../kinds'
 import type { Result, Verdict } from './kind'
 import { pointsFor } from './points'

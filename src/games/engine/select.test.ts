@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { boxNumOf } from '../../model/cards'
+import { boxNumOf } from '../../model/learning/cards'
 import { card, seeded } from './fixtures'
 import { inTurns, orderForGame, pickByBoxes } from './select'
 

@@ -1,6 +1,6 @@
-import { boxNumOf } from '../../model/cards'
-import { groupBy } from '../../model/group'
-import { type Random, shuffled } from '../../model/random'
+import { groupBy } from '../../model/basics/group'
+import { type Random, shuffled } from '../../model/basics/random'
+import { boxNumOf } from '../../model/learning/cards'
 import type { Card } from '../../model/records'
 
 const topBox = 5

@@ -1,7 +1,7 @@
-import { faceText } from '../../model/cards'
-import { LanguageId, SourceCode } from '../../model/codes'
-import type { Id } from '../../model/fields'
+import { faceText } from '../../model/learning/cards'
 import type { Card } from '../../model/records'
+import { LanguageId, SourceCode } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
 import type { Explanation } from './kind'
 
 /** What one side of a card shows. */

@@ -1,5 +1,5 @@
-import { GameType } from '../../model/codes'
 import type { Card } from '../../model/records'
+import { GameType } from '../../model/records/codes'
 import type { Kind, QuestionData } from '../engine/kind'
 import { backOf, explainSides, frontOf, isWord, type Side, skillOf } from '../engine/sides'
 

@@ -1,5 +1,5 @@
-import { GameType } from '../../model/codes'
-import type { Id } from '../../model/fields'
+import { GameType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
 import type { MatchingQuestion } from './matching'
 
 /** How a grid stands after some taps. */

@@ -1,5 +1,5 @@
-import { GameType } from '../../model/codes'
-import { randomInt, shuffled } from '../../model/random'
+import { randomInt, shuffled } from '../../model/basics/random'
+import { GameType } from '../../model/records/codes'
 import type { Kind, QuestionData } from '../engine/kind'
 import { explainSides, frontOf, isWord, sideOf } from '../engine/sides'
 import { wordsOf } from '../engine/typed'

@@ -1,5 +1,5 @@
-import { GameType } from '../../model/codes'
 import type { Card } from '../../model/records'
+import { GameType } from '../../model/records/codes'
 import { text } from '../../texts'
 import { type ChoiceQuestion, choice } from '../choice/choice'
 import type { Deck, Kind, QuestionData, Verdict } from '../engine/kind'

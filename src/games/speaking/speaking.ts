@@ -1,4 +1,4 @@
-import { GameType, TopicType } from '../../model/codes'
+import { GameType, TopicType } from '../../model/records/codes'
 import type { Kind } from '../engine/kind'
 import { type TaskQuestion, task } from '../writing/writing'
 

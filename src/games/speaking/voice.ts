@@ -4,9 +4,9 @@ import { ui } from '../../core/ui'
 import { player } from '../../data/media/player'
 import { recordings } from '../../data/media/recordings'
 import { recorder } from '../../device/recorder'
-import type { Id } from '../../model/fields'
+import type { Id } from '../../model/records/fields'
 import { text } from '../../texts'
-import '../../widgets/icon-button'
+import '../../widgets/controls/icon-button'
 
 /** Records the learner's voice and plays it back; shows nothing where there is no microphone. */
 @customElement('app-voice')

@@ -1,6 +1,6 @@
-import { GameType } from '../../model/codes'
-import { randomInt } from '../../model/random'
+import { randomInt } from '../../model/basics/random'
 import type { Card } from '../../model/records'
+import { GameType } from '../../model/records/codes'
 import type { Kind, QuestionData } from '../engine/kind'
 import {
   askedSide,

@@ -1,5 +1,5 @@
-import { GameType, TopicType } from '../../model/codes'
 import type { Card } from '../../model/records'
+import { GameType, TopicType } from '../../model/records/codes'
 import type { MessageKey } from '../../texts'
 import type { Kind, QuestionData } from '../engine/kind'
 import { frontOf, isShown, type Side } from '../engine/sides'

@@ -10,9 +10,9 @@ import {
   text,
   time,
   wireOnly,
-} from '../fields'
-import { type RecordOf, record } from '../record'
-import { atLeastFirstBox, withoutLeadingSlash } from '../repairs'
+} from './fields'
+import { type RecordOf, record } from './record'
+import { atLeastFirstBox, withoutLeadingSlash } from './repairs'
 import type { CardStatistic } from './statistics'
 
 /** One flash card or question of the content. */

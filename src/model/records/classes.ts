@@ -15,9 +15,9 @@ import {
   text,
   time,
   wireOnly,
-} from '../fields'
-import { type RecordOf, record } from '../record'
+} from './fields'
 import type { ItemInfo } from './others'
+import { type RecordOf, record } from './record'
 import type { Topic } from './topics'
 import type { UserInfo } from './users'
 

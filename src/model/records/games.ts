@@ -1,6 +1,6 @@
-import { any, flag, id, int, list, plainId, ref, text } from '../fields'
-import { type RecordOf, record } from '../record'
 import type { CardProgress } from './cards'
+import { any, flag, id, int, list, plainId, ref, text } from './fields'
+import { type RecordOf, record } from './record'
 import type { CardStatistic } from './statistics'
 
 /** One side of a card as a game shows it. */

@@ -12,8 +12,8 @@ import {
   text,
   time,
   wireOnly,
-} from '../fields'
-import { type RecordOf, record } from '../record'
+} from './fields'
+import { type RecordOf, record } from './record'
 
 /** The failure that the service reports instead of a result. */
 export const ServerException = record('com.tavrin.shared.ServerException', 3230850702, {

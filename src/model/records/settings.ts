@@ -1,5 +1,5 @@
-import { double, id, int, list, map, maybeInt, maybeText, maybeTime, text } from '../fields'
-import { type RecordOf, record } from '../record'
+import { double, id, int, list, map, maybeInt, maybeText, maybeTime, text } from './fields'
+import { type RecordOf, record } from './record'
 import {
   usableBoxes,
   usableDays,
@@ -7,7 +7,7 @@ import {
   usableLanguage,
   usableLanguageId,
   usableSlideTime,
-} from '../repairs'
+} from './repairs'
 
 /** One learner's study settings. Flags are 0 or 1. */
 export const UserSetting = record(

@@ -13,9 +13,9 @@ import {
   ref,
   text,
   time,
-} from '../fields'
-import { type RecordOf, record } from '../record'
+} from './fields'
 import type { GameObject } from './games'
+import { type RecordOf, record } from './record'
 import type { Profile } from './users'
 
 export const ChallengeGame = record('com.tavrin.shared.model.ChallengeGame', 567605176, {

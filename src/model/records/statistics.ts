@@ -1,5 +1,5 @@
-import { id, int, list, map, maybeText, maybeTime, text, time } from '../fields'
-import { type RecordOf, record } from '../record'
+import { id, int, list, map, maybeText, maybeTime, text, time } from './fields'
+import { type RecordOf, record } from './record'
 
 /** The cards due and studied on one day. */
 export const CardDaily = record('com.tavrin.shared.model.CardDaily', 1392330241, {

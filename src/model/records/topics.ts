@@ -1,3 +1,5 @@
+import type { Card, CardData, CardProgress } from './cards'
+import type { DocumentInfo, VideoScenario } from './classes'
 import {
   any,
   double,
@@ -13,11 +15,9 @@ import {
   text,
   time,
   wireOnly,
-} from '../fields'
-import { type RecordOf, record } from '../record'
-import { atMostAll, courseAsApp } from '../repairs'
-import type { Card, CardData, CardProgress } from './cards'
-import type { DocumentInfo, VideoScenario } from './classes'
+} from './fields'
+import { type RecordOf, record } from './record'
+import { atMostAll, courseAsApp } from './repairs'
 
 /** A node of the content: a course, a category, a topic, a lesson, a test or a folder of the learner. */
 export const Topic = record('com.tavrin.shared.model.Topic', 3219243505, {

@@ -1,3 +1,4 @@
+import type { Course, UserCourse } from './classes'
 import {
   any,
   flag,
@@ -14,9 +15,8 @@ import {
   text,
   time,
   wireOnly,
-} from '../fields'
-import { type RecordOf, record } from '../record'
-import type { Course, UserCourse } from './classes'
+} from './fields'
+import { type RecordOf, record } from './record'
 
 /** An account; the id of a guest is that of the device. */
 export const UserInfo = record(

@@ -1,5 +1,5 @@
-import { id, int, maybeText, text, time } from '../fields'
-import { type RecordOf, record } from '../record'
+import { id, int, maybeText, text, time } from './fields'
+import { type RecordOf, record } from './record'
 
 /** A change on this device that the service hasn't confirmed yet. It never leaves the device. */
 export const Waiting = record('com.tavrin.shared.model.Waiting', 0, {

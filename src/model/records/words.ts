@@ -1,5 +1,5 @@
-import { id, int, maybeText, text, wireOnly } from '../fields'
-import { type RecordOf, record } from '../record'
+import { id, int, maybeText, text, wireOnly } from './fields'
+import { type RecordOf, record } from './record'
 
 /** A group of words. */
 export const WordCategory = record(

@@ -4,7 +4,7 @@ import { Activity } from '../../frame/activity'
 import { View } from '../../frame/view'
 import { text } from '../../texts'
 import { aboutText } from '../../texts/about'
-import '../../widgets/markup'
+import '../../widgets/media/markup'
 import './rating-card'
 
 /** Who made the app, from what, and for whom. */

@@ -4,7 +4,7 @@ import { panels } from '../../core/panels'
 import { rateApp, storeUrl } from '../../device/store'
 import { EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
-import '../../widgets/button'
+import '../../widgets/controls/button'
 
 /** Asks for stars in the store, or for a word to the makers where there is no store or no joy. */
 @customElement('app-rating-card')

@@ -1,15 +1,15 @@
 import { goTo } from '../../core/places'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
-import { learner } from '../../data/learner'
+import { learner } from '../../data/learner/learner'
 import { notifications } from '../../device/notifications'
 import { Activity } from '../../frame/activity'
 import { loadToday, review } from '../../games/today'
-import { Day } from '../../model/day'
+import { Day } from '../../model/basics/day'
 import { AppConstants } from '../../model/edition'
 import { CardDaily } from '../../model/records'
 import { text } from '../../texts'
-import { daysAround } from '../../widgets/calendar-days'
+import { daysAround } from './calendar-days'
 import { ReviewCalendarView } from './calendar-view'
 
 /** Shows which day brings how many reviews, and begins those of a day. */

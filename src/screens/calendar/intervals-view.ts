@@ -2,10 +2,10 @@ import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import { text } from '../../texts'
-import '../../widgets/button'
-import { list } from '../../widgets/list'
+import '../../widgets/controls/button'
+import { list } from '../../widgets/layout/list'
 import { tell } from '../../widgets/tell'
-import '../../widgets/text-field'
+import '../../widgets/controls/text-field'
 
 const meanings = [
   'boxIncorrectHelp',

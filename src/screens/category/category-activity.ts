@@ -1,5 +1,5 @@
 import type { Place } from '../../core/places'
-import { isTask } from '../../model/topics'
+import { isTask } from '../../model/learning/topics'
 import { CategoryView } from './category-view'
 import { changeStudyOptions } from './study-options'
 import { TopicListActivity } from './topic-list-activity'

@@ -1,9 +1,9 @@
 import { html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { text } from '../../texts'
-import '../../widgets/button'
-import { Dialog } from '../../widgets/dialog'
-import '../../widgets/text-field'
+import '../../widgets/controls/button'
+import { Dialog } from '../../widgets/dialogs/dialog'
+import '../../widgets/controls/text-field'
 
 /** Asks for the name of a topic, and answers it. */
 @customElement('app-topic-name')

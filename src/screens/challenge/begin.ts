@@ -7,10 +7,10 @@ import {
   loadGame,
   newDuel,
   receivedDuel,
-} from '../../data/challenges'
+} from '../../data/challenges/challenges'
 import { sounds } from '../../device/sounds'
 import { drawQuizzes, readQuiz } from '../../games/duel'
-import { type Duel, isPlayed, proceed } from '../../model/duel'
+import { type Duel, isPlayed, proceed } from '../../model/learning/duel'
 import type { ChallengeCoupleInfo, Profile } from '../../model/records'
 import { text } from '../../texts'
 

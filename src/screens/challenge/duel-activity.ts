@@ -1,6 +1,6 @@
 import { goTo } from '../../core/places'
 import { attempt, ui } from '../../core/ui'
-import { dropDuel, keepDuel, recordDuel } from '../../data/challenges'
+import { dropDuel, keepDuel, recordDuel } from '../../data/challenges/challenges'
 import { keepAwake } from '../../device/screen'
 import { Activity } from '../../frame/activity'
 import { positionOf, readQuiz, withNames } from '../../games/duel'
@@ -16,7 +16,7 @@ import {
   scoresOf,
   seenRival,
   shownQuiz,
-} from '../../model/duel'
+} from '../../model/learning/duel'
 import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { DuelView } from './duel-view'

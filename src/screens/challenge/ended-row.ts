@@ -1,9 +1,9 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { timeAgoLong } from '../../core/time-ago'
-import { outcomeOf } from '../../model/challenges'
+import { outcomeOf } from '../../model/learning/challenges'
 import { ChallengeCoupleInfo } from '../../model/records'
-import { controls } from '../../widgets/controls'
+import { controls } from '../../widgets/controls/controls'
 import './versus'
 
 /** The row of a challenge that is over: who played, and who won. */

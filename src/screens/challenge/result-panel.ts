@@ -4,8 +4,14 @@ import { on } from '../../core/events'
 import { panels } from '../../core/panels'
 import { userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
-import { keptDuels, loadCouple, loadGame, rejectChallenge, sendPlayed } from '../../data/challenges'
-import { ownProfile, personOf } from '../../data/people'
+import {
+  keptDuels,
+  loadCouple,
+  loadGame,
+  rejectChallenge,
+  sendPlayed,
+} from '../../data/challenges/challenges'
+import { ownProfile, personOf } from '../../data/people/people'
 import { network } from '../../device/network'
 import { sharing } from '../../device/share'
 import { publicUrl } from '../../device/store'
@@ -20,15 +26,15 @@ import {
   outcomeOf,
   readGame,
   rivalOf,
-} from '../../model/challenges'
-import { GameType } from '../../model/codes'
-import { isPlayed } from '../../model/duel'
+} from '../../model/learning/challenges'
+import { isPlayed } from '../../model/learning/duel'
 import { ChallengeCoupleInfo, type ChallengeGame, Profile } from '../../model/records'
+import { GameType } from '../../model/records/codes'
 import { text } from '../../texts'
-import '../../widgets/button'
-import { Dialog } from '../../widgets/dialog'
-import '../../widgets/icons'
-import { dialogStack } from '../../widgets/dialog-stack'
+import '../../widgets/controls/button'
+import { Dialog } from '../../widgets/dialogs/dialog'
+import '../../widgets/signs/icons'
+import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 import { fill } from '../../widgets/tell'
 import { accept, challenge } from './begin'
 import type { Player } from './versus'

@@ -10,7 +10,7 @@ import { prepareShared } from '../../games/prepare'
 import '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
 import { text } from '../../texts'
-import { Dialog } from '../../widgets/dialog'
+import { Dialog } from '../../widgets/dialogs/dialog'
 import { fill } from '../../widgets/tell'
 
 /** A question that somebody sent. It is answered for the fun of it: nothing is counted. */

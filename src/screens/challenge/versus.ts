@@ -1,8 +1,8 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { text } from '../../texts'
-import '../../widgets/icons'
-import '../../widgets/portrait'
+import '../../widgets/signs/icons'
+import '../../widgets/people/portrait'
 
 export interface Player {
   /** Several where a challenge went to several opponents. */

@@ -3,15 +3,21 @@ import { ensureAccount, panels } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
-import { accessTo, joinCourse, membersOf, rateCourse, refreshCourses } from '../../data/classes'
+import {
+  accessTo,
+  joinCourse,
+  membersOf,
+  rateCourse,
+  refreshCourses,
+} from '../../data/content/classes'
 import { loadCourseTopics } from '../../data/content/topics'
-import { watchDiscussionCount } from '../../data/discussions'
-import { talkAbout } from '../../data/talk'
+import { watchDiscussionCount } from '../../data/people/discussions'
+import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'
-import { Access } from '../../model/classes'
-import { TalkType } from '../../model/codes'
+import { Access } from '../../model/people/classes'
 import type { Course, Topic } from '../../model/records'
+import { TalkType } from '../../model/records/codes'
 import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { CourseView } from './course-view'

@@ -1,6 +1,6 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import '../../widgets/icons'
+import '../../widgets/signs/icons'
 
 /** The wide picture of a course or an article, or a sign where there is none. */
 @customElement('app-cover')

@@ -1,5 +1,5 @@
 import { goTo } from '../../core/places'
-import { newsList } from '../../data/classes'
+import { newsList } from '../../data/content/classes'
 import { Activity } from '../../frame/activity'
 import { NewsListView } from './news-list-view'
 

@@ -1,11 +1,11 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { View } from '../../frame/view'
-import { formatDateTime } from '../../model/day'
+import { formatDateTime } from '../../model/basics/day'
 import type { News } from '../../model/records'
-import '../../widgets/icons'
-import '../../widgets/markup'
-import '../../widgets/message'
+import '../../widgets/signs/icons'
+import '../../widgets/media/markup'
+import '../../widgets/layout/message'
 
 /** One article. */
 @customElement('app-article')

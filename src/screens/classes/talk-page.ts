@@ -1,5 +1,5 @@
 import { html } from 'lit'
-import type { Talk } from '../../data/talk'
+import type { Talk } from '../../data/people/talk'
 import type { ViewPage } from '../../frame/paged-view'
 import { text } from '../../texts'
 import '../talk/talk'

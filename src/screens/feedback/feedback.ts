@@ -2,12 +2,12 @@ import { currentUser } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { describeDevice, platform } from '../../device/platform'
 import { preferences } from '../../device/preferences'
-import { isEmail } from '../../model/checks'
 import { AppConstants, EditionConfig } from '../../model/edition'
+import { isEmail } from '../../model/people/checks'
 import { call } from '../../remote'
 import { text } from '../../texts'
+import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
-import { TextForm } from '../../widgets/text-form'
 
 /** Where an answer goes; accounts know it already. */
 export const emailField = () => ({

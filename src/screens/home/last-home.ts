@@ -1,6 +1,6 @@
 import { withLoading } from '../../core/ui'
 import { preferences } from '../../device/preferences'
-import { Day } from '../../model/day'
+import { Day } from '../../model/basics/day'
 import type { Topic } from '../../model/records'
 import { fill, when } from '../../widgets/tell'
 import { HomeView } from './home-view'

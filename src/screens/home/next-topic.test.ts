@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { practice } from '../../data/practice'
+import { practice } from '../../data/study/practice'
 import { card } from '../../games/engine/fixtures'
+import { standingIn } from '../../model/learning/topics'
 import { Topic, TopicProgress } from '../../model/records'
-import { standingIn } from '../../model/topics'
 import { findTopics, nextTopic, pathOf } from './next-topic'
 
 let ids = 0

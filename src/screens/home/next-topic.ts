@@ -1,11 +1,11 @@
-import { practice } from '../../data/practice'
+import { practice } from '../../data/study/practice'
 import { isJudged } from '../../games/kinds'
 import type { Today } from '../../games/today'
-import { plainLetters } from '../../model/accents'
-import type { Id } from '../../model/fields'
-import { shuffled } from '../../model/random'
+import { plainLetters } from '../../model/basics/accents'
+import { shuffled } from '../../model/basics/random'
+import { hasPractice, isPassed } from '../../model/learning/topics'
 import type { Card, Topic } from '../../model/records'
-import { hasPractice, isPassed } from '../../model/topics'
+import type { Id } from '../../model/records/fields'
 
 export interface Found {
   topic: Topic

@@ -1,15 +1,15 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { Listing } from '../../data/listing'
+import { Listing } from '../../data/sync/listing'
 import { studyQuestion } from '../../games/flip/flip'
-import { mediaAddress, withPictures } from '../../model/media'
+import { mediaAddress, withPictures } from '../../model/basics/media'
 import type { Card, Topic } from '../../model/records'
-import '../../widgets/button'
-import { Dialog } from '../../widgets/dialog'
-import type { IconName } from '../../widgets/icons'
-import '../../widgets/listing'
-import '../../widgets/markup'
-import '../../widgets/picture'
+import '../../widgets/controls/button'
+import { Dialog } from '../../widgets/dialogs/dialog'
+import type { IconName } from '../../widgets/signs/icons'
+import '../../widgets/layout/listing'
+import '../../widgets/media/markup'
+import '../../widgets/media/picture'
 
 const pageSize = 50
 

@@ -1,16 +1,22 @@
 import { css, html, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { isLoggedIn } from '../../core/session'
-import { type Registration, signIn, signInSocially, signUp, socialPage } from '../../data/account'
+import {
+  type Registration,
+  signIn,
+  signInSocially,
+  signUp,
+  socialPage,
+} from '../../data/account/account'
 import { social } from '../../device/social'
-import { isPassword, longestName } from '../../model/checks'
 import { EditionConfig } from '../../model/edition'
+import { isPassword, longestName } from '../../model/people/checks'
 import { text } from '../../texts'
-import '../../widgets/button'
-import { Dialog } from '../../widgets/dialog'
-import '../../widgets/icons'
-import '../../widgets/text-field'
-import type { TextField } from '../../widgets/text-field'
+import '../../widgets/controls/button'
+import { Dialog } from '../../widgets/dialogs/dialog'
+import '../../widgets/signs/icons'
+import '../../widgets/controls/text-field'
+import type { TextField } from '../../widgets/controls/text-field'
 
 type FieldName = keyof Registration
 

@@ -1,11 +1,11 @@
 import { ownAppId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import type { Place } from '../../core/places'
-import { personOf } from '../../data/people'
+import { personOf } from '../../data/people/people'
 import { updateApp } from '../../device/store'
-import { MessageKind, TalkType, versionNotice } from '../../model/codes'
-import { parseJson } from '../../model/json'
 import type { MessageInfo } from '../../model/records'
+import { MessageKind, TalkType, versionNotice } from '../../model/records/codes'
+import { parseJson } from '../../model/records/json'
 import { text } from '../../texts'
 
 /** What a message says to the learner, and where it leads. */

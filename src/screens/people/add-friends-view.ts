@@ -1,14 +1,14 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import type { Listing } from '../../data/listing'
+import type { Listing } from '../../data/sync/listing'
 import { View } from '../../frame/view'
 import type { Profile } from '../../model/records'
 import { text } from '../../texts'
-import '../../widgets/listing'
-import '../../widgets/person'
-import type { Person } from '../../widgets/person'
-import '../../widgets/search'
-import type { Search } from '../../widgets/search'
+import '../../widgets/layout/listing'
+import '../../widgets/people/person'
+import type { Person } from '../../widgets/people/person'
+import '../../widgets/controls/search'
+import type { Search } from '../../widgets/controls/search'
 
 /** Finds learners by name, and proposes some while no name is given. */
 @customElement('app-add-friends')

@@ -2,7 +2,7 @@ import { ensureAccount } from '../../core/panels'
 import type { Place } from '../../core/places'
 import { userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
-import { addFriend, isFriend } from '../../data/friends'
+import { addFriend, isFriend } from '../../data/people/friends'
 import type { Profile } from '../../model/records'
 import { text } from '../../texts'
 

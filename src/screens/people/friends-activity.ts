@@ -1,6 +1,6 @@
 import { panels } from '../../core/panels'
 import { goTo } from '../../core/places'
-import { friends } from '../../data/friends'
+import { friends } from '../../data/people/friends'
 import { Activity } from '../../frame/activity'
 import { text } from '../../texts'
 import { FriendsView } from './friends-view'

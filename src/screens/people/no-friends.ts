@@ -1,7 +1,7 @@
 import { html } from 'lit'
 import { text } from '../../texts'
-import '../../widgets/button'
-import '../../widgets/message'
+import '../../widgets/controls/button'
+import '../../widgets/layout/message'
 
 /** What a list of friends says as long as there are none. */
 export const noFriends = (add: () => void) =>

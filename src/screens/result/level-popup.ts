@@ -1,7 +1,7 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { pictureAddress } from '../../texts/pictures'
-import { Dialog } from '../../widgets/dialog'
+import { Dialog } from '../../widgets/dialogs/dialog'
 
 const shownMs = 4000
 

@@ -1,14 +1,14 @@
 import { settings } from '../../core/settings'
 import { attempt } from '../../core/ui'
 import { languagesForDevice } from '../../data/content/languages'
-import { learner } from '../../data/learner'
+import { learner } from '../../data/learner/learner'
 import { notifications } from '../../device/notifications'
 import { Activity } from '../../frame/activity'
 import { AppConstants } from '../../model/edition'
 import { UserSetting } from '../../model/records'
 import { language, messagesOf, text } from '../../texts'
-import { showAlert } from '../../widgets/alert'
-import { LanguagePicker } from '../../widgets/language-picker'
+import { showAlert } from '../../widgets/dialogs/alert'
+import { LanguagePicker } from '../../widgets/dialogs/language-picker'
 import { SettingsView } from './settings-view'
 
 /** Each change is saved at once. */

@@ -1,7 +1,7 @@
 import type { CardIds } from '../../core/places'
-import type { Id } from '../../model/fields'
-import { type Random, shuffled } from '../../model/random'
+import { type Random, shuffled } from '../../model/basics/random'
 import type { CardUserStatistic, MyCardData } from '../../model/records'
+import type { Id } from '../../model/records/fields'
 
 /** A question by the code of its database and its id. */
 export type Entry = readonly [database: number, id: Id]

@@ -1,14 +1,14 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { keyboard } from '../../device/keyboard'
-import { longestEntry } from '../../model/checks'
+import { longestEntry } from '../../model/people/checks'
 import { text } from '../../texts'
 import { emoticons } from '../../texts/emoticons'
 import { pictureAddress } from '../../texts/pictures'
-import { controls } from '../../widgets/controls'
-import '../../widgets/icon-button'
+import { controls } from '../../widgets/controls/controls'
+import '../../widgets/controls/icon-button'
 import { tell } from '../../widgets/tell'
-import '../../widgets/text-field'
+import '../../widgets/controls/text-field'
 
 /** Where learners write to each other. `input` fires at each change of `value`. */
 @customElement('app-composer')

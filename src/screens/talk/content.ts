@@ -1,11 +1,11 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { type Entry, imageOf } from '../../data/talk'
-import { mediaAddress } from '../../model/media'
+import { type Entry, imageOf } from '../../data/people/talk'
+import { mediaAddress } from '../../model/basics/media'
 import { text } from '../../texts'
-import { controls } from '../../widgets/controls'
-import { written } from '../../widgets/emoticons'
-import '../../widgets/picture'
+import { controls } from '../../widgets/controls/controls'
+import { written } from './emoticons'
+import '../../widgets/media/picture'
 
 /** What somebody wrote, or their picture, which a tap enlarges. */
 @customElement('app-entry-content')

@@ -1,18 +1,18 @@
 import { html } from 'lit'
 import { attempt, ui, withLoading } from '../../core/ui'
+import { findCard } from '../../data/content/cards'
 import {
   announceMessage,
   conversationOf,
   conversationWith,
   othersIn,
   titleOf,
-} from '../../data/chats'
-import { findCard } from '../../data/content/cards'
-import { watchPresence } from '../../data/presence'
-import { talkAbout } from '../../data/talk'
-import { TalkType } from '../../model/codes'
-import type { Id } from '../../model/fields'
+} from '../../data/people/chats'
+import { watchPresence } from '../../data/people/presence'
+import { talkAbout } from '../../data/people/talk'
 import type { Conversation, Discussion, Profile } from '../../model/records'
+import { TalkType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 import { text } from '../../texts'
 import { fill } from '../../widgets/tell'

@@ -1,6 +1,6 @@
-import { talkAbout } from '../../data/talk'
+import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
-import { TalkType } from '../../model/codes'
+import { TalkType } from '../../model/records/codes'
 import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { PostView } from './post-view'

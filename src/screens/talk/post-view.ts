@@ -1,6 +1,6 @@
 import { html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import type { Entry, Talk } from '../../data/talk'
+import type { Entry, Talk } from '../../data/people/talk'
 import { edgeToEdge, View } from '../../frame/view'
 import './comment'
 import './talk'

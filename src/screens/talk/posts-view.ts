@@ -1,10 +1,10 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import type { Talk } from '../../data/talk'
+import type { Talk } from '../../data/people/talk'
 import { edgeToEdge, View } from '../../frame/view'
 import { text } from '../../texts'
-import '../../widgets/segments'
-import type { Segments } from '../../widgets/segments'
+import '../../widgets/controls/segments'
+import type { Segments } from '../../widgets/controls/segments'
 import { tell } from '../../widgets/tell'
 import './talk'
 

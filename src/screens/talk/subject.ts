@@ -1,12 +1,12 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { studyQuestion } from '../../games/flip/flip'
-import { mediaAddress, withPictures } from '../../model/media'
+import { mediaAddress, withPictures } from '../../model/basics/media'
 import type { Card } from '../../model/records'
 import { text } from '../../texts'
-import '../../widgets/expander'
-import '../../widgets/markup'
-import '../../widgets/picture'
+import '../../widgets/layout/expander'
+import '../../widgets/media/markup'
+import '../../widgets/media/picture'
 
 /** The question that learners talk about. It can be put aside. */
 @customElement('app-talk-subject')

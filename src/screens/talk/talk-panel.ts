@@ -1,8 +1,8 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import type { Talk } from '../../data/talk'
+import type { Talk } from '../../data/people/talk'
 import '../../frame/bell'
-import { Dialog } from '../../widgets/dialog'
+import { Dialog } from '../../widgets/dialogs/dialog'
 import './talk'
 import type { TalkView } from './talk'
 

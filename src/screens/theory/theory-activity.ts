@@ -2,8 +2,8 @@ import type { Place } from '../../core/places'
 import { settings } from '../../core/settings'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
-import { usableFont } from '../../model/repairs'
-import { hasPractice } from '../../model/topics'
+import { hasPractice } from '../../model/learning/topics'
+import { usableFont } from '../../model/records/repairs'
 import { TheoryView } from './theory-view'
 
 /** Shows what there is to read about a topic, and leads on to its questions. */

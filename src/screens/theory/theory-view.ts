@@ -1,12 +1,12 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { View } from '../../frame/view'
-import { WordTaps } from '../../frame/word-taps'
+import { WordTaps } from '../../frame/words/word-taps'
 import { text } from '../../texts'
-import '../../widgets/button'
-import '../../widgets/markup'
-import type { Markup } from '../../widgets/markup'
-import '../../widgets/message'
+import '../../widgets/controls/button'
+import '../../widgets/media/markup'
+import type { Markup } from '../../widgets/media/markup'
+import '../../widgets/layout/message'
 import { tell } from '../../widgets/tell'
 
 const smallest = 1.1

@@ -6,12 +6,12 @@ import {
   emptyDraft,
   emptySide,
   isEmptySide,
-} from '../../model/own-cards'
+} from '../../model/learning/own-cards'
 import { text } from '../../texts'
-import '../../widgets/button'
-import { Dialog } from '../../widgets/dialog'
-import '../../widgets/icon-button'
-import '../../widgets/text-field'
+import '../../widgets/controls/button'
+import { Dialog } from '../../widgets/dialogs/dialog'
+import '../../widgets/controls/icon-button'
+import '../../widgets/controls/text-field'
 import './side-editor'
 
 /**

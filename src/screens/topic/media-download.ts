@@ -4,9 +4,9 @@ import { type ArchiveProgress, downloadMedia } from '../../data/media/archives'
 import { network } from '../../device/network'
 import type { Topic } from '../../model/records'
 import { text } from '../../texts'
-import '../../widgets/button'
-import { Dialog } from '../../widgets/dialog'
-import '../../widgets/progress-bar'
+import '../../widgets/controls/button'
+import { Dialog } from '../../widgets/dialogs/dialog'
+import '../../widgets/signs/progress-bar'
 
 /** Keeps the sounds and pictures of one topic on the device. Closing it drops what is still to come. */
 @customElement('app-media-download')

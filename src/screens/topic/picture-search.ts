@@ -1,12 +1,12 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { repeat } from 'lit/directives/repeat.js'
-import { pictureSearch } from '../../data/picture-search'
+import { pictureSearch } from '../../data/content/picture-search'
 import { text } from '../../texts'
-import { Dialog } from '../../widgets/dialog'
-import '../../widgets/dots'
-import '../../widgets/message'
-import '../../widgets/text-field'
+import { Dialog } from '../../widgets/dialogs/dialog'
+import '../../widgets/signs/dots'
+import '../../widgets/layout/message'
+import '../../widgets/controls/text-field'
 
 /** Searches the web for a picture, and answers the address of the one that was tapped. */
 @customElement('app-picture-search')

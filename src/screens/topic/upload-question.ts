@@ -1,9 +1,9 @@
 import { css, html } from 'lit'
 import { customElement } from 'lit/decorators.js'
 import { text } from '../../texts'
-import '../../widgets/button'
-import '../../widgets/checkbox'
-import { Dialog } from '../../widgets/dialog'
+import '../../widgets/controls/button'
+import '../../widgets/controls/checkbox'
+import { Dialog } from '../../widgets/dialogs/dialog'
 
 /** Asks whether a topic may go to the service; `dontAsk` says whether to ask again another time. */
 @customElement('app-upload-question')

@@ -2,7 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, query, state } from 'lit/decorators.js'
 import { edgeToEdge, View } from '../../frame/view'
 import { text } from '../../texts'
-import '../../widgets/button'
+import '../../widgets/controls/button'
 import { tell } from '../../widgets/tell'
 
 /** What the pictures show, in their order; `scripts/pictures.ts` takes them from the running app. */

@@ -1,0 +1,49 @@
+import { displayName } from '../../core/session'
+import { ui } from '../../core/ui'
+import { preferences } from '../../device/preferences'
+import { Profile, UserSetting } from '../../model/records'
+import { text } from '../../texts'
+import type { LearnerData } from '../learner/learner'
+import { guestId } from './device-session'
+
+/** An account without settings begins with those of the device. */
+export async function adoptDeviceSettings({ settings, owner }: LearnerData) {
+  if ((await settings.current()) || !(await settings.isKnown())) return
+  const store = owner.databases.account.store(UserSetting)
+  const [guests] = await store.load('userId = ?', [await guestId()])
+  if (guests && !owner.signal.aborted) await settings.save(guests)
+}
+
+/** Asks once whether an account that was never used here takes what a guest did on this device. */
+export async function offerGuestData(data: LearnerData) {
+  const { databases, signal, userId, appId } = data.owner
+  const deviceId = await guestId()
+  const answerKey = `syn_profile_${userId}` as const
+  const ofGuest = 'userId = ? AND topicId = ? AND experience > 0'
+  const [guest] = await databases.learner.store(Profile).load(ofGuest, [deviceId, appId])
+  if (!guest || (await preferences.get(answerKey))) return
+  try {
+    // Only the service can say that the account is empty.
+    await data.profiles.synchronise()
+  } catch {
+    return
+  }
+  if ((await data.profiles.current())?.experience || signal.aborted) return
+  const answer = await ui.ask({
+    title: text('warning'),
+    text: text('confirmGuestDataTakeOver', displayName()),
+    buttons: [text('ok'), text('cancel')],
+  })
+  if (signal.aborted) return
+  if (answer === 1) await preferences.set(answerKey, 'notsyn')
+  if (answer !== 0) return
+  const hideLoading = ui.loading(text('guestDataTakeOverStarted'))
+  try {
+    await data.takeOver(deviceId)
+    ui.toast(text('dataSynchronized'))
+  } catch {
+    ui.toast(text('errorOccurred'))
+  } finally {
+    hideLoading()
+  }
+}

@@ -1,0 +1,93 @@
+import { type AdNetwork, networks } from '../../device/ad-networks'
+import { platform } from '../../device/platform'
+import { type Random, randomInt } from '../../model/basics/random'
+import { parseJson } from '../../model/records/json'
+import { ask } from '../../remote'
+
+type Name = keyof typeof networks
+
+interface Offer {
+  readonly network: AdNetwork
+  readonly banner: string
+  readonly full: string
+  /** How often it is chosen, compared with the others. */
+  readonly percent: number
+}
+
+/** As the server numbers them. */
+const names: Readonly<Record<number, Name>> = { 1: 'adMob', 2: 'facebook', 3: 'unity' }
+
+const textOf = (value: unknown) => (typeof value === 'string' && value !== 'null' ? value : '')
+
+/** Chooses the network for each advertisement by the weights that the service gives. */
+export class AdService {
+  private readonly offers = new Map<Name, Offer>()
+  private requestRunning = false
+  private bannerShown = false
+
+  constructor(
+    private readonly known: Readonly<Record<Name, AdNetwork>> = networks,
+    private readonly random?: Random,
+  ) {}
+
+  /** Asks once at a time, and no more once there is a place for banners. */
+  async loadAds() {
+    if (this.requestRunning || this.offers.get('adMob')?.banner) return
+    this.requestRunning = true
+    try {
+      const { result } = await ask('getAds', { platform: platform() === 'ios' ? 'ios' : 'android' })
+      await this.processAdsData(result ?? '')
+    } catch (error) {
+      console.warn(error)
+    } finally {
+      this.requestRunning = false
+    }
+  }
+
+  private async processAdsData(text: string) {
+    const entries = parseJson(text)
+    for (const entry of Array.isArray(entries) ? entries : []) {
+      const name = names[Number(entry?.provider)]
+      if (!name || !(entry.data instanceof Object)) continue
+      const network = this.known[name]
+      const [banner, full] = [textOf(entry.data.banner), textOf(entry.data.full)]
+      const percent = Math.max(Math.trunc(Number(entry.percent)) || 0, 0)
+      this.offers.set(name, { network, banner, full, percent })
+      await network.setup?.(full)?.catch(console.warn)
+    }
+  }
+
+  /** One stays below all screens until the ads are closed. */
+  async showBanner() {
+    if (this.bannerShown) return
+    const offer = this.choose(['facebook', 'adMob'])
+    if (!offer) return
+    this.bannerShown = true
+    await offer.network.createBanner?.(offer.banner)?.catch(console.warn)
+  }
+
+  async showFull() {
+    const offer = this.choose(['facebook', 'unity', 'adMob'])
+    await offer?.network.showFull(offer.full).catch(console.warn)
+  }
+
+  async closeAds() {
+    this.bannerShown = false
+    for (const { network } of this.offers.values()) {
+      await network.removeBanner?.()?.catch(console.warn)
+    }
+  }
+
+  /** Each gets its share of the numbers, in this order. */
+  private choose(order: readonly Name[]): Offer | undefined {
+    const offers = order.flatMap(name => this.offers.get(name) ?? [])
+    const whole = offers.reduce((sum, { percent }) => sum + percent, 0)
+    let drawn = randomInt(whole, this.random)
+    return offers.find(({ percent }) => {
+      drawn -= percent
+      return drawn < 0
+    })
+  }
+}
+
+export const adService = new AdService()

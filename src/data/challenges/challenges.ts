@@ -1,0 +1,237 @@
+import { ownAppId, perEdition } from '../../core/edition'
+import type { CardIds } from '../../core/places'
+import { displayName, isLoggedIn, perSession, session, userId } from '../../core/session'
+import { groupBy } from '../../model/basics/group'
+import { shuffled } from '../../model/basics/random'
+import { newUuid } from '../../model/basics/uuid'
+import { answersOf, type Quiz, readGame } from '../../model/learning/challenges'
+import {
+  couplesOf,
+  type Duel,
+  gameOf,
+  isPlayed,
+  ownAnswers,
+  proceed,
+} from '../../model/learning/duel'
+import { isAdmin } from '../../model/people/users'
+import { ChallengeCoupleInfo, ChallengeGame, Kept, type Profile } from '../../model/records'
+import { TopicType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
+import { parseJson } from '../../model/records/json'
+import { refusals } from '../../model/wire/refusals'
+import { ask, CallFailure, call } from '../../remote'
+import { loadCardLists } from '../content/cards'
+import { loadRootTopics, loadTopics } from '../content/topics'
+import { learner } from '../learner/learner'
+import { finishChallenge } from '../people/messages'
+import { databases } from '../sync/databases'
+import { Listing } from '../sync/listing'
+import { LoadOnce } from '../sync/load-once'
+import { announceChallenge, announceCompletion, announceRejection } from './notices'
+import { renewSchedule } from './schedule'
+
+const pageSize = 10
+
+const lists = [
+  'getMyBeChallengeCoupleInfos',
+  'getMyChallengeCoupleInfos',
+  'getMyChallengeCompletes',
+] as const
+
+/** The learner's challenges, the latest first: those to answer, those that others have to, and the ended ones. */
+export const challenges = perEdition(() => {
+  const asked = { userId: userId(), appId: ownAppId() }
+  return lists.map(
+    method =>
+      new Listing<ChallengeCoupleInfo, number>({
+        idOf: ({ id }) => id,
+        load: async (before = -1) => {
+          const { result } = await ask(method, { ...asked, before })
+          const items = result.toSorted((a, b) => (b.lastUpdate ?? 0) - (a.lastUpdate ?? 0))
+          const next = items.length < pageSize ? undefined : (items.at(-1)?.lastUpdate ?? undefined)
+          return { items, next }
+        },
+      }),
+  )
+}, ownAppId)
+
+/** Brings the lists up to date that somebody has opened. */
+export function refreshChallenges() {
+  for (const list of challenges()) if (list.items.length || !list.hasMore) void list.reload()
+}
+
+const games = perSession(
+  () => new LoadOnce((id: Id) => call('getChallengeGame', { id }, { loading: false })),
+)
+
+/** Nothing where the service doesn't know it, which may change. */
+export async function loadGame(id: Id): Promise<ChallengeGame | undefined> {
+  const known = games()
+  const game = await known.get(id)
+  if (!game) known.forget(id)
+  return game
+}
+
+export const loadCouple = (id: string): Promise<ChallengeCoupleInfo | undefined> =>
+  call('getChallengeCoupleInfo', { id }, { loading: false })
+
+/** Roots whose questions are short and judged at once. */
+const suited: readonly number[] = [
+  TopicType.tests,
+  TopicType.cards,
+  TopicType.vocabulary,
+  TopicType.grammar,
+]
+
+/** So many cards by chance out of everything that a challenge may ask. */
+export async function drawCards(count: number): Promise<CardIds> {
+  const roots = (await loadRootTopics()).filter(({ type }) => suited.includes(type))
+  const topics = await loadTopics(roots.map(({ id }) => id!))
+  const all = (await loadCardLists(topics)).flatMap(({ cardIds, database }) =>
+    cardIds.map(id => ({ id, database })),
+  )
+  const drawn = groupBy(shuffled(all).slice(0, count), ({ database }) => database)
+  return new Map([...drawn].map(([database, cards]) => [database, cards.map(({ id }) => id)]))
+}
+
+/** A new challenge that begins now. */
+export const newDuel = (
+  opponents: readonly Profile[],
+  quizzes: readonly Quiz[],
+  timePerQuestion: number,
+): Duel => ({
+  id: newUuid(),
+  userId: userId(),
+  appId: ownAppId(),
+  players: [
+    [userId(), displayName()],
+    ...opponents.map(({ userId, userName }) => [userId, userName || userId] as const),
+  ],
+  timePerQuestion,
+  quizzes,
+  rivals: {},
+  turns: [],
+  since: Date.now(),
+})
+
+/** The learner's part in somebody else's challenge. Nothing where its questions can't be read. */
+export function receivedDuel(couple: ChallengeCoupleInfo, game: ChallengeGame): Duel | undefined {
+  const { hostId = '', hostName = '', competitorId = '', competitorName = '' } = couple
+  const { quizzes = [], answers } = readGame(game.dataJson) ?? {}
+  if (!quizzes.length || !couple.id || !couple.gameId) return undefined
+  const recorded = answersOf(couple, hostId)
+  return {
+    id: newUuid(),
+    userId: userId(),
+    appId: ownAppId(),
+    players: [
+      [hostId, hostName],
+      [competitorId, competitorName],
+    ],
+    timePerQuestion: game.timePerQuestion,
+    quizzes,
+    received: { coupleId: couple.id, gameId: couple.gameId },
+    rivals: Object.fromEntries(recorded.size ? recorded : (answers ?? [])),
+    turns: [],
+    since: Date.now(),
+  }
+}
+
+/** Tells the service that the learner has begun; it matters little when that is lost. */
+export function beginReceived(duel: Duel) {
+  const [couple] = couplesOf({ ...duel, turns: [], surrendered: undefined })
+  const begun = ChallengeCoupleInfo.copy(couple!, { playerStates: new Map([[duel.userId, 0]]) })
+  void renewSchedule(Date.now())
+  ask('updateChallengeInfo', { couple: begun }).catch(console.warn)
+}
+
+/** Fails when the service doesn't take it. */
+export async function rejectChallenge(couple: ChallengeCoupleInfo) {
+  const { id = '', gameId, hostId = '', competitorName = '' } = couple
+  await call('deleteChallengeInfo', { id, gameId })
+  for (const list of challenges()) list.remove(id)
+  void announceRejection(userId(), hostId, competitorName, id)
+}
+
+const kept = () => databases().learner.store(Kept)
+const keyOf = ({ id, userId }: Duel) => `challenge ${userId} ${id}`
+const rowOf = (duel: Duel) => Kept.create({ id: keyOf(duel), content: JSON.stringify(duel) })
+
+export const keepDuel = (duel: Duel) => kept().save([rowOf(duel)])
+export const dropDuel = (duel: Duel) => kept().remove('id = ?', [keyOf(duel)])
+
+/** The learner's challenges that run, or whose results the service doesn't have yet. */
+export async function keptDuels(): Promise<Duel[]> {
+  const rows = await kept().load("id LIKE 'challenge %'")
+  return rows
+    .map(({ content }) => parseJson(content) as Duel | undefined)
+    .filter(duel => duel !== undefined)
+    .filter(duel => duel.userId === userId() && duel.appId === ownAppId())
+}
+
+/** Keeps the result of a challenge, together with what the learner gains by it, until the service has it. */
+export async function recordDuel(duel: Duel): Promise<void> {
+  const { owner, profiles } = learner()
+  const right = [...ownAnswers(duel).values()].filter(answer => answer.right).length
+  const done: Duel = { ...duel, recorded: true }
+  await owner.turns.take(async () => {
+    // Another page of this browser may have ended it, or even sent it.
+    const [row] = await kept().load('id = ?', [keyOf(duel)])
+    if (!row || (parseJson(row.content) as Duel).recorded) return
+    const gained = right && !isAdmin(session().user) ? await profiles.gaining(right) : []
+    await owner.databases.learner.write(kept().saving([rowOf(done)]), gained)
+  })
+  await profiles.apply()
+  profiles.send()
+}
+
+let sending: Promise<void> | undefined
+
+/** Sends what was played without a network. It never fails: what doesn't get through goes later. */
+export function sendPlayed(): Promise<void> {
+  sending ??= sendAll()
+    .catch(console.warn)
+    .finally(() => {
+      sending = undefined
+    })
+  return sending
+}
+
+async function sendAll() {
+  if (!isLoggedIn()) return
+  const { signal } = session()
+  // One that the learner left has run to its end meanwhile.
+  const played = (await keptDuels()).map(duel => proceed(duel, Date.now())).filter(isPlayed)
+  for (const duel of played) {
+    if (signal.aborted) return
+    if (!duel.recorded) await recordDuel(duel)
+    try {
+      await send(duel)
+    } catch (error) {
+      // What can't be will not be later either; all else may.
+      const isFinal = error instanceof CallFailure && error.code === refusals.impossible
+      if (!isFinal) throw error
+      console.warn('A challenge was not taken:', error)
+    }
+    await dropDuel(duel)
+  }
+  if (played.length) refreshChallenges()
+}
+
+async function send(duel: Duel) {
+  const asking = { request: duel.id }
+  const [[hostId = ''] = []] = duel.players
+  if (duel.received) {
+    const [couple] = couplesOf(duel)
+    await ask('updateChallengeInfo', { couple: couple! }, asking)
+    const { coupleId } = duel.received
+    void announceCompletion(duel.userId, hostId, couple?.competitorName ?? '', coupleId)
+    finishChallenge(coupleId).catch(console.warn)
+    return
+  }
+  const game = gameOf(duel)
+  const { result } = await ask('updateChallenge', { userId: duel.userId, game }, asking)
+  const [couple] = result
+  if (!couple) return
+  announceChallenge(ChallengeGame.copy(game, { id: couple.gameId }), hostId).catch(console.warn)
+}

@@ -1,0 +1,98 @@
+import { ownAppId } from '../../core/edition'
+import { settings } from '../../core/settings'
+import { NoticeKind, notifications } from '../../device/notifications'
+import { Day } from '../../model/basics/day'
+import { randomBetween } from '../../model/basics/random'
+import { AppConstants, botAccounts, EditionConfig } from '../../model/edition'
+import type { ChallengeCoupleInfo, ChallengeGame, MessageInfo } from '../../model/records'
+import { parseJson } from '../../model/records/json'
+import { ask } from '../../remote'
+import { newActivity } from '../people/activities'
+
+/** Tells all other players of a new challenge; a built-in opponent answers by a notice on this device. */
+export async function announceChallenge(game: ChallengeGame, senderId: string): Promise<void> {
+  const creator = game.createUserId
+  const name = game.playerNames.get(creator) ?? ''
+  const others = [...game.playerNames].filter(([player]) => player !== senderId)
+  for (const [player] of others) {
+    const message = `${name} has sent you a challenge`
+    const coupleId = [game.id, creator, player].join('_')
+    void push(creator, player, message, 'challengeGame', coupleId)
+    if (isAwaited(player)) {
+      const time = Date.now() + randomBetween(16, 30) * AppConstants.minuteMs
+      const kind = NoticeKind.robotChallenge
+      await notifications.schedule({ kind, time, title: message, text: EditionConfig.appName })
+    }
+  }
+  const logs = others.map(([, player]) =>
+    newActivity(creator, ownAppId(), ` Has sent ${player} a challenge`, name),
+  )
+  if (logs.length) await ask('updateObjects', { records: logs }).catch(console.warn)
+}
+
+export const announceCompletion = (senderId: string, to: string, name: string, coupleId: string) =>
+  answerChallenge(senderId, to, `${name} has completed your challenge`, 'challengeGame', coupleId)
+
+export const announceRejection = (senderId: string, to: string, name: string, coupleId: string) =>
+  answerChallenge(
+    senderId,
+    to,
+    `${name} has rejected your challenge`,
+    'challengeGameReject',
+    coupleId,
+  )
+
+/** What was seen longer ago than this, the learner doesn't want to be reminded of. */
+const recentMs = 6 * 3_600_000
+
+/** Reminds once, in a while, of a challenge that still waits for the learner. */
+export async function remindOfChallenge(
+  messages: readonly MessageInfo[],
+  waiting: readonly ChallengeCoupleInfo[],
+): Promise<void> {
+  const now = Date.now()
+  const isWanted = settings().pushSetting === AppConstants.pushOn
+  const message = messages.find(
+    ({ objectId, sendTime, status }) =>
+      waiting.some(({ id }) => id === objectId) &&
+      (status === 0 || (status === 1 && now - sendTime < recentMs)),
+  )
+  const { message: title } = (parseJson(message?.content ?? '') ?? {}) as { message?: unknown }
+  const kind = NoticeKind.waitingChallenge
+  const time = now + randomBetween(20, 40) * AppConstants.minuteMs
+  const notice = { kind, time, title: String(title), text: EditionConfig.appName }
+  await notifications.replaceAll(kind, isWanted && title ? [notice] : [])
+}
+
+type PushType = 'challengeGame' | 'challengeGameReject'
+
+async function answerChallenge(
+  senderId: string,
+  to: string,
+  message: string,
+  type: PushType,
+  coupleId: string,
+) {
+  void push(senderId, to, message, type, coupleId)
+  if (!isAwaited(to)) return
+  // The notice was made for up to half an hour later, which may have been past midnight.
+  for (const day of [Day.add(Date.now(), 1), Date.now()]) {
+    await notifications.cancel(day, NoticeKind.robotChallenge)
+  }
+}
+
+const isAwaited = (player: string) =>
+  botAccounts().has(player) && settings().pushSetting === AppConstants.pushOn
+
+function push(senderId: string, target: string, message: string, type: PushType, gameId: string) {
+  const payload = JSON.stringify({ target, type, gameId, message, app_id: Number(ownAppId()) })
+  const sent = ask('pushNotification', {
+    senderId,
+    receiverId: target,
+    message,
+    payload,
+    gameId,
+    appId: ownAppId(),
+  })
+  return sent.catch(console.warn)
+}

@@ -1,0 +1,140 @@
+import { appId } from '../../core/edition'
+import { currentUser, displayName, isLoggedIn, session, userId } from '../../core/session'
+import { afterVisit } from '../../model/learning/topics'
+import { accessLevel, CourseStatus, managesMembers } from '../../model/people/classes'
+import { Course, DocumentInfo, News, type Topic, type UserCourse } from '../../model/records'
+import type { Id } from '../../model/records/fields'
+import { ask, call } from '../../remote'
+import { among } from '../../storage/store'
+import { learner } from '../learner/learner'
+import { keepMemberships } from '../learner/memberships'
+import { databases } from '../sync/databases'
+import { Listing } from '../sync/listing'
+
+const courses = () => databases().content.store(Course)
+const notDeleted = `status <> ${CourseStatus.deleted}`
+
+/** The courses on the device. */
+export const loadCourses = () => courses().load(notDeleted)
+
+export const loadCourse = async (id: Id): Promise<Course | undefined> =>
+  (await courses().load(`id = ? AND ${notDeleted}`, [id]))[0]
+
+/** The same courses as the service has them now: with their members and stars. */
+export async function refreshCourses(known: readonly Course[]): Promise<readonly Course[]> {
+  if (!known.length) return known
+  const { result } = await ask('getCoursesByIds', { ids: known.map(({ id }) => id!) })
+  await courses().save(result)
+  const fresh = new Map(result.map(course => [course.id, course]))
+  return known.map(course => fresh.get(course.id) ?? course)
+}
+
+/** How far the learner is in a course. */
+export const accessTo = ({ id }: Course) => accessLevel(currentUser(), id!)
+
+const joining = { ask: 2, enter: 3 }
+
+/** Joins an open course, or asks to be let into another one; answers the course as it is then. */
+export async function joinCourse(course: Course): Promise<Course> {
+  const { signal } = session()
+  const kind = course.status === CourseStatus.open ? joining.enter : joining.ask
+  const joined = await call('joinCourse', {
+    userId: userId(),
+    courseId: course.id,
+    kind,
+    fee: course.cost,
+  })
+  if (!joined) throw new Error('The service knows no such course')
+  if (signal.aborted) return course
+  for (const membership of joined.memberships) {
+    currentUser().personCourses.set(membership.courseId!, membership)
+  }
+  await keepMemberships(currentUser())
+  return joined.course ?? course
+}
+
+/** Gives a course some stars; answers how all rated it. */
+export async function rateCourse(course: Course, stars: number): Promise<Course> {
+  const info = await call('rate', { stars, itemId: course.id!, userId: userId() })
+  return Course.copy(course, { vote: info?.rating, voteNum: info?.ratingNum })
+}
+
+const pageSize = 15
+
+/** Who is in a course, the latest first. `onPage` hears how many more have come. */
+export const membersOf = ({ id: courseId }: Course, onPage: (count: number) => void) =>
+  new Listing<UserCourse, number>({
+    idOf: ({ user }) => user?.id,
+    load: async (offset = 0) => {
+      const isManager = managesMembers(currentUser(), courseId!)
+      const asked = { courseId, offset, limit: pageSize, isManager }
+      const { result: items } = await ask('getUserCourse', asked)
+      if (offset) onPage(items.length)
+      return { items, next: items.length < pageSize ? undefined : offset + pageSize }
+    },
+  })
+
+/** What belongs to a lesson to read or print. Those that the device lacks come from the service. */
+export async function loadDocuments({ id, documentIds }: Topic): Promise<readonly DocumentInfo[]> {
+  const store = databases().content.store(DocumentInfo)
+  const known = await store.load(among('id'), [documentIds])
+  if (known.length >= documentIds.length) return inOrder(known, documentIds)
+  const documents = await call(
+    'getDocuments',
+    { courseId: id, userId: userId() },
+    { loading: false },
+  )
+  await store.save([...documents])
+  return inOrder(documents, documentIds)
+}
+
+const inOrder = (documents: readonly DocumentInfo[], ids: readonly Id[]) =>
+  documents.toSorted((a, b) => ids.indexOf(a.id!) - ids.indexOf(b.id!))
+
+/** The progress of a lesson that was opened. */
+const visited = 50
+
+/** Notes the first visit to a lesson. */
+export async function visitLesson(lesson: Topic): Promise<void> {
+  const { topics } = learner()
+  const isNoted = async () => (await topics.ofTopics([lesson.id!])).size > 0
+  if (await isNoted()) return
+  // Another device may have been further.
+  if (isLoggedIn() && !(await topics.isKnown())) {
+    await topics.synchronise()
+    if (await isNoted()) return
+  }
+  const { courseId } = lesson
+  const visit = afterVisit(lesson, { id: userId(), name: displayName() }, appId(), visited)
+  await topics.save({ ...visit, courseId })
+}
+
+const newsSize = 10
+const inApp = `status = 1 AND platformShowWeb IN (0, 2)
+  ORDER BY CAST(createDate AS INTEGER) DESC, id`
+
+const storedNews = () => databases().content.store(News)
+
+/** The news on the device, the latest first. */
+export const loadNews = () => storedNews().load(inApp)
+
+/** All news. Without the service it is what the device has. */
+export const newsList = () =>
+  new Listing<News, number>({
+    idOf: ({ id }) => id,
+    load: async (offset = 0) => {
+      const items = await newsPage(offset)
+      return { items, next: items.length < newsSize ? undefined : offset + newsSize }
+    },
+  })
+
+async function newsPage(offset: number): Promise<readonly News[]> {
+  try {
+    const { result } = await ask('getNews', { now: Date.now(), offset, limit: newsSize })
+    await storedNews().save(result)
+    return result
+  } catch (error) {
+    console.warn('News of the device:', error)
+    return (await loadNews()).slice(offset, offset + newsSize)
+  }
+}

@@ -1,0 +1,104 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { beginAsGuest, beginSession } from '../../core/session'
+import { settings } from '../../core/settings'
+import { network } from '../../device/network'
+import { Day } from '../../model/basics/day'
+import { cleanWord, plainForms } from '../../model/basics/words'
+import { AppConstants } from '../../model/edition'
+import { Card, UserInfo } from '../../model/records'
+import { writeReply } from '../../model/wire/wire'
+import { connect } from '../../remote'
+import { openMemoryDatabases } from '../../storage/memory'
+import { learner } from '../learner/learner'
+import { useDatabases } from '../sync/databases'
+import { keepWord, translate } from './dictionary'
+
+const online = vi.spyOn(network, 'isOnline', 'get')
+
+beforeEach(async () => {
+  online.mockReturnValue(false)
+  const databases = await openMemoryDatabases()
+  const insert = (id: number, language: number, word: string) => ({
+    sql: `INSERT INTO Language_${language} VALUES(?, ?)`,
+    values: [id, word],
+  })
+  await databases.vocabulary.write([
+    ...[16, 21].map(id => ({ sql: `CREATE TABLE Language_${id}(mediaId, word)`, values: [] })),
+    insert(1, 16, 'Apple'),
+    insert(1, 21, 'pomme'),
+    insert(2, 16, 'glasses'),
+    insert(2, 21, 'lunettes'),
+    insert(3, 16, 'glass'),
+    insert(3, 21, 'verre'),
+  ])
+  useDatabases(databases)
+  beginAsGuest('guest')
+  Object.assign(settings(), { nativeLangId: 21, box1Review: 1 })
+})
+
+test('a word is found without the signs around it, and by its plain form', () => {
+  expect(['(well-known),', "don't.", 'e.g.', '“Why?”'].map(cleanWord)).toEqual([
+    'well-known',
+    "don't",
+    'e g',
+    'Why',
+  ])
+  const found = (word: string, ...plain: string[]) =>
+    expect(plainForms(word)).toEqual(expect.arrayContaining(plain))
+  found('Apples', 'apple')
+  found('berries', 'berry')
+  found('running', 'run')
+  found('baked', 'bake')
+  found('children', 'child')
+  found('dog’s', 'dog')
+})
+
+const meaningOf = async (word: string) => {
+  const found = await translate(word)
+  return found && [found.frontText, found.backText, ...found.backTexts]
+}
+
+test('the service translates, and the packed words where it can not', async () => {
+  expect(await meaningOf('apples,')).toEqual(['apples', 'pomme'])
+  expect(await meaningOf('glasses')).toEqual(['glasses', 'lunettes'])
+  expect(await meaningOf('of')).toBeUndefined()
+
+  online.mockReturnValue(true)
+  const reply = (backText: string) => {
+    const card = Card.create({ backText, backTexts: ['la pomme'] })
+    connect({ fetch: async () => new Response(writeReply('translate', card)) })
+  }
+  reply('l&#39;Apfel <3')
+  expect(await meaningOf('apple')).toEqual(['apple', "l'Apfel <3", 'la pomme'])
+  connect({ fetch: async () => new Response('', { status: 500 }) })
+  expect(await meaningOf('apple')).toEqual(['apple', 'pomme'])
+})
+
+test('words that are tapped again and again become one card each, due tomorrow', async () => {
+  const word = (frontText: string, backText: string) => Card.create({ frontText, backText })
+  const words = [word('apple', 'pomme'), word('Apple', 'pomme'), word('sun', 'soleil')]
+  await Promise.all([...words, word('taxi', 'Taxi'), ...words].map(keepWord))
+
+  const { ownCards, ownTopics, progress } = learner()
+  const topics = await ownTopics.load()
+  expect(topics).toMatchObject([
+    { name: 'Dictionary', importedId: AppConstants.dictionaryTopicMark, parentId: '-100' },
+  ])
+  const cards = (await ownCards.load()).sort((a, b) => a.orderIndex! - b.orderIndex!)
+  expect(cards.map(card => [card.frontText, card.orderIndex, card.parentId])).toEqual([
+    ['apple', 1, topics[0]!.id],
+    ['sun', 2, topics[0]!.id],
+  ])
+  const tomorrow = Day.add(Day.start(Date.now()), 1)
+  const due = await progress.due(tomorrow, Day.add(tomorrow, 1))
+  expect(due.map(({ boxNum, dataType }) => [boxNum, dataType])).toEqual([
+    [1, 3],
+    [1, 3],
+  ])
+
+  // An account takes over what the guest looked up.
+  beginSession(UserInfo.create({ id: 'ann', account: 'ann', loggedIn: true }))
+  await learner().takeOver('guest')
+  const own = [await learner().ownTopics.load(), await learner().ownCards.load()]
+  expect(own.map(({ length }) => length)).toEqual([1, 2])
+})

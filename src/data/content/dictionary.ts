@@ -1,0 +1,91 @@
+import { settings } from '../../core/settings'
+import { network } from '../../device/network'
+import { Day } from '../../model/basics/day'
+import { cleanWord, plainForms } from '../../model/basics/words'
+import { AppConstants, EditionConfig, isListeningEdition } from '../../model/edition'
+import { toMarkup } from '../../model/learning/card-texts'
+import { toPlain } from '../../model/learning/own-cards'
+import { newCardProgress, scheduleReview } from '../../model/learning/review'
+import { Card, type Topic } from '../../model/records'
+import { LanguageId } from '../../model/records/codes'
+import { ask } from '../../remote'
+import { text } from '../../texts'
+import { learner } from '../learner/learner'
+import { Turns } from '../sync/turns'
+import { addOwnCard, createOwnTopic } from './own-topics'
+import { findPackedWord } from './vocabulary'
+
+const { english } = LanguageId
+const { dictionaryTopicMark, myDataRootId } = AppConstants
+
+/** Texts are English, so whoever speaks that needs no dictionary. */
+export const hasDictionary = () => {
+  const { nativeLangId } = settings()
+  return nativeLangId > 0 && nativeLangId !== english
+}
+
+/** What an English word means in the learner's own language; nothing when nobody knows. */
+export async function translate(word: string): Promise<Card | undefined> {
+  const backLanguage = settings().nativeLangId
+  const frontText = cleanWord(word)
+  if (!frontText) return undefined
+  const texts =
+    (await askService(frontText, backLanguage)) ??
+    (await findPackedWord(plainForms(frontText), backLanguage))
+  const [backText, ...backTexts] = texts
+  if (!backText) return undefined
+  return Card.create({ frontText, frontLanguage: english, backLanguage, backText, backTexts })
+}
+
+/** Nothing when the service gives no answer, or only the word itself. */
+async function askService(word: string, to: number): Promise<string[] | undefined> {
+  if (!network.isOnline) return undefined
+  try {
+    const { result } = await ask('translate', { word, from: english, to })
+    const texts = result ? [result.backText, ...result.backTexts].map(toPlain) : []
+    const known = texts.filter(found => found && !isSame(found, word))
+    return known.length ? known : undefined
+  } catch {
+    return undefined
+  }
+}
+
+const isSame = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
+
+/** Words come one after the other, so that each is there once, in one topic. */
+const turns = new Turns()
+
+/** Makes a translated word a card of the learner's "Dictionary", due tomorrow. */
+export async function keepWord(word: Card): Promise<void> {
+  const { appId } = learner().owner
+  if (!EditionConfig.keepsDictionary && !isListeningEdition(appId)) return
+  const { backText, frontText } = word
+  if (backText.trim().toLowerCase().includes(frontText.trim().toLowerCase())) return
+  const own = learner()
+  await turns.take(async () => {
+    // The learner who tapped may have left since.
+    own.owner.signal.throwIfAborted()
+    const topic = await dictionaryTopic()
+    const known = await own.ownCards.load('parentId = ?', [topic.id])
+    if (known.some(card => isSame(card.frontText, frontText))) return
+    topic.totalCardNum = known.length
+    const texts = { backText: toMarkup(backText), backTexts: word.backTexts.map(toMarkup) }
+    const card = await addOwnCard(topic, Card.copy(word, texts))
+    const progress = newCardProgress({ ...card, topicId: topic.id! }, own.owner.userId, appId)
+    const now = Date.now()
+    await own.progress.save({
+      ...scheduleReview(progress, settings(), Day.start(now)),
+      dataType: card.database,
+      lastUpdate: now,
+    })
+  })
+}
+
+async function dictionaryTopic(): Promise<Topic> {
+  // Two devices that were both without a network have made one each.
+  const topics = await learner().ownTopics.load('importedId = ?', [dictionaryTopicMark])
+  const [known] = topics.sort((a, b) => Number(a.id) - Number(b.id))
+  return (
+    known ?? createOwnTopic(text('dictionary'), myDataRootId, { importedId: dictionaryTopicMark })
+  )
+}

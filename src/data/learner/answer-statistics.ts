@@ -1,0 +1,96 @@
+import { isValidDate } from '../../model/basics/day'
+import { groupBy } from '../../model/basics/group'
+import { newUuid } from '../../model/basics/uuid'
+import { withStatistic } from '../../model/learning/statistics'
+import { CardUserStatistic, type Waiting } from '../../model/records'
+import { fromJson, type Json, toJson } from '../../model/records/json'
+import type { Owner } from '../sync/owner'
+import { SyncedTable } from '../sync/synced-table'
+
+/**
+ * How many questions the learner answered in each topic and skill. The table holds totals; the
+ * service is told only what each game adds to them, so the answers of all devices count, each once.
+ */
+export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
+  constructor(owner: Owner) {
+    super(owner, {
+      type: CardUserStatistic,
+      fetch: ({ ask, userId, appId }, since) =>
+        ask('getCardUserStatistics', { userId, topicId: undefined, appId, since }),
+      push: ({ ask }, counted, asking) => ask('updateCardUserStatistics', { counted }, asking),
+      staysHere: ({ topicId }) => isValidDate(topicId),
+    })
+  }
+
+  /** `content` for the topics of the content, `skills` for listening, reading and the like. */
+  about(what: 'content' | 'skills'): Promise<CardUserStatistic[]> {
+    const sign = what === 'content' ? '>' : '<'
+    return this.load(`appId = ? AND CAST(topicId AS INTEGER) ${sign} 0`, [this.owner.appId])
+  }
+
+  /** Adds what was counted to the totals. Takes place within a turn. */
+  async adding(counted: readonly CardUserStatistic[]) {
+    const totals = await this.known(counted)
+    const lastUpdate = Date.now()
+    for (const count of counted) {
+      const total = totals.get(this.keyOf(count))
+      const next = total ? withStatistic(total, count) : count
+      totals.set(this.keyOf(count), CardUserStatistic.copy(next, { lastUpdate }))
+    }
+    const notes = counted.map(count => {
+      const note = this.note(count, { content: JSON.stringify(toJson(CardUserStatistic, count)) })
+      return { ...note, id: note.id && this.noteId(newUuid()) }
+    })
+    return [...this.store.saving([...totals.values()]), ...this.noting(notes)]
+  }
+
+  override receiving(counted: readonly CardUserStatistic[]) {
+    return this.adding(counted)
+  }
+
+  /** First up, then down: the total that comes then has everything which was counted here before. */
+  protected override async exchange() {
+    await this.push()
+    return this.pull()
+  }
+
+  protected override async merging(records: readonly CardUserStatistic[]) {
+    const notes = await this.loadNotes()
+    return this.store.saving(
+      records.map(record =>
+        notes
+          .filter(({ recordId }) => recordId === record.id)
+          .map(countOf)
+          .reduce(withStatistic, record),
+      ),
+    )
+  }
+
+  protected override async push() {
+    const notes = await this.name()
+    for (const [request, counts] of groupBy(notes, note => note.request)) {
+      await this.sendCounts(request, counts)
+    }
+  }
+
+  /** An unanswered request goes again as it was, and what was counted since makes the next one. */
+  private name(): Promise<Waiting[]> {
+    const next = newUuid()
+    return this.owner.turns.take(async () => {
+      const notes = (await this.loadNotes()).map(note => ({
+        ...note,
+        request: note.request || next,
+      }))
+      await this.database.write(this.noting(notes))
+      return notes
+    })
+  }
+
+  private async sendCounts(request: string, notes: readonly Waiting[]) {
+    this.owner.signal.throwIfAborted()
+    await this.deliver(notes.map(countOf), { request })
+    await this.database.write(this.settling(notes))
+  }
+}
+
+const countOf = ({ content }: Waiting) => fromJson(CardUserStatistic, JSON.parse(content) as Json)

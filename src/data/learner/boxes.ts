@@ -1,0 +1,161 @@
+import { isValidDate } from '../../model/basics/day'
+import { laterThan } from '../../model/basics/merge'
+import { newBoxes, sortIntoBoxes, toggleBookmark, toggleIgnored } from '../../model/learning/boxes'
+import { MyCardData, type Waiting } from '../../model/records'
+import type { Id } from '../../model/records/fields'
+import { among } from '../../storage/store'
+import type { Owner } from '../sync/owner'
+import { SyncedTable } from '../sync/synced-table'
+import type { CardProgressTable } from './card-progress'
+
+/** The cards that lie under one parent. */
+export interface CardList {
+  readonly parentId: Id
+  readonly cardIds: readonly Id[]
+  /** Code of the database that holds the cards. */
+  readonly database: number
+}
+
+const markFields = { bookmarked: 'cardBookmarks', ignored: 'cardIgnores' } as const
+export type MarkName = keyof typeof markFields
+const markNames = Object.keys(markFields) as MarkName[]
+
+/**
+ * The boxes in which a topic's cards lie. A card's box follows from its progress, so only the
+ * bookmarks and ignore marks are stored here, and they are merged card by card.
+ */
+export class BoxTable extends SyncedTable<MyCardData> {
+  /** Passed cards come up for review in rounds, which last as long as the app runs. */
+  private readonly underReview = new Map<Id, readonly Id[]>()
+
+  constructor(
+    owner: Owner,
+    private readonly progress: CardProgressTable,
+  ) {
+    super(owner, {
+      type: MyCardData,
+      fetch: ({ ask, userId, appId }, since) => ask('getMyCardIdsData', { userId, appId, since }),
+      push: ({ ask }, records, asking) => ask('updateMyCardData', { records }, asking),
+      addsUp: true,
+      staysHere: ({ parentId }) => isValidDate(parentId),
+    })
+  }
+
+  /** The boxes of each list, with all of its cards in place. */
+  async sort(lists: readonly CardList[]): Promise<MyCardData[]> {
+    const [marks, boxOf] = await Promise.all([
+      this.marksOf(lists.map(({ parentId }) => parentId)),
+      this.progress.boxesOf(lists.flatMap(({ cardIds }) => cardIds)),
+    ])
+    return lists.map(({ parentId, cardIds, database }) => {
+      const cardBoxm = [...(this.underReview.get(parentId) ?? [])]
+      const boxes = MyCardData.copy(marks.get(parentId)!, { cardBoxm, database })
+      const sorted = sortIntoBoxes(boxes, cardIds, boxOf)
+      this.keepReview([sorted])
+      return sorted
+    })
+  }
+
+  /** Remembers which cards are still to come in a round of reviews. */
+  keepReview(boxes: readonly MyCardData[]) {
+    for (const { parentId, cardBoxm } of boxes) this.underReview.set(parentId!, cardBoxm)
+  }
+
+  /** The bookmarks and ignore marks below each parent. */
+  async marksOf(parentIds: readonly Id[]): Promise<Map<Id, MyCardData>> {
+    const { userId, appId } = this.owner
+    const blank = parentIds.map((parentId): [Id, MyCardData] => [
+      parentId,
+      newBoxes(userId, parentId, appId, -1),
+    ])
+    const ids = blank.map(([, { id }]) => id!)
+    const stored = await this.store.load(among('id'), [ids])
+    return new Map([...blank, ...stored.map((row): [Id, MyCardData] => [row.parentId!, row])])
+  }
+
+  /** Every record of the edition that has marks. */
+  async allMarks(): Promise<MyCardData[]> {
+    const rows = await this.load('appId = ?', [this.owner.appId])
+    return rows.filter(
+      ({ cardBookmarks, cardIgnores }) => cardBookmarks.length + cardIgnores.length,
+    )
+  }
+
+  /** Sets a mark or takes it away. A bookmark ends that a card is ignored, and the reverse. */
+  async toggle(mark: MarkName, cardId: Id, parentId: Id, database: number): Promise<void> {
+    const toggled = mark === 'bookmarked' ? toggleBookmark : toggleIgnored
+    await this.owner.turns.take(async () => {
+      const before = (await this.marksOf([parentId])).get(parentId)!
+      const lastUpdate = laterThan(before.lastUpdate)
+      const after = MyCardData.copy(toggled(before, cardId, 0), { lastUpdate, database })
+      await this.database.write(
+        this.store.saving([after]),
+        this.noting(this.noteMarks(before, after)),
+      )
+    })
+    this.send()
+  }
+
+  /** The changes that follow when cards get other ids, and maybe their topic too. Takes place within a turn. */
+  async moving(from: Id, to: Id, newIds: ReadonlyMap<Id, Id>) {
+    const marks = await this.marksOf([from, to])
+    const [old, before] = [marks.get(from)!, marks.get(to)!]
+    const { database } = old
+    const after = MyCardData.copy(before, { database, lastUpdate: laterThan(before.lastUpdate) })
+    for (const field of Object.values(markFields)) {
+      after[field] = old[field].map(id => newIds.get(id) ?? id)
+    }
+    return [
+      ...this.store.removing('id = ?', [old.id]),
+      ...this.store.saving([after]),
+      ...this.noting(this.noteMarks(before, after)),
+    ]
+  }
+
+  override async receiving(records: readonly MyCardData[]) {
+    const known = await this.known(records)
+    return records.flatMap(record => {
+      const before = known.get(this.keyOf(record)) ?? MyCardData.create()
+      const after = MyCardData.copy(record)
+      for (const field of Object.values(markFields)) {
+        after[field] = [...new Set([...before[field], ...record[field]])]
+      }
+      return [...this.store.saving([after]), ...this.noting(this.noteMarks(before, after))]
+    })
+  }
+
+  /** What the learner marked here since is applied to the marks that the service has. */
+  protected override async merging(records: readonly MyCardData[]) {
+    const notes = await this.loadNotes()
+    return this.store.saving(
+      records.map(record =>
+        notes.filter(({ recordId }) => recordId === record.id).reduce(withMark, record),
+      ),
+    )
+  }
+
+  protected override recordsOf(notes: readonly Waiting[]) {
+    return this.stored(notes)
+  }
+
+  private noteMarks(before: MyCardData, after: MyCardData): Waiting[] {
+    return markNames.flatMap(mark => {
+      const field = markFields[mark]
+      const changed = new Set([...before[field], ...after[field]])
+      for (const cardId of before[field]) if (after[field].includes(cardId)) changed.delete(cardId)
+      return [...changed].map(cardId => {
+        const isSet = after[field].includes(cardId)
+        const note = this.note(after, { content: JSON.stringify({ mark, cardId, isSet }) })
+        return { ...note, id: note.id && `${note.id} ${mark} ${cardId}` }
+      })
+    })
+  }
+}
+
+function withMark(record: MyCardData, { content }: Waiting): MyCardData {
+  const { mark, cardId, isSet }: { mark: MarkName; cardId: Id; isSet: boolean } =
+    JSON.parse(content)
+  const field = markFields[mark]
+  const others = record[field].filter(id => id !== cardId)
+  return MyCardData.copy(record, { [field]: isSet ? [...others, cardId] : others })
+}

@@ -1,0 +1,176 @@
+import { Day, formatDate } from '../../model/basics/day'
+import { groupBy } from '../../model/basics/group'
+import { laterThan } from '../../model/basics/merge'
+import { newCardDaily } from '../../model/learning/statistics'
+import { CardDaily, PractisedDay } from '../../model/records'
+import type { Change } from '../../storage/connection'
+import type { Owner } from '../sync/owner'
+import { SummedTable } from '../sync/summed-table'
+import type { CardProgressTable } from './card-progress'
+
+/**
+ * The days of the review calendar. How many cards are due is counted from their progress; only what
+ * that can't tell is stored: how many of them were reviewed, and whether the day's review was opened.
+ */
+export class DayTable extends SummedTable<CardDaily> {
+  private readonly asked = new Set<string>()
+
+  constructor(
+    owner: Owner,
+    private readonly progress: CardProgressTable,
+  ) {
+    super(owner, {
+      type: CardDaily,
+      push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
+      addsUp: true,
+    })
+  }
+
+  /** Each day from one midnight up to another that has something to tell. */
+  async between(first: number, last: number): Promise<CardDaily[]> {
+    const { userId, appId } = this.owner
+    const [stored, due] = await Promise.all([
+      this.load('appId = ? AND CAST(date AS INTEGER) BETWEEN ? AND ?', [appId, first, last]),
+      this.progress.countDue(first, Day.add(last, 1)),
+    ])
+    const days = new Map(stored.map(day => [formatDate(day.date), day]))
+    for (const day of days.values()) day.cardNums = 0
+    for (const [date, cardNums] of due) {
+      const day = days.get(formatDate(date)) ?? newCardDaily(userId, appId, date)
+      days.set(formatDate(date), CardDaily.copy(day, { cardNums }))
+    }
+    return [...days.values()].sort((a, b) => a.date - b.date)
+  }
+
+  /** The same for some midnights. */
+  async of(dates: readonly number[]): Promise<CardDaily[]> {
+    if (!dates.length) return []
+    const wanted = new Set(dates)
+    const days = await this.between(Math.min(...dates), Math.max(...dates))
+    return days.filter(({ date }) => wanted.has(Day.start(date)))
+  }
+
+  async today(): Promise<CardDaily | undefined> {
+    return (await this.of([Day.start(Date.now())]))[0]
+  }
+
+  /** The learner opened the review of a day. */
+  async open(date: number) {
+    const [day] = await this.of([Day.start(date)])
+    if (!day || day.status === 1) return
+    await this.save(CardDaily.copy(day, { status: 1, lastUpdate: laterThan(day.lastUpdate) }))
+  }
+
+  /**
+   * How many questions the learner practised on each day that has any, by its midnight. Of a passage
+   * that is the questions about it, which are records of their own beside that of its text. What was
+   * answered on other devices counts until it is answered again.
+   */
+  async practised(first: number, last: number): Promise<Map<number, number>> {
+    const { appId, userId, databases } = this.owner
+    const until = Day.add(Math.min(last, Date.now()), 1)
+    const [times, noted] = await Promise.all([
+      this.progress.answerTimes(first, until),
+      databases.learner
+        .store(PractisedDay)
+        .load('userId = ? AND appId = ? AND CAST(date AS INTEGER) BETWEEN ? AND ?', [
+          userId,
+          appId,
+          first,
+          last,
+        ]),
+    ])
+    const counts = new Map([...groupBy(times, Day.start)].map(([day, { length }]) => [day, length]))
+    for (const { date, questions } of noted) {
+      counts.set(date, Math.max(counts.get(date) ?? 0, questions))
+    }
+    return counts
+  }
+
+  /** The change that notes how many were practised on the day of a practice, made right after its own. */
+  notingPractice(time: number): Change[] {
+    const { appId, userId } = this.owner
+    const date = Day.start(time)
+    const id = [userId, appId, Day.number(date)].join('_')
+    return [
+      {
+        sql: `INSERT OR REPLACE INTO PractisedDay(id, userId, appId, date, questions)
+          SELECT ?, ?, ?, ?, max(count(*), coalesce((SELECT questions FROM PractisedDay WHERE id = ?), 0))
+          FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ?
+            AND cardType <> 1`,
+        values: [
+          id,
+          userId,
+          appId,
+          String(date),
+          id,
+          userId,
+          appId,
+          String(date),
+          String(Day.add(date, 1)),
+        ],
+      },
+    ]
+  }
+
+  override async movingFrom(guestId: string) {
+    const { userId, appId } = this.owner
+    const values = [guestId, userId, userId, guestId, appId]
+    return [
+      ...(await super.movingFrom(guestId)),
+      {
+        sql: `UPDATE OR REPLACE PractisedDay SET id = replace(id, ?, ?), userId = ?
+          WHERE userId = ? AND appId = ?`,
+        values,
+      },
+    ]
+  }
+
+  /** The changes that follow from reviews, each given by the day on which it was due. Takes place within a turn. */
+  async reviewing(dates: readonly number[]) {
+    const { userId, appId } = this.owner
+    const known = new Map((await this.of(dates)).map(day => [Day.start(day.date), day]))
+    return [...new Set(dates)].flatMap(date => {
+      const day = known.get(date) ?? newCardDaily(userId, appId, date)
+      const count = dates.filter(other => other === date).length
+      return this.adding(this.plus(day, count), count)
+    })
+  }
+
+  /** Asks once what other devices know of these days, and answers whether that was news. */
+  async refresh(first: number, last: number): Promise<boolean> {
+    const range = `${first} ${last}`
+    if (!this.owner.hasAccount || this.asked.has(range)) return false
+    const hasNews = await this.afterLetter(() => this.fetch(first, last))
+    this.asked.add(range)
+    return hasNews
+  }
+
+  /** Days that changed here have to be known before they go up; others are asked for when they show. */
+  protected override async pull() {
+    const dates = (await this.stored(await this.loadNotes())).map(({ date }) => date)
+    return dates.length > 0 && this.fetch(Math.min(...dates), Math.max(...dates))
+  }
+
+  private async fetch(first: number, last: number) {
+    const { ask, appId, userId } = this.owner
+    const { result, mark } = await ask('getCardDailies', {
+      userId,
+      appId,
+      firstDay: first,
+      lastDay: last,
+    })
+    return this.take(result, mark)
+  }
+
+  protected sumOf({ cardNumsStudied }: CardDaily) {
+    return cardNumsStudied
+  }
+
+  protected plus(day: CardDaily, count: number) {
+    return CardDaily.copy(day, {
+      cardNumsStudied: day.cardNumsStudied + count,
+      lastUpdate: laterThan(day.lastUpdate),
+    })
+  }
+}

@@ -1,0 +1,119 @@
+import { ownAppId, perEdition } from '../../core/edition'
+import { fire } from '../../core/events'
+import { isLoggedIn, perSession, session, userId } from '../../core/session'
+import { network } from '../../device/network'
+import { ask } from '../../remote'
+import { Uploads } from '../media/uploads'
+import { databases } from '../sync/databases'
+import type { Owner } from '../sync/owner'
+import { type Owned, SyncedTable } from '../sync/synced-table'
+import { Turns } from '../sync/turns'
+import { AnswerStatistics } from './answer-statistics'
+import { BoxTable } from './boxes'
+import { CardProgressTable } from './card-progress'
+import { DayTable } from './days'
+import { NoteTable } from './notes'
+import { OwnCardTable, OwnTopicTable } from './own-tables'
+import { ProfileTable } from './profiles'
+import { updateReminders } from './reminders'
+import { ScoreHistoryTable, ScoreTable } from './scores'
+import { SettingTable } from './settings'
+import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
+
+/** Everything that one learner has in one edition. */
+export class LearnerData {
+  readonly settings = new SettingTable(this.owner)
+  readonly profiles = new ProfileTable(this.owner)
+  readonly progress = new CardProgressTable(this.owner)
+  readonly boxes = new BoxTable(this.owner, this.progress)
+  readonly days = new DayTable(this.owner, this.progress)
+  readonly topics = new TopicProgressTable(this.owner)
+  readonly histories = new TopicHistoryTable(this.owner)
+  readonly statistics = new AnswerStatistics(this.owner)
+  readonly scores = new ScoreTable(this.owner)
+  readonly scoreHistories = new ScoreHistoryTable(this.owner)
+  readonly notes = new NoteTable(this.owner)
+  readonly ownCards = new OwnCardTable(this.owner)
+  readonly ownTopics = new OwnTopicTable(this.owner, this.ownCards)
+  readonly uploads = new Uploads(this.owner)
+  private synchronising?: Promise<void>
+  private reminding?: Promise<void>
+
+  constructor(readonly owner: Owner) {}
+
+  get tables(): readonly Pick<SyncedTable<Owned>, 'movingFrom' | 'synchronise'>[] {
+    return Object.values(this).filter(value => value instanceof SyncedTable)
+  }
+
+  /** Makes the reminders fit the reviews, once for all changes of a moment. */
+  remind() {
+    this.reminding ??= Promise.resolve().then(() => {
+      this.reminding = undefined
+      updateReminders(this.progress, this.owner.signal).catch(console.warn)
+    })
+  }
+
+  /**
+   * Meets the learner's other devices at the service. `OnLoadTopicEvent` tells when they had news.
+   * It never fails: what did not get through goes with the next one.
+   */
+  synchronise(): Promise<void> {
+    this.synchronising ??= this.exchange().finally(() => {
+      this.synchronising = undefined
+    })
+    return this.synchronising
+  }
+
+  /** Makes what a guest did on this device the learner's own: all of it, or nothing when that fails. */
+  async takeOver(guestId: string): Promise<void> {
+    const { databases, turns } = this.owner
+    await turns.take(async () => {
+      const settings = await this.settings.movingFrom(guestId)
+      const others = this.tables.filter(table => table !== this.settings)
+      const changes = await Promise.all(others.map(table => table.movingFrom(guestId)))
+      // A game that still runs goes on as the learner's, and pictures are theirs too.
+      const rest = ['GivenAnswer', 'WaitingUpload'].map(table => ({
+        sql: `UPDATE ${table} SET userId = ? WHERE userId = ?`,
+        values: [this.owner.userId, guestId],
+      }))
+      await databases.learner.write(...changes, rest)
+      await databases.account.write(settings)
+    })
+    await Promise.all([this.settings.apply(), this.profiles.apply()])
+    fire('OnLoadTopicEvent')
+    this.remind()
+    void this.synchronise()
+  }
+
+  private async exchange() {
+    const { hasAccount, signal } = this.owner
+    if (!hasAccount || !network.isOnline) return
+    this.uploads.sendAll().catch(console.warn)
+    const ends = await Promise.allSettled(this.tables.map(table => table.synchronise()))
+    if (signal.aborted) return
+    for (const end of ends)
+      if (end.status === 'rejected') console.warn(`Synchronised later: ${end.reason}`)
+    if (ends.some(end => end.status === 'fulfilled' && end.value)) {
+      this.remind()
+      fire('OnLoadTopicEvent')
+    }
+  }
+}
+
+/** Editions share some tables. */
+const turns = perSession(() => new Turns())
+
+/** The data of who uses the app now, in the edition that they study; a course has none of its own. */
+export const learner = perEdition(() => {
+  const data: LearnerData = new LearnerData({
+    userId: userId(),
+    appId: ownAppId(),
+    hasAccount: isLoggedIn(),
+    databases: databases(),
+    ask,
+    turns: turns(),
+    changed: () => data.remind(),
+    signal: session().signal,
+  })
+  return data
+}, ownAppId)

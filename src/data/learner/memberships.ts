@@ -1,0 +1,30 @@
+import { Kept, UserCourse, type UserInfo } from '../../model/records'
+import { databases } from '../sync/databases'
+
+const id = 'courses'
+
+interface Memberships {
+  userId?: string
+  managed: string[]
+  courses: [courseId: string, status: number, role: number][]
+}
+
+const table = () => databases().account.store(Kept)
+
+/** Keeps in which courses the learner is, for times without a network. */
+export async function keepMemberships({ id: userId, managedCourseIds, personCourses }: UserInfo) {
+  const courses = [...personCourses].map(([courseId, { status, role }]) => [courseId, status, role])
+  const content = JSON.stringify({ userId, managed: managedCourseIds, courses })
+  await table().save([Kept.create({ id, content })])
+}
+
+export async function recallMemberships(user: UserInfo) {
+  const [kept] = await table().load('id = ?', [id])
+  if (!kept) return
+  const { userId, managed, courses }: Memberships = JSON.parse(kept.content)
+  if (userId !== user.id) return
+  user.managedCourseIds = managed
+  for (const [courseId, status, role] of courses) {
+    user.personCourses.set(courseId, UserCourse.create({ courseId, status, role }))
+  }
+}

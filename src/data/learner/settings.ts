@@ -1,0 +1,118 @@
+import { currentUser } from '../../core/session'
+import { settings, useSettings } from '../../core/settings'
+import { preferences } from '../../device/preferences'
+import { laterThan } from '../../model/basics/merge'
+import { isListeningEdition } from '../../model/edition'
+import { newUserSetting } from '../../model/learning/settings'
+import { UserSetting, type Waiting } from '../../model/records'
+import { storedFields } from '../../model/records/json'
+import { setLanguage } from '../../texts'
+import type { Owner } from '../sync/owner'
+import { SyncedTable } from '../sync/synced-table'
+
+/** The learner's study settings. What was changed on several devices is merged setting by setting. */
+export class SettingTable extends SyncedTable<UserSetting> {
+  constructor(owner: Owner) {
+    super(owner, {
+      type: UserSetting,
+      database: 'account',
+      async fetch({ ask, userId }, since) {
+        const { result, mark } = await ask('getUserSetting', { userId, since })
+        return { result: result ? [result] : [], mark }
+      },
+      push: ({ ask }, records, asking) => ask('updateUserSetting', { records }, asking),
+      addsUp: true,
+    })
+  }
+
+  async current(): Promise<UserSetting | undefined> {
+    return (await this.load())[0]
+  }
+
+  /** Makes the stored settings those of the app. */
+  async apply(): Promise<void> {
+    const setting = await this.current()
+    if (this.owner.signal.aborted) return
+    if (setting) await use(setting)
+    else useSettings(this.blank())
+  }
+
+  /** Nobody goes on with the settings of who used the app before, but the device keeps its language. */
+  private blank(): UserSetting {
+    const { userId, appId } = this.owner
+    const { nativeLangId, topicId } = settings()
+    return Object.assign(newUserSetting(userId, isListeningEdition(appId)), {
+      nativeLangId,
+      topicId,
+    })
+  }
+
+  override async save(setting: UserSetting) {
+    const next = UserSetting.copy(setting, {
+      userId: this.owner.userId,
+      lastUpdate: laterThan(setting.lastUpdate),
+    })
+    const user = currentUser()
+    if (user.id === next.userId) user.privacy = next.privacy
+    const before = settings()
+    // At once, so that the next change builds on this one.
+    await use(next)
+    try {
+      await this.owner.turns.take(async () => this.database.write(await this.keeping(next)))
+    } catch (error) {
+      await use(before)
+      throw error
+    }
+    this.send()
+  }
+
+  override async receiving([setting]: readonly UserSetting[]) {
+    return setting ? this.keeping(setting) : []
+  }
+
+  protected override async take(settings: readonly UserSetting[], mark?: number) {
+    const hasNews = await super.take(settings, mark)
+    if (hasNews) await this.apply()
+    return hasNews
+  }
+
+  /** Notes which settings the learner changed. Takes place within a turn. */
+  private async keeping(next: UserSetting) {
+    const { userId, appId } = this.owner
+    const before = (await this.current()) ?? newUserSetting(userId, isListeningEdition(appId))
+    const note = this.note(next, { content: JSON.stringify(changesBetween(before, next)) })
+    return [
+      ...this.store.saving([next]),
+      ...this.noting([{ ...note, id: `${note.id} ${note.time}` }]),
+    ]
+  }
+
+  protected override async merging(settings: readonly UserSetting[]) {
+    const notes = await this.loadNotes()
+    if (!notes.length) return this.store.saving(settings)
+    const changed = Object.assign({}, ...notes.map(({ content }) => JSON.parse(content)))
+    return this.store.saving(
+      settings.map(theirs =>
+        UserSetting.copy(theirs, { ...changed, lastUpdate: laterThan(theirs.lastUpdate) }),
+      ),
+    )
+  }
+
+  protected override recordsOf(notes: readonly Waiting[]) {
+    return this.stored(notes)
+  }
+}
+
+async function use(setting: UserSetting) {
+  useSettings(setting)
+  await preferences.set('nativeLanguage', String(setting.nativeLangId))
+  await setLanguage(setting.nativeLangId)
+}
+
+function changesBetween(before: UserSetting, after: UserSetting) {
+  const [old, next] = [before, after] as unknown as Record<string, unknown>[]
+  const changed = storedFields(UserSetting).filter(
+    ({ name }) => JSON.stringify(old![name]) !== JSON.stringify(next![name]),
+  )
+  return Object.fromEntries(changed.map(({ name }) => [name, next![name]]))
+}

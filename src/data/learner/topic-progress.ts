@@ -1,0 +1,48 @@
+import { isValidDate } from '../../model/basics/day'
+import { TopicHistory, TopicProgress } from '../../model/records'
+import type { Id } from '../../model/records/fields'
+import { among } from '../../storage/store'
+import type { Owner } from '../sync/owner'
+import { SyncedTable } from '../sync/synced-table'
+
+const byTime = (a: { lastUpdate?: number }, b: { lastUpdate?: number }) =>
+  (a.lastUpdate ?? 0) - (b.lastUpdate ?? 0)
+
+/** How far the learner has come in each topic. */
+export class TopicProgressTable extends SyncedTable<TopicProgress> {
+  constructor(owner: Owner) {
+    super(owner, {
+      type: TopicProgress,
+      fetch: ({ ask, userId, appId }, since) =>
+        ask('getTopicsProgress', { parentId: '-1', userId, appId, since }),
+      push: ({ ask }, records) => ask('updateTopicProgess', { records }),
+      staysHere: ({ topicId }) => isValidDate(topicId),
+    })
+  }
+
+  /** By topic id; topics that were never visited are missing. */
+  async ofTopics(topicIds: readonly Id[]): Promise<Map<Id, TopicProgress>> {
+    const { appId } = this.owner
+    // A topic may hang under several parents, and the latest visit counts.
+    const records = await this.load(`appId = ? AND ${among('topicId')}`, [appId, topicIds])
+    return new Map(records.sort(byTime).map(record => [record.topicId!, record]))
+  }
+}
+
+/** The scores of finished games. */
+export class TopicHistoryTable extends SyncedTable<TopicHistory> {
+  constructor(owner: Owner) {
+    super(owner, {
+      type: TopicHistory,
+      fetch: ({ ask, userId }, since) =>
+        ask('getTopicHistories', { parentId: '-1', userId, since }),
+      push: ({ ask }, records) => ask('updateTopicHistory', { records }),
+      staysHere: ({ parentId }) => isValidDate(parentId),
+    })
+  }
+
+  /** Those of one topic, the latest last. */
+  async ofTopic(topicId: Id): Promise<TopicHistory[]> {
+    return (await this.load('parentId = ?', [topicId])).sort(byTime)
+  }
+}

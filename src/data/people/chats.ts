@@ -1,0 +1,85 @@
+import { ownAppId } from '../../core/edition'
+import { displayName, perSession, userId } from '../../core/session'
+import { type Conversation, type Discussion, MessageInfo, type Profile } from '../../model/records'
+import { MessageKind } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
+import { ask, call } from '../../remote'
+import { listen } from '../../remote/live'
+import { text } from '../../texts'
+import { Listing } from '../sync/listing'
+
+export interface Chat extends Conversation {
+  readonly latest?: Discussion
+}
+
+/** Each asks for its latest message, so not all do at once. */
+const pageSize = 10
+
+/** The conversations of the learner, the latest first. */
+export const chats = perSession(() => {
+  let found: readonly Conversation[] = []
+  return new Listing<Chat, number>({
+    idOf: ({ id }) => id,
+    load: async (from = 0) => {
+      if (!from) found = (await ask('getConversations', { userId: userId() })).result
+      const next = from + pageSize
+      const items = await Promise.all(found.slice(from, next).map(withLatest))
+      return { items, next: next < found.length ? next : undefined }
+    },
+    arrange: items => items.toSorted((a, b) => b.activeTime - a.activeTime),
+  })
+})
+
+async function withLatest(conversation: Conversation): Promise<Chat> {
+  const asked = { time: 0, limit: 1, parentId: conversation.id }
+  const latest = await ask('getDiscussions', asked).catch(() => undefined)
+  return { ...conversation, latest: latest?.result[0] }
+}
+
+/** Keeps the list up to date until the signal ends. */
+export function followChats(signal: AbortSignal) {
+  listen(`chats/${userId()}`, () => chats().catchUp(), signal)
+}
+
+/** The conversation with somebody, which begins with this if there is none. */
+export const conversationWith = ({ userId: otherId, userName: otherName }: Profile) =>
+  call('getConversation', {
+    userId: userId(),
+    userName: displayName(),
+    otherId,
+    otherName,
+  })
+
+export const conversationOf = async (id: Id) => await call('getConversationById', { id: id! })
+
+/** The others who take part. */
+export const othersIn = ({ members }: Conversation) =>
+  [...members].flatMap(([id, name]) => (id === userId() ? [] : { id, name }))
+
+export const titleOf = (conversation: Conversation) =>
+  othersIn(conversation)
+    .map(({ name }) => name || text('anonymous'))
+    .join(', ') || text('me')
+
+/** Lets the others know that the learner wrote to them. */
+export async function announceMessage(conversation: Conversation) {
+  const name = displayName()
+  const records = othersIn(conversation).map(({ id: receiverId }) =>
+    MessageInfo.create({
+      senderId: userId(),
+      receiverId,
+      kind: MessageKind.chat,
+      appId: ownAppId(),
+      sendTime: Date.now(),
+      content: JSON.stringify({
+        target: userId(),
+        type: 'new_massage_chat',
+        message: `${name} ${text('sentYouMessage')}`,
+        FRIEND_NAME: name,
+        app_id: Number(ownAppId()),
+        CONVERSATION_ID: conversation.id,
+      }),
+    }),
+  )
+  if (records.length) await ask('updateObjects', { records })
+}

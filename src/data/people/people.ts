@@ -1,0 +1,79 @@
+import { ownAppId, perEdition } from '../../core/edition'
+import { currentUser, displayName, userId } from '../../core/session'
+import { Profile, type ScoreData } from '../../model/records'
+import type { Id } from '../../model/records/fields'
+import { ask, call } from '../../remote'
+import { LoadOnce } from '../sync/load-once'
+
+/** Rows that are drawn together ask for their people together. */
+const gatheringMs = 20
+
+class Directory {
+  private waiting: string[] = []
+  private request?: Promise<Map<string, Profile>>
+  private readonly profiles = new LoadOnce(async (id: string) => {
+    this.waiting.push(id)
+    this.request ??= this.load()
+    return (await this.request).get(id)
+  })
+
+  constructor(private readonly edition: Id) {}
+
+  get(id: string) {
+    return this.profiles.get(id)
+  }
+
+  add(profiles: readonly Profile[]) {
+    for (const profile of profiles) this.profiles.set(profile.userId, profile)
+  }
+
+  private async load() {
+    await new Promise(resolve => setTimeout(resolve, gatheringMs))
+    const friendIds = this.waiting
+    this.waiting = []
+    this.request = undefined
+    const asked = { userId: userId(), friendIds, appId: this.edition }
+    const { result } = await ask('getFriendProfiles', asked)
+    return new Map(result.map(profile => [profile.userId, profile]))
+  }
+}
+
+const directory = perEdition(() => new Directory(ownAppId()), ownAppId)
+
+/** Who has this id: name, level and experience in this edition, as everybody sees them. */
+export const personOf = (id: string): Promise<Profile | undefined> => directory().get(id)
+
+/** What a list told of people needn't be asked for again. */
+export function meet<T extends readonly Profile[]>(profiles: T): T {
+  directory().add(profiles)
+  return profiles
+}
+
+/** The learner as others see them. */
+export function ownProfile(): Profile {
+  const known = currentUser().profiles.get(ownAppId())
+  const profile = Profile.create({ userId: userId(), topicId: ownAppId(), ...known })
+  profile.userName = displayName()
+  return profile
+}
+
+/** Learners whose name or account is like these words, without the learner. */
+export const findPeople = async (search: string): Promise<readonly Profile[]> =>
+  meet(await call('findProfiles', { userId: userId(), search }, { loading: false }))
+
+/** Some other learners of this edition, different ones each time. Friends may be among them. */
+export const somePeople = async (count: number): Promise<readonly Profile[]> =>
+  meet(await call('getRamDomPlayer', { appId: ownAppId(), count }, { loading: false }))
+
+/** Somebody's exam score, in editions that have one. */
+export const scoreOf = async (id: string): Promise<ScoreData | undefined> =>
+  (await ask('getScoreData', { userId: id, appId: ownAppId() })).result
+
+/**
+ * The name of somebody's picture. Only the social network has pictures of others, by their ids there.
+ */
+export function pictureOf(id: string): string {
+  const { avatar, facebookId } = currentUser()
+  if (id === userId()) return avatar || facebookId
+  return /^\d+$/.test(id) ? id : ''
+}

@@ -1,0 +1,164 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { appId, borrowAppId } from '../../core/edition'
+import { beginAsGuest, beginSession, currentUser } from '../../core/session'
+import { network } from '../../device/network'
+import { notifications } from '../../device/notifications'
+import {
+  ChallengeCoupleInfo,
+  ChallengeGame,
+  CursorResults,
+  MessageInfo,
+  Profile,
+  UserInfo,
+  UserSocial,
+} from '../../model/records'
+import type { ArgumentsOf } from '../../model/wire/methods'
+import { ask, call } from '../../remote'
+import { openMemoryDatabases } from '../../storage/memory'
+import { announceChallenge, announceRejection, remindOfChallenge } from '../challenges/notices'
+import { useDatabases } from '../sync/databases'
+import { addFriend, friends, loadFriends, tellOvertaken } from './friends'
+import { inbox } from './messages'
+import { personOf } from './people'
+
+vi.mock('../../remote')
+
+const asked = vi.mocked(ask)
+const answer = (result: unknown) => asked.mockResolvedValueOnce({ result } as never)
+
+beforeEach(async () => {
+  asked.mockReset().mockResolvedValue({ result: undefined } as never)
+  useDatabases(await openMemoryDatabases())
+  beginAsGuest('device')
+  beginSession(UserInfo.create({ id: 'ann', name: 'Ann', loggedIn: true }))
+})
+
+test('messages come page by page, each once, under the notice of a newer version', async () => {
+  const message = (id: string, sendTime: number) => MessageInfo.create({ id, sendTime })
+  const notice = (appversion: string) =>
+    MessageInfo.create({ id: '9', noticeClass: 2, content: JSON.stringify({ appversion }) })
+  const page = (cursor: string, ...results: MessageInfo[]) =>
+    answer(CursorResults.create({ cursor, results }))
+
+  const more = async () => {
+    await inbox().loadMore()
+    return inbox().items.map(({ id }) => id)
+  }
+  page('first', notice('0.9'), message('2', 20), message('1', 10))
+  expect(await more()).toEqual(['2', '1'])
+  page('second', message('3', 30), message('1', 10), notice('99.0'))
+  expect(await more()).toEqual(['9', '3', '2', '1'])
+  expect(asked).toHaveBeenLastCalledWith(
+    'getMessageByUser',
+    expect.objectContaining({ cursor: 'first', newest: 20 }),
+  )
+  await more()
+  expect(asked).toHaveBeenLastCalledWith(
+    'getMessageByUser',
+    expect.objectContaining({ cursor: 'second', newest: 30 }),
+  )
+})
+
+test('a challenge is told to all others; a built-in opponent is awaited, and not once refused', async () => {
+  const schedule = vi.spyOn(notifications, 'schedule').mockResolvedValue()
+  const cancel = vi.spyOn(notifications, 'cancel').mockResolvedValue()
+  const names = { ann: 'Ann', bob: 'Bob', leo1990: 'Leo' }
+  const playerNames = new Map(Object.entries(names))
+  await announceChallenge(
+    ChallengeGame.create({ id: '5', createUserId: 'ann', playerNames }),
+    'ann',
+  )
+  const pushed = asked.mock.calls.flatMap(([method, args]) =>
+    method === 'pushNotification' ? [args as ArgumentsOf<'pushNotification'>] : [],
+  )
+  const message = 'Ann has sent you a challenge'
+  expect(pushed).toMatchObject([
+    { senderId: 'ann', receiverId: 'bob', message },
+    { senderId: 'ann', receiverId: 'leo1990', message },
+  ])
+  expect(JSON.parse(String(pushed[0]!.payload))).toMatchObject({
+    target: 'bob',
+    type: 'challengeGame',
+    gameId: '5_ann_bob',
+  })
+  expect(schedule).toHaveBeenCalledTimes(1)
+  await announceRejection('ann', 'bob', 'Ann', '5_ann_bob')
+  expect(cancel).not.toHaveBeenCalled()
+  await announceRejection('ann', 'leo1990', 'Ann', '5_ann_leo1990')
+  expect(cancel).toHaveBeenCalled()
+})
+
+test('a reminder tells of a challenge only while it waits for the learner', async () => {
+  const planned = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
+  const tell = (objectId: string, more: Partial<MessageInfo>) =>
+    MessageInfo.create({
+      objectId,
+      kind: 1,
+      sendTime: Date.now(),
+      content: JSON.stringify({ type: 'challengeGame', message: `about ${objectId}` }),
+      ...more,
+    })
+  const waiting = ['old', 'seen', 'new'].map(id => ChallengeCoupleInfo.create({ id }))
+  const old = tell('old', { status: 1, sendTime: Date.now() - 7 * 3_600_000 })
+  await remindOfChallenge([tell('ended', {}), old, tell('seen', { status: 1 })], waiting)
+  expect(planned.mock.lastCall).toMatchObject([3, [{ title: 'about seen' }]])
+  await remindOfChallenge([tell('ended', {}), old, tell('new', { status: 2 })], waiting)
+  expect(planned.mock.lastCall).toEqual([3, []])
+})
+
+test('friends are known without a network, a new one only when the service took it', async () => {
+  const profile = (userId: string, userName: string) => Profile.create({ userId, userName })
+  answer(UserSocial.create({ id: 'ann', friendIds: ['bob', 'zoe'] }))
+  answer([profile('zoe', 'Zoe'), profile('bob', 'bob')])
+  await friends().loadMore()
+  const names = () => friends().items.map(({ userName }) => userName)
+  expect(names()).toEqual(['bob', 'Zoe'])
+  vi.mocked(call).mockRejectedValueOnce(new Error('no answer'))
+  await expect(addFriend(profile('eve', 'Eve'))).rejects.toThrow('no answer')
+  await addFriend(profile('leo', 'Leo'))
+  await addFriend(profile('leo', 'Leo'))
+  const [method, { records }] = asked.mock.lastCall as ['updateObjects', { records: MessageInfo[] }]
+  expect([method, records[0]]).toMatchObject(['updateObjects', { receiverId: 'leo', kind: 5 }])
+  expect(JSON.parse(records[0]!.content!)).toMatchObject({ type: 'add_friend', FRIEND_ID: 'ann' })
+  expect(names()).toEqual(['bob', 'Leo', 'Zoe'])
+  currentUser().userSocial = undefined
+  asked.mockRejectedValueOnce(new Error('no answer'))
+  await loadFriends()
+  expect(currentUser().userSocial?.friendIds).toEqual(['bob', 'zoe', 'leo'])
+})
+
+test('who is met in a course hears of it outside of the course too', async () => {
+  const [course, edition] = [new AbortController(), appId()]
+  borrowAppId('77', course.signal)
+  await addFriend(Profile.create({ userId: 'leo' }))
+  course.abort()
+  expect(asked.mock.lastCall![1]).toMatchObject({
+    records: [{ receiverId: 'leo', appId: edition }],
+  })
+})
+
+test('only friends whom the latest points brought the learner past hear of it', async () => {
+  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(true)
+  const user = currentUser()
+  const friendIds = ['bob', 'leo', 'zoe']
+  user.userSocial = UserSocial.create({ id: 'ann', friendIds })
+  user.profiles.set(appId(), Profile.create({ experience: 120 }))
+  const experiences = [90, 100, 120]
+  answer(
+    friendIds.map((userId, index) => Profile.create({ userId, experience: experiences[index]! })),
+  )
+  await tellOvertaken(25, 7)
+  const { records } = asked.mock.lastCall![1] as { records: MessageInfo[] }
+  expect(records).toMatchObject([{ senderId: 'ann', receiverId: 'leo', sendTime: 7 }])
+  expect(JSON.parse(records[0]!.content!)).toMatchObject({
+    target: 'leo',
+    message: 'Ann has passed you',
+  })
+})
+
+test('rows that are drawn together ask for their people together', async () => {
+  answer([Profile.create({ userId: 'bob', userName: 'Bob' })])
+  const found = await Promise.all(['bob', 'nobody', 'bob'].map(personOf))
+  expect(found.map(person => person?.userName)).toEqual(['Bob', undefined, 'Bob'])
+  expect(asked.mock.calls).toMatchObject([['getFriendProfiles', { friendIds: ['bob', 'nobody'] }]])
+})

@@ -1,0 +1,128 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startServer } from '../../../server/server'
+import { appId, Device } from '../../../server/testing/device'
+import { beginSession } from '../../core/session'
+import { Discussion, UserInfo } from '../../model/records'
+import { TalkType } from '../../model/records/codes'
+import { connect } from '../../remote'
+import { discussionCount } from './discussions'
+import { talkAbout } from './talk'
+
+let server: Awaited<ReturnType<typeof startServer>>
+let ann: Device
+let bob: Device
+const over = new AbortController()
+/** The service does its work, but these answers never arrive. */
+let answersLost = 0
+
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  server = await startServer({ port: 0, database: ':memory:', appFolder: '/nowhere' })
+  const [first, second] = [new Device(server.address), new Device(server.address)]
+  ann = first
+  bob = second
+  await ann.signUp('ann-smith')
+  await bob.signUp('bob-brown')
+  beginSession(UserInfo.create({ id: ann.userId, account: 'ann-smith', loggedIn: true }))
+  connect({
+    base: `${server.address}/`,
+    session: ann.session,
+    async fetch(address, request) {
+      const response = await fetch(address, request)
+      if (!String(request.body).includes('|insert|') || answersLost <= 0) return response
+      answersLost--
+      throw new TypeError('Failed to fetch')
+    },
+  })
+})
+afterAll(async () => {
+  over.abort()
+  await server.close()
+})
+
+const patience = { timeout: 20_000 }
+
+const writeAsBob = (parentId: string, content: string, type = 2) =>
+  bob.call('insert', {
+    discussion: Discussion.create({ appId, parentId, content, type, userId: bob.userId }),
+  })
+
+test('what is written shows at once, and sending it again writes nothing twice', async () => {
+  const talk = talkAbout({ parentId: '4600000000000201', type: TalkType.card })
+  const shown = () => talk.entries.items.map(({ content, state }) => [content, state])
+  await talk.entries.loadMore()
+  answersLost = 2
+  const sent = [talk.write('one'), talk.write('two')]
+  expect(shown()).toEqual([
+    ['two', 'sending'],
+    ['one', 'sending'],
+  ])
+  expect(await Promise.all(sent)).toEqual([false, true])
+  expect(shown()).toEqual([
+    ['one', 'failed'],
+    ['two', undefined],
+  ])
+  answersLost = 2
+  expect(await talk.send(talk.entries.items[0]!)).toBe(false)
+  // The service tells that it has it.
+  talk.follow(over.signal)
+  const whole = [
+    ['two', undefined],
+    ['one', undefined],
+  ]
+  await vi.waitFor(() => expect(shown()).toEqual(whole), patience)
+  expect(await discussionCount('4600000000000201')).toBe(2)
+  expect(talkAbout({ parentId: '4600000000000201', type: TalkType.card })).toBe(talk)
+})
+
+test('what others write, like and delete shows at once, and replies show in their comment', async () => {
+  const parentId = '4600000000000202'
+  const talk = talkAbout({ parentId, type: TalkType.card })
+  talk.follow(over.signal)
+  await vi.waitFor(() => expect(talk.entries.hasMore).toBe(false), patience)
+  const id = (await writeAsBob(parentId, 'Hello'))!
+  await vi.waitFor(() => expect(talk.entries.items).toMatchObject([{ id }]), patience)
+
+  const replies = talkAbout({ parentId: id, type: TalkType.reply })
+  await replies.write('Hi')
+  const comment = () => talk.entries.items[0]!
+  await vi.waitFor(() => expect(comment().replies).toMatchObject([{ content: 'Hi' }]), patience)
+  await talk.like(comment().replies[0]!)
+  expect(comment().replies[0]!.likeIds).toEqual([ann.userId])
+  await bob.call('like', { discussion: Discussion.create({ id, userId: bob.userId }) })
+  await vi.waitFor(() => expect(comment().likeIds).toEqual([bob.userId]), patience)
+
+  await expect(talk.remove(comment())).rejects.toMatchObject({ problem: 'refused' })
+  await bob.call('deleteDisscussion', { id })
+  await vi.waitFor(() => expect(talk.entries.items).toEqual([]), patience)
+})
+
+test('a discussion opens where the comment stands that the learner was told of', async () => {
+  const parentId = '4600000000000203'
+  const ids: string[] = []
+  for (let index = 0; index < 25; index++) ids.push((await writeAsBob(parentId, `${index}`))!)
+  const talk = talkAbout({ parentId, type: TalkType.card })
+  expect(await talk.find(ids[5]!)).toBe(true)
+  expect(talk.entries.items.map(({ id }) => id)).toEqual(ids.slice(1).reverse())
+  await talk.entries.loadMore()
+  expect(talk.entries.items).toHaveLength(25)
+  expect(await talk.find(ids[24]!)).toBe(true)
+  expect([talk.entries.items.length, talk.entries.hasMore]).toEqual([10, true])
+  expect(await talk.find('1')).toBe(false)
+  expect(talk.entries.items).toHaveLength(10)
+})
+
+test("the learner's own posts are among all posts, and not in the discussion of the app", async () => {
+  const [all, own] = ['all', ann.userId].map(postsOf =>
+    talkAbout({ parentId: appId, type: TalkType.post, postsOf }),
+  )
+  await writeAsBob(appId, 'From Bob', TalkType.post)
+  await own!.write('From Ann')
+  await all!.entries.reload()
+  const texts = all!.entries.items.map(({ content }) => content)
+  expect(texts).toEqual(['From Ann', 'From Bob'])
+  expect(own!.entries.items).toHaveLength(1)
+  const talk = talkAbout({ parentId: appId, type: TalkType.item })
+  await talk.entries.loadMore()
+  expect(talk.entries.items).toEqual([])
+})

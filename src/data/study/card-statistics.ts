@@ -1,0 +1,26 @@
+import { network } from '../../device/network'
+import { CardStatistic } from '../../model/records'
+import type { Id } from '../../model/records/fields'
+import { ask } from '../../remote'
+import { among } from '../../storage/store'
+import { databases } from '../sync/databases'
+
+/** Whom the service was asked about in this run; these numbers belong to all learners. */
+const asked = new Set<Id>()
+
+/** How all learners answered these cards, by card id: fresh where the service answers, else the last known. */
+export async function loadCardStatistics(cardIds: readonly Id[]): Promise<Map<Id, CardStatistic>> {
+  const store = databases().learner.store(CardStatistic)
+  const unasked = cardIds.filter(id => !asked.has(id))
+  if (unasked.length && network.isOnline) {
+    try {
+      const { result } = await ask('getCardStatistics', { cardIds: unasked })
+      for (const id of unasked) asked.add(id)
+      await store.save(result)
+    } catch (error) {
+      console.warn(error)
+    }
+  }
+  const statistics = await store.load(among('id'), [cardIds])
+  return new Map(statistics.map(statistic => [statistic.id!, statistic]))
+}

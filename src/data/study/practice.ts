@@ -1,0 +1,239 @@
+import { displayName } from '../../core/session'
+import { settings } from '../../core/settings'
+import { groupBy } from '../../model/basics/group'
+import type { AnswerMark } from '../../model/learning/statistics'
+import {
+  type Card,
+  type CardProgress,
+  type CardUserStatistic,
+  GivenAnswer,
+  Kept,
+  type MyCardData,
+  type Topic,
+  type TopicHistory,
+  type TopicProgress,
+  type UserSetting,
+} from '../../model/records'
+import type { Id } from '../../model/records/fields'
+import {
+  loadCardLists,
+  loadCardsOf,
+  loadGameCards,
+  loadLenders,
+  loadNewCardIds,
+} from '../content/cards'
+import { cardParentIds, loadTopics } from '../content/topics'
+import type { CardList, MarkName } from '../learner/boxes'
+import { type LearnerData, learner } from '../learner/learner'
+import { tellPractised } from '../people/activities'
+import { tellOvertaken } from '../people/friends'
+import { loadCardStatistics } from './card-statistics'
+
+/** One answer as it is kept and recorded; it has to make sense without the game around it. */
+export interface Answer {
+  readonly cardId: Id
+  readonly database: number
+  readonly topicId: Id
+  readonly parentId: Id
+  readonly right: boolean
+  readonly gameType: number
+  readonly skill: Id
+  readonly points: number
+  /** It belongs to a passage, which is its parent, and has no box of its own. */
+  readonly isPart?: true
+  /** When it was given. */
+  readonly time: number
+}
+
+/** The answers of one practice, as JSON can hold them; all that follows from a game follows from its log. */
+export interface GameLog {
+  /** Names the game, so that it is recorded once. */
+  readonly id: string
+  readonly userId: Id
+  readonly appId: Id
+  /** The topics that were played. */
+  readonly topicIds: readonly Id[]
+  /** The topic under which the result is filed; games over single cards have none. */
+  readonly topicId?: Id
+  readonly answers: readonly Answer[]
+}
+
+/** What the learner has of all that a practice changes. */
+export interface Learner {
+  readonly userName: string
+  readonly settings: UserSetting
+  /** Of the answered cards, and after a passage of all beside it, by card id. */
+  readonly progress: ReadonlyMap<Id, CardProgress>
+  /** Those of the log, each with the parents under which its cards lie. */
+  readonly topics: readonly { topic: Topic; parentIds: readonly Id[] }[]
+  /** Of every parent named here or by an answer. */
+  readonly boxes: readonly MyCardData[]
+}
+
+/** What follows from a practice. */
+export interface GameChanges {
+  readonly gameId: string
+  readonly progress: readonly CardProgress[]
+  readonly boxes: readonly MyCardData[]
+  /** The day on which each reviewed card was due. */
+  readonly reviewed: readonly number[]
+  readonly topics: readonly TopicProgress[]
+  readonly histories: readonly TopicHistory[]
+  /** What the practice adds to the totals. */
+  readonly counted: readonly CardUserStatistic[]
+  /** What was answered for the first time in a test that counts for the exam score. */
+  readonly test?: { readonly topic: Topic; readonly marks: readonly AnswerMark[] }
+  /** What it adds to the learner's experience. */
+  readonly points: number
+  /** When its last answer was given. */
+  readonly time: number
+}
+
+export type CardMarks = Readonly<Record<MarkName, boolean>>
+
+/** All that the games ask for and save, on the tables of who uses the app. */
+export const practice = {
+  loadCards: loadGameCards,
+  loadLenders,
+  loadNewCardIds,
+  loadCardsOf,
+  loadStatistics: (cards: readonly Card[]) => loadCardStatistics(cards.map(({ id }) => id!)),
+  saveSettings: (setting: UserSetting) => learner().settings.save(setting),
+  loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),
+
+  async loadMarks({ id, parentId }: Card): Promise<CardMarks> {
+    const marks = (await learner().boxes.marksOf([parentId!])).get(parentId!)
+    return {
+      bookmarked: marks?.cardBookmarks.includes(id!) ?? false,
+      ignored: marks?.cardIgnores.includes(id!) ?? false,
+    }
+  },
+
+  toggleMark: ({ id, parentId, database }: Card, mark: MarkName) =>
+    learner().boxes.toggle(mark, id!, parentId!, database),
+
+  /** The note that is here, or else the service's. */
+  async loadNote(card: Card) {
+    const latest = practice.loadLatestNote(card)
+    return (await learner().notes.ofCard(card.id!))?.noteContent ?? latest
+  },
+
+  /** The note after another device's had time to arrive. */
+  async loadLatestNote({ id }: Card) {
+    const { notes } = learner()
+    await notes.refresh(id!).catch(console.warn)
+    return (await notes.ofCard(id!))?.noteContent ?? ''
+  },
+
+  saveNote: ({ id, database }: Card, note: string) =>
+    learner().notes.write(id!, note, { database }),
+
+  async loadLearner({ topicIds, answers }: GameLog): Promise<Learner> {
+    const { boxes, progress } = learner()
+    const topics = await loadTopics(topicIds)
+    const lists = withAnswered(await loadCardLists(topics), answers)
+    // A topic of passages is learnt as far as its passages are.
+    const beside = answers.some(({ isPart }) => isPart) ? lists.flatMap(list => list.cardIds) : []
+    const [sorted, progressOf] = await Promise.all([
+      boxes.sort(lists),
+      progress.ofCards([...answers.map(({ cardId }) => cardId), ...beside]),
+    ])
+    return {
+      userName: displayName(),
+      settings: settings(),
+      progress: progressOf,
+      topics: topics.map(topic => ({ topic, parentIds: cardParentIds(topic) })),
+      boxes: sorted,
+    }
+  },
+
+  /**
+   * One transaction: after a sudden end there is all of a practice and nothing to record, or the reverse.
+   * What was saved already, though the learner heard of a failure, isn't saved again.
+   */
+  async save(changes: GameChanges): Promise<void> {
+    const data = learner()
+    const { gameId } = changes
+    const { appId, databases, turns, userId } = data.owner
+    const database = databases.learner
+    const last = Kept.create({ id: `recorded game ${appId} ${userId}`, content: gameId })
+    const { boxes, days, histories, profiles, progress, statistics, topics } = data
+    const { scoreHistories, scores } = data
+    await turns.take(async () => {
+      const [known] = await database.store(Kept).load('id = ?', [last.id])
+      const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
+      if (known?.content === gameId) return database.write(unkept)
+      await database.write(
+        // What came from another device since they were loaded may be later than these answers.
+        await progress.receiving(changes.progress),
+        await topics.receiving(changes.topics),
+        await days.reviewing(changes.reviewed),
+        days.notingPractice(changes.time),
+        histories.saving(changes.histories),
+        await statistics.adding(changes.counted),
+        changes.test ? await marking(data, changes.test) : [],
+        database.store(Kept).saving([last]),
+        unkept,
+        await profiles.gaining(changes.points),
+      )
+    })
+    boxes.keepReview(changes.boxes)
+    await profiles.apply()
+    for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
+    if (changes.test) for (const table of [scoreHistories, scores]) table.send()
+    tellPractised(changes.topics).catch(console.warn)
+    tellOvertaken(changes.points, changes.time).catch(console.warn)
+  },
+
+  /** Keeps the answers of a running game from this position on; it may end without a word at any moment. */
+  async keepAnswers(
+    { id: gameId, topicId, topicIds, answers }: GameLog,
+    from = answers.length - 1,
+  ): Promise<void> {
+    const { appId, databases, userId } = learner().owner
+    const rows = answers.slice(from).map((answer, index) => {
+      const position = from + index + 1
+      const content = JSON.stringify({ topicId, topicIds, answer })
+      const id = `${gameId} ${position}`
+      return GivenAnswer.create({ id, gameId, userId, appId, position, content })
+    })
+    await databases.learner.store(GivenAnswer).save(rows)
+  },
+
+  /** The games that the app ended in. */
+  async keptLogs(): Promise<GameLog[]> {
+    const { appId, databases, userId } = learner().owner
+    const rows = await databases.learner
+      .store(GivenAnswer)
+      .load('userId = ? AND appId = ? ORDER BY position', [userId, appId])
+    return [...groupBy(rows, ({ gameId }) => gameId)].map(([id, given]) => {
+      const contents = given.map(({ content }) => JSON.parse(content) as KeptAnswer)
+      const { topicId, topicIds } = contents.at(-1)!
+      return { id, userId, appId, topicId, topicIds, answers: contents.map(one => one.answer) }
+    })
+  },
+}
+
+/** The changes that bring a test, and with it the exam score, up to date. Takes place within a turn. */
+async function marking(
+  { scoreHistories, scores }: LearnerData,
+  { topic, marks }: NonNullable<GameChanges['test']>,
+) {
+  const { history, listening, reading } = await scoreHistories.withMarks(topic, marks)
+  return [...scoreHistories.saving([history]), ...(await scores.adding(listening, reading))]
+}
+
+type KeptAnswer = Pick<GameLog, 'topicId' | 'topicIds'> & { readonly answer: Answer }
+
+/** The lists with the answered cards in them, also where the topic is gone or its list isn't here. */
+function withAnswered(lists: readonly CardList[], answers: readonly Answer[]): CardList[] {
+  const all = new Map(lists.map(list => [list.parentId, list]))
+  for (const { cardId, database, parentId, isPart } of answers) {
+    if (isPart) continue
+    const list = all.get(parentId) ?? { parentId, database, cardIds: [] }
+    if (!list.cardIds.includes(cardId)) {
+      all.set(parentId, { ...list, cardIds: [...list.cardIds, cardId] })
+    }
+  }
+  return [...all.values()]
+}

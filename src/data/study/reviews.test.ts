@@ -1,0 +1,65 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { beginAsGuest } from '../../core/session'
+import { network } from '../../device/network'
+import { Day } from '../../model/basics/day'
+import { newCardProgress } from '../../model/learning/review'
+import { Card, CardProgress } from '../../model/records'
+import type { Id } from '../../model/records/fields'
+import { ask } from '../../remote'
+import { openMemoryDatabases } from '../../storage/memory'
+import { learner } from '../learner/learner'
+import { databases, useDatabases } from '../sync/databases'
+import { cardsToReview } from './reviews'
+
+vi.mock('../../remote')
+
+const today = Day.start(Date.now())
+
+async function makeDue(database: number, ...ids: Id[]) {
+  const { owner, progress } = learner()
+  await progress.save(
+    ...ids.map(id =>
+      CardProgress.copy(newCardProgress(Card.create({ id }), owner.userId, owner.appId), {
+        dataType: database,
+        reviewDate: today,
+        lastUpdate: 1,
+      }),
+    ),
+  )
+}
+
+const dueCount = async () =>
+  (await learner().progress.countDue(today, Day.add(today, 1))).get(today)
+
+beforeEach(async () => {
+  useDatabases(await openMemoryDatabases())
+  beginAsGuest('guest')
+  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(true)
+  await databases()
+    .content.store(Card)
+    .save([Card.create({ id: '5', frontText: 'a' })])
+  await databases()
+    .learner.store(Card)
+    .save([Card.create({ id: '6', frontText: 'b' })])
+})
+
+test('cards of several databases come together, and those that were deleted are due no longer', async () => {
+  vi.mocked(ask).mockResolvedValue({ result: new Map() } as never)
+  await makeDue(2, '5', '8')
+  await makeDue(3, '6', '9')
+  expect(await cardsToReview(today, 10)).toEqual(
+    new Map([
+      [2, ['5']],
+      [3, ['6']],
+    ]),
+  )
+  expect(await dueCount()).toBe(2)
+})
+
+test('a card that the service could not be asked about stays due', async () => {
+  vi.mocked(ask).mockRejectedValue(new Error('no answer'))
+  vi.spyOn(console, 'warn').mockReturnValue()
+  await makeDue(2, '8')
+  expect(await cardsToReview(today, 10)).toEqual(new Map())
+  expect(await dueCount()).toBe(1)
+})

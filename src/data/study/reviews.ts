@@ -1,0 +1,73 @@
+import type { CardIds } from '../../core/places'
+import { network } from '../../device/network'
+import { Day } from '../../model/basics/day'
+import { groupBy } from '../../model/basics/group'
+import { laterThan } from '../../model/basics/merge'
+import { type Card, CardProgress } from '../../model/records'
+import { SourceCode } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
+import { ask } from '../../remote'
+import { loadCards } from '../content/cards'
+import { learner } from '../learner/learner'
+
+/**
+ * Some of the cards that are due on a day and can be asked; none when there are none, or when the
+ * device lacks them all.
+ */
+export async function cardsToReview(
+  day: number,
+  most: number,
+  canAsk: (card: Card) => boolean = () => true,
+): Promise<CardIds> {
+  const due = await learner().progress.due(day, Day.add(day, 1))
+  // Games of the same length: nobody starts one for a single question that was left over.
+  const count = Math.ceil(due.length / Math.ceil(due.length / most))
+  for (let start = 0; start < due.length; start += count) {
+    const found = await findCards(due.slice(start, start + count), canAsk)
+    if (found.size) return found
+  }
+  return new Map()
+}
+
+async function findCards(
+  due: readonly CardProgress[],
+  canAsk: (card: Card) => boolean,
+): Promise<CardIds> {
+  const found = new Map<number, Id[]>()
+  for (const [database, records] of groupBy(due, ({ dataType }) => dataType)) {
+    const cards = await loadCards(
+      database,
+      records.map(({ cardId }) => cardId!),
+    )
+    const known = cards.map(({ id }) => id!)
+    const asked = cards.filter(canAsk).map(({ id }) => id!)
+    if (asked.length) found.set(database, asked)
+    const missing = records.filter(({ cardId }) => !known.includes(cardId!))
+    if (missing.length) await forget(database, missing)
+  }
+  return found
+}
+
+/** Cards that are gone for good are no longer due. */
+async function forget(database: number, missing: readonly CardProgress[]) {
+  const ids = missing.map(({ cardId }) => cardId!)
+  const gone = await goneAmong(database, ids).catch((): Id[] => [])
+  await learner().progress.save(
+    ...missing
+      .filter(({ cardId }) => gone.includes(cardId!))
+      .map(record =>
+        CardProgress.copy(record, { reviewDate: 0, lastUpdate: laterThan(record.lastUpdate) }),
+      ),
+  )
+}
+
+/** A card that isn't here may only not have come yet; those who have all cards know. */
+async function goneAmong(database: number, ids: Id[]): Promise<Id[]> {
+  const { owner, ownTopics } = learner()
+  if (database === SourceCode.own) {
+    return !owner.hasAccount || (await ownTopics.isKnown()) ? ids : []
+  }
+  if (database !== SourceCode.content || !network.isOnline) return []
+  const { result } = await ask('getSpecificCardsById', { ids, missingIds: ids, since: -1 })
+  return ids.filter(id => result.get(id)?.status !== 1)
+}

@@ -1,0 +1,77 @@
+import { ownAppId } from '../../core/edition'
+import { testScore } from '../../model/learning/statistics'
+import type { ScoreData, SystemLog, TopicProgress } from '../../model/records'
+import { TopicType } from '../../model/records/codes'
+import { ask } from '../../remote'
+import { scoreTable } from '../../texts/scores'
+import { loadChildTopics, loadRootTopics, loadTopics } from '../content/topics'
+import { learner } from '../learner/learner'
+import { Listing } from '../sync/listing'
+
+/** What somebody did lately, as far as they let the learner see it. */
+export const activitiesOf = (userId: string) => {
+  const edition = ownAppId()
+  return new Listing<SystemLog>({
+    idOf: ({ id }) => id,
+    load: async () => ({
+      items: (await ask('getFriendsActivities', { friendId: userId, appId: edition })).result,
+    }),
+  })
+}
+
+/** How far somebody is with the topics of this edition, the furthest first. */
+export const topicsOf = (userId: string) => {
+  const edition = ownAppId()
+  return new Listing<TopicProgress>({
+    idOf: ({ id }) => id,
+    load: async () => {
+      const { result } = await ask('getTopicProgress', { userId })
+      return { items: result.filter(progress => editionOf(progress) === edition) }
+    },
+    arrange: topics => topics.toSorted((a, b) => percentOf(b) - percentOf(a)),
+  })
+}
+
+/** Older records name only the course. */
+const editionOf = ({ appId, courseId }: TopicProgress) => (Number(appId) > 0 ? appId : courseId)
+
+export const percentOf = ({ progress = 0 }: TopicProgress) => Math.min(Math.max(progress, 1), 100)
+
+export interface TestScore {
+  readonly name: string
+  readonly right: number
+  readonly total: number
+}
+
+/** The learner's score, and how far they got in each test, in editions that prepare for a scored exam. */
+export async function examScores() {
+  if (!scoreTable(ownAppId()).size) return undefined
+  const { scores, scoreHistories } = learner()
+  const [score, histories, roots] = await Promise.all([
+    scores.current(),
+    scoreHistories.all(),
+    loadRootTopics(),
+  ])
+  const folder = roots.find(({ type }) => type === TopicType.tests)
+  const taken = histories.flatMap(({ topicId }) => topicId ?? [])
+  const topics = folder ? await loadChildTopics(folder) : await loadTopics(taken)
+  const tests = topics.map(({ id, name, examCardNum }): TestScore => {
+    const marks = histories.filter(({ topicId }) => topicId === id)
+    return {
+      name,
+      ...testScore(
+        marks.flatMap(history => history.answerHistories),
+        examCardNum,
+      ),
+    }
+  })
+  return { score, tests: tests.sort((a, b) => a.name.localeCompare(b.name)) }
+}
+
+export type ExamScores = NonNullable<Awaited<ReturnType<typeof examScores>>>
+
+/** The two parts of an exam score. */
+export const partsOf = ({ listeningCorrect, readingCorrect }: ScoreData) => ({
+  listening: scoreTable(ownAppId()).get(listeningCorrect)?.listeningScore ?? 0,
+  reading: scoreTable(ownAppId()).get(readingCorrect)?.readingScore ?? 0,
+})

@@ -1,0 +1,471 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startServer } from '../../../server/server'
+import { seeded } from '../../games/engine/fixtures'
+import { newUserSetting } from '../../model/learning/settings'
+import { cardIds, openDevice } from '../testing/device'
+
+/** Each device loads the whole app, which takes its time where many tests run at once. */
+vi.setConfig({ testTimeout: 600_000 })
+
+let server: Awaited<ReturnType<typeof startServer>>
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  server = await startServer({ port: 0, database: ':memory:', appFolder: '/nowhere' })
+})
+afterAll(() => server.close())
+
+const openApp = () => openDevice(server.address)
+
+const form = {
+  account: 'lan_anh',
+  password: 'geheim12',
+  confirmation: 'geheim12',
+  name: 'Lan Anh',
+  email: 'lan@example.org',
+}
+
+test('a guest practises offline, signs up, and meets the other device with everything', async () => {
+  const phone = await openApp()
+  await phone.play({ 0: 1, 1: 1, 2: 0 })
+  await phone.mark(3, 'bookmarked')
+  await phone.mark(4, 'ignored')
+  await phone.learner().notes.write(cardIds[0]!, 'remember')
+  const asGuest = await phone.look()
+  expect(asGuest).toMatchObject({
+    boxes: [[3, 5, 6, 7, 8, 9, 10, 11], [2], [0, 1], [], [], []],
+    answered: [[3, 2]],
+    due: [1, 2],
+    points: 7,
+  })
+
+  phone.goOnline(true)
+  expect(await phone.signUp(form)).toBe(true)
+  await phone.learner().synchronise()
+  expect(await phone.look()).toEqual(asGuest)
+  expect(phone.isGuest()).toBe(false)
+
+  const tablet = await openApp()
+  tablet.goOnline(true)
+  expect(await tablet.signIn('Lan_Anh', 'wrong1')).toBe(false)
+  expect(await tablet.signIn('Lan_Anh', 'geheim12')).toBe(true)
+  expect(await tablet.look()).toEqual(asGuest)
+  await tablet.learner().notes.refresh(cardIds[0]!)
+  expect(await tablet.learner().notes.ofCard(cardIds[0]!)).toMatchObject({
+    noteContent: 'remember',
+  })
+
+  // Both practise without a network: card 0 on both, the others on one.
+  phone.goOnline(false)
+  tablet.goOnline(false)
+  const now = Date.now()
+  await phone.play({ 0: 0, 5: 1 }, now + 1)
+  await tablet.play({ 0: 1, 1: 0, 6: 1 }, now + 2)
+  await phone.mark(3, 'bookmarked')
+  await phone.mark(7, 'bookmarked')
+  await tablet.mark(8, 'bookmarked')
+  await tablet.mark(4, 'ignored')
+
+  phone.goOnline(true)
+  tablet.goOnline(true)
+  await phone.learner().synchronise()
+  await tablet.learner().synchronise()
+  await phone.learner().synchronise()
+
+  const met = await phone.look()
+  expect(await tablet.look()).toEqual(met)
+  expect(met).toMatchObject({
+    // The tablet answered card 0 later: it moved on from box 2.
+    boxes: [[3, 4, 7, 8, 9, 10, 11], [1, 2], [5, 6], [0], [], []],
+    bookmarks: [7, 8],
+    ignored: [],
+    answered: [[8, 5]],
+    points: asGuest.points! + 4 + 7,
+    scores: 3,
+  })
+})
+
+test('what a guest did goes to an unused account only when the learner agrees', async () => {
+  const tablet = await openApp()
+  tablet.goOnline(true)
+  await tablet.signUp({ ...form, account: 'second' })
+
+  const phone = await openApp()
+  await phone.play({ 0: 1, 1: 0 })
+  const asGuest = await phone.look()
+  phone.goOnline(true)
+  const question = () => vi.waitFor(() => expect(phone.said.join()).toContain('Warning'))
+
+  phone.answerWith(1)
+  await phone.signIn('second', form.password)
+  await question()
+  expect((await phone.look()).points).not.toBe(asGuest.points)
+  await phone.logOut()
+  expect(await phone.look()).toEqual(asGuest)
+
+  // Who said no isn't asked again.
+  phone.said.length = 0
+  await phone.signIn('second', form.password)
+  await new Promise(resolve => setTimeout(resolve, 100))
+  expect(phone.said).not.toContain('Warning')
+  await phone.logOut()
+
+  await tablet.signUp({ ...form, account: 'another' })
+  phone.answerWith(0)
+  await phone.signIn('another', form.password)
+  await question()
+  await vi.waitFor(async () => expect(await phone.look()).toEqual(asGuest))
+  await phone.logOut()
+  expect((await phone.look()).answered).toEqual([])
+})
+
+test('a game that the app ended in waits for its learner', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'waiting' })
+  await phone.playOn({ 0: 1, 1: 0 })
+  await phone.logOut()
+  await phone.playOn({ 2: 1 })
+  await phone.recordLostGame()
+  expect((await phone.look()).boxes.slice(1, 3)).toEqual([[], [2]])
+
+  await phone.signIn('waiting', form.password)
+  await phone.recordLostGame()
+  expect((await phone.look()).boxes.slice(1, 3)).toEqual([[1], [0]])
+})
+
+test('a game in which a guest signs up is the learner’s, also when the app ends in it', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.playOn({ 0: 1, 1: 0 })
+  await phone.signUp({ ...form, account: 'in_a_game' })
+  await phone.recordLostGame()
+  expect((await phone.look()).boxes.slice(1, 3)).toEqual([[1], [0]])
+})
+
+test('a day counts the reviews of all devices', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 24, 9) })
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'reviewing' })
+  await phone.play({ 0: 0, 1: 0, 2: 0 })
+  await phone.learner().synchronise()
+  await tablet.signIn('reviewing', form.password)
+
+  // Midnight of the next day is 25 hours before the one that follows where clocks change.
+  vi.setSystemTime(new Date(2026, 9, 25, 9))
+  for (const device of [phone, tablet]) device.goOnline(false)
+  await phone.play({ 0: 1, 1: 1 })
+  await tablet.play({ 2: 0 })
+  for (const device of [phone, tablet, phone]) {
+    device.goOnline(true)
+    await device.learner().synchronise()
+  }
+  const today = new Date(2026, 9, 25).getTime()
+  for (const { learner } of [phone, tablet]) {
+    await learner().days.refresh(today, today)
+    expect(await learner().days.today()).toMatchObject({ cardNumsStudied: 3, cardNums: 0 })
+  }
+  vi.useRealTimers()
+})
+
+test('an answer that gets lost on its way counts nothing twice', async () => {
+  const phone = await openApp()
+  await phone.play({ 0: 1, 1: 0 })
+  const asGuest = await phone.look()
+  phone.goOnline(true)
+
+  phone.loseReplies(1)
+  expect(await phone.signUp({ ...form, account: 'unlucky' })).toBe(false)
+  expect(phone.isGuest()).toBe(true)
+  expect(await phone.signUp({ ...form, account: 'unlucky' })).toBe(true)
+
+  for (const lost of [40, 20, 10, 3]) {
+    phone.loseReplies(lost)
+    await phone.learner().synchronise()
+  }
+  phone.loseReplies(0)
+  await phone.learner().synchronise()
+  expect(await phone.look()).toEqual(asGuest)
+
+  const tablet = await openApp()
+  tablet.goOnline(true)
+  await tablet.signIn('unlucky', form.password)
+  expect(await tablet.look()).toEqual(asGuest)
+})
+
+test('answers that the service will never take do not keep back later ones', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'refused' })
+  await phone.learner().synchronise()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  // The id of a request belongs to what it said first.
+  const sql = "UPDATE Waiting SET request = 'used' WHERE kind = 'CardUserStatistic'"
+  for (const card of [1, 2]) {
+    phone.goOnline(false)
+    await phone.play({ [card]: 1, 3: card === 1 ? 0 : 1 })
+    await phone.databases.learner.write([{ sql, values: [] }])
+    phone.goOnline(true)
+    await phone.learner().synchronise()
+  }
+  await phone.play({ 4: 1 })
+  await phone.learner().synchronise()
+
+  const tablet = await openApp()
+  tablet.goOnline(true)
+  await tablet.signIn('refused', form.password)
+  expect((await tablet.look()).answered).toEqual([[3, 2]])
+})
+
+test('a log-out without a network ends the session later, and what waits still counts once', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'leaving_late' })
+  await phone.learner().synchronise()
+  phone.goOnline(false)
+  await phone.play({ 0: 1, 1: 0 })
+  const before = await phone.look()
+  phone.goOnline(true)
+  // The service counts the answers, but nobody here hears of it.
+  phone.loseReplies(1000)
+  await phone.learner().synchronise()
+  const left = phone.session()
+  const { userId } = phone.learner().owner
+  phone.loseReplies(0)
+  phone.goOnline(false)
+  await phone.logOut()
+  expect(phone.session()).not.toBe(left)
+  expect(await phone.isOpen(left, userId)).toBe(true)
+
+  phone.goOnline(true)
+  phone.hearOfNetwork()
+  const guests = phone.session()
+  await vi.waitFor(async () => expect(await phone.isOpen(left, userId)).toBe(false))
+  await phone.signIn('leaving_late', form.password)
+  expect(await phone.isOpen(guests, userId)).toBe(false)
+  await phone.learner().synchronise()
+  expect(await phone.look()).toEqual(before)
+})
+
+test('a note that another device changed meanwhile is kept beside what was written here', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'note_taker' })
+  await tablet.signIn('note_taker', form.password)
+  const cardId = cardIds[0]!
+  await tablet.learner().notes.write(cardId, 'of the tablet')
+  await tablet.rest()
+
+  const refreshed = phone.learner().notes.refresh(cardId)
+  await phone.learner().notes.write(cardId, 'of the phone')
+  await refreshed
+  const note = await phone.learner().notes.ofCard(cardId)
+  expect(note?.noteContent).toBe('of the phone\n\nof the tablet')
+})
+
+test('what arrives after a log-out changes nothing', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'leaving' })
+  await tablet.signIn('leaving', form.password)
+  await tablet.learner().settings.save({ ...newUserSetting('', false), hourPush: 21 })
+  await tablet.play({ 0: 1 })
+  await tablet.learner().synchronise()
+
+  const { owner, synchronise } = phone.learner()
+  const late = synchronise.call(phone.learner())
+  phone.leave()
+  await late
+  expect(owner.signal.aborted).toBe(true)
+  expect(phone.hour()).toBe(7)
+  expect(await phone.databases.learner.query('SELECT * FROM CardProgress')).toEqual([])
+})
+
+test('nobody goes on with the settings of another', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'early_bird' })
+  await phone.learner().settings.save({ ...newUserSetting('', false), hourPush: 5 })
+  await phone.logOut()
+  expect(phone.hour()).toBe(7)
+  await phone.signUp({ ...form, account: 'sleeper' })
+  expect(phone.hour()).toBe(7)
+  await phone.logOut()
+  await phone.signIn('early_bird', form.password)
+  expect(phone.hour()).toBe(5)
+})
+
+test('an account with a new name and password opens with these alone', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await tablet.signUp({ ...form, account: 'taken_name' })
+  await tablet.logOut()
+  await phone.signUp({ ...form, account: 'maiden_name ' })
+  const changes = { name: 'Lan', account: 'married_name', password: 'neu45678' }
+  expect(await phone.updateAccount({ ...changes, account: 'taken_name' })).toBe(false)
+  expect(await phone.updateAccount(changes)).toBe(true)
+  expect(await tablet.signIn('maiden_name', form.password)).toBe(false)
+  expect(await tablet.signIn('married_name', changes.password)).toBe(true)
+  expect(tablet.said).toContain('Hello Lan')
+
+  // A device that shows the name of before only changes the password.
+  expect(await phone.updateAccount({ name: 'Mai', account: '' })).toBe(true)
+  expect(await tablet.updateAccount({ name: 'Lan', password: 'alt12345' })).toBe(true)
+  expect(await phone.signIn('married_name', 'alt12345')).toBe(true)
+  expect(phone.said).toContain('Hello Mai')
+})
+
+test('who was logged out by a new password hears of it, and nothing that waits gets lost', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  const account = 'new_password'
+  await phone.signUp({ ...form, account })
+  await tablet.signIn(account, form.password)
+  expect(await phone.updateAccount({ name: '', account, password: 'neu45678' })).toBe(true)
+  await tablet.play({ 0: 1 })
+  tablet.answerWith(1)
+  await tablet.restoreUser()
+  await vi.waitFor(() => expect(tablet.said.join()).toContain('You were logged out'))
+  expect(await tablet.signIn(account, 'neu45678')).toBe(true)
+  await tablet.learner().synchronise()
+  await phone.learner().synchronise()
+  expect(await phone.look()).toEqual(await tablet.look())
+  expect((await phone.look()).boxes[2]).toEqual([0])
+})
+
+test('reminders follow what is due, and whom the app serves', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 11, 8) })
+  const phone = await openApp()
+  const see = (...reminders: [number, number, string][]) =>
+    vi.waitFor(() => expect(phone.reminders()).toEqual(reminders))
+  const due = (count: number) =>
+    `${count} ${count === 1 ? 'question needs' : 'questions need'} your review today`
+
+  await phone.play({ 0: 0, 1: 0, 2: 1 })
+  await see([1, 7, due(2)], [3, 7, due(1)])
+  // The only card of the third day is due tomorrow now.
+  await phone.play({ 2: 0 })
+  await see([1, 7, due(3)])
+
+  const { settings } = phone.learner()
+  const setting = newUserSetting('', false)
+  await settings.save({ ...setting, hourPush: 20 })
+  await see([1, 20, due(3)])
+  await settings.save({ ...setting, pushSetting: 1 })
+  await see()
+  await settings.save(setting)
+  await see([1, 7, due(3)])
+
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'reminded' })
+  await see([1, 7, due(3)])
+  await phone.logOut()
+  await see()
+  vi.useRealTimers()
+})
+
+const seed = Number(process.env.SEED || 1 + (Date.now() % 100_000))
+
+test(`whatever learners do, each card is in one place and each review on one day (SEED=${seed})`, async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 20, 9) })
+  const random = seeded(seed)
+  const pick = (count: number) => Math.floor(random() * count)
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'random' })
+  await tablet.signIn('random', form.password)
+  const devices = [phone, tablet]
+  let answers = 0
+  let points = 0
+
+  const steps = {
+    play: async (device: typeof phone) => {
+      const cards = Array.from({ length: 1 + pick(12) }, () => [pick(12), random() < 0.7 ? 1 : 0])
+      const game = Object.fromEntries(cards)
+      answers += Object.keys(game).length
+      for (const right of Object.values(game)) points += right ? 3 : 1
+      await device.play(game)
+    },
+    bookmark: (device: typeof phone) => device.mark(pick(12), 'bookmarked'),
+    ignore: (device: typeof phone) => device.mark(pick(12), 'ignored'),
+    reload: async (device: typeof phone) => {
+      const before = await device.look()
+      device.reload()
+      expect(await device.look()).toEqual(before)
+    },
+    synchronise: (device: typeof phone) => device.learner().synchronise(),
+    meet: async () => {
+      for (const device of devices) device.goOnline(true)
+      await Promise.all(devices.map(device => device.learner().synchronise()))
+    },
+    lose: async (device: typeof phone) => {
+      device.goOnline(true)
+      device.loseReplies(1 + pick(4))
+      await device.learner().synchronise()
+      device.loseReplies(0)
+    },
+    /** The app ends at any moment of an exchange, and opens again. */
+    end: async (device: typeof phone) => {
+      device.goOnline(true)
+      const exchange = device.learner().synchronise()
+      for (let left = pick(60); left > 0; left--) await new Promise(setImmediate)
+      device.reload()
+      await exchange
+    },
+    /** Clocks are also set back. */
+    sleep: async () => void vi.setSystemTime(Date.now() + 86_400_000 * (pick(6) - 1)),
+  }
+  const often = ['play', 'play', 'play', 'play', 'play', 'play', 'bookmark', 'ignore'] as const
+  const chances = [
+    ...often,
+    ...often,
+    'reload',
+    'synchronise',
+    'meet',
+    'lose',
+    'end',
+    'sleep',
+  ] as const
+
+  for (let step = 0; step < 600; step++) {
+    vi.setSystemTime(Date.now() + 1000)
+    const device = devices[pick(2)]!
+    device.goOnline(random() < 0.1)
+    await steps[chances[pick(chances.length)]!](device)
+    for (const each of devices) await each.rest()
+
+    const { boxes, due, ignored } = await device.look()
+    const stored = await device.readProgress()
+    const places = cardIds.map((_, card) =>
+      ignored.includes(card)
+        ? ['ignored']
+        : boxes.flatMap((box, at) => box.filter(c => c === card).map(() => at)),
+    )
+    expect(places).toEqual(
+      stored.boxes.map((box, card) => [ignored.includes(card) ? 'ignored' : box]),
+    )
+    expect(due).toEqual(stored.due)
+    expect(boxes.flat().some(card => ignored.includes(card))).toBe(false)
+  }
+
+  for (const device of [phone, tablet, phone]) {
+    device.goOnline(true)
+    await device.learner().synchronise()
+  }
+  const met = await phone.look()
+  expect(await tablet.look()).toEqual(met)
+  expect([met.answered[0]?.[0], met.points]).toEqual([answers, points])
+  vi.useRealTimers()
+})
+
+test('the list of activities tells once which topic was practised', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  expect(await phone.signUp({ ...form, account: 'mai_anh' })).toBe(true)
+  await phone.play({ 0: 1 })
+  await phone.play({ 1: 1 })
+  await phone.rest()
+  const { appId, ask, userId } = phone.learner().owner
+  const { result } = await ask('getFriendsActivities', { friendId: userId, appId })
+  expect(result).toMatchObject([{ userId, message: 'Practiced ""' }])
+})

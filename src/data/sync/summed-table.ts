@@ -1,0 +1,109 @@
+import { newUuid } from '../../model/basics/uuid'
+import { Waiting } from '../../model/records'
+import { fromJson, type Json, toJson } from '../../model/records/json'
+import { refusals } from '../../model/wire/refusals'
+import { codeOf, type Owned, SyncedTable } from './synced-table'
+
+/** Records with a number that all of the learner's devices add to, so each gain waits by itself. */
+export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
+  protected abstract sumOf(record: T): number
+
+  /** The record after a gain, as a later change. */
+  protected abstract plus(record: T, gain: number): T
+
+  /** The changes that store a record which a gain is part of already. */
+  protected adding(record: T, gain: number) {
+    const note = this.note(record, { content: String(gain) })
+    return [
+      ...this.store.saving([record]),
+      ...this.noting([{ ...note, id: `${note.id} ${newUuid()}` }]),
+    ]
+  }
+
+  override async receiving(records: readonly T[]) {
+    const known = await this.known(records)
+    return records.flatMap(record => {
+      const gain = this.sumOf(record)
+      const existing = known.get(this.keyOf(record))
+      return this.adding(existing ? this.plus(existing, gain) : record, gain)
+    })
+  }
+
+  protected override async merging(records: readonly T[]) {
+    const notes = await this.loadNotes()
+    const known = await this.known(records)
+    return records.flatMap(theirs => {
+      const gains = notes.filter(({ recordId }) => recordId === theirs.id)
+      if (!gains.length) return this.store.saving([theirs])
+      const gained = gains.reduce((sum, { content }) => sum + Number(content), 0)
+      const mine = known.get(this.keyOf(theirs)) ?? theirs
+      const { lastUpdate } = theirs
+      const next = this.plus(
+        this.subject.type.copy(mine, { lastUpdate } as Partial<T>),
+        this.sumOf(theirs) - this.sumOf(mine) + gained,
+      )
+      return this.store.saving([next])
+    })
+  }
+
+  /** First what is unanswered: only then it is sure which gains are in the service's sums. */
+  protected override async exchange() {
+    await this.finishLetter()
+    return super.exchange()
+  }
+
+  /** Asks the service for records between two exchanges, when no gain is half told. */
+  protected afterLetter<R>(ask: () => Promise<R>): Promise<R> {
+    return this.exchanges.take(async () => {
+      await this.finishLetter()
+      return ask()
+    })
+  }
+
+  /**
+   * Sums go up in a letter that is kept until it is answered. The service carries out a repeated one
+   * only once, and none that builds on old sums.
+   */
+  protected override async pushAll() {
+    const letter = await this.owner.turns.take(async () => {
+      const notes = await this.loadNotes()
+      if (!notes.length) return undefined
+      const records = await this.stored(notes)
+      const made = Waiting.create({
+        ...this.letterKey,
+        content: JSON.stringify(records.map(record => toJson(this.subject.type, record))),
+        request: newUuid(),
+        time: await this.knownMark(),
+      })
+      const named = notes.map(note => ({ ...note, request: made.request }))
+      await this.database.write(this.noting([...named, made]))
+      return made
+    })
+    if (letter) await this.sendLetter(letter)
+  }
+
+  private async finishLetter() {
+    const [letter] = await this.waiting.load('id = ?', [this.letterKey.id])
+    if (!letter) return
+    try {
+      await this.sendLetter(letter)
+    } catch (error) {
+      // Others changed the sums first, so this one has changed nothing.
+      if (codeOf(error) !== refusals.changedMeanwhile) throw error
+    }
+  }
+
+  private async sendLetter(letter: Waiting) {
+    const { content, request, time: mark } = letter
+    const records = (JSON.parse(content) as Json[]).map(json => fromJson(this.subject.type, json))
+    this.owner.signal.throwIfAborted()
+    await this.deliver(records, { request, mark })
+    const told = (await this.loadNotes()).filter(note => note.request === request)
+    await this.database.write(this.settling([...told, letter]))
+  }
+
+  private get letterKey() {
+    const { userId } = this.owner
+    return { id: `${this.kind} letter ${userId}`, kind: `${this.kind} letter`, userId }
+  }
+}

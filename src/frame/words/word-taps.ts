@@ -1,0 +1,129 @@
+import { html, nothing, type ReactiveController } from 'lit'
+import { ui } from '../../core/ui'
+import { hasDictionary, keepWord, translate } from '../../data/content/dictionary'
+import { player } from '../../data/media/player'
+import { LanguageId } from '../../model/records/codes'
+import { text } from '../../texts'
+import '../../widgets/controls/icon-button'
+import { fill } from '../../widgets/tell'
+import './word-list'
+import type { View } from '../view'
+import { WordPopup } from './word-popup'
+import { type Word, wordAt, wordsWithin } from './words'
+
+/** Further than this the finger scrolls. */
+const slipPx = 10
+
+/**
+ * A view's dictionary. While it is switched on, a tap on a word of any text says what it means in the
+ * learner's language, and nothing else follows from the tap. Arrow keys lead from word to word.
+ */
+export class WordTaps implements ReactiveController {
+  private isOn = false
+  private pressed?: PointerEvent
+  private popup?: WordPopup
+  /** All that show, for keys and screen readers. */
+  private words: readonly Word[] = []
+  private readonly watcher = new MutationObserver(() => this.collect())
+
+  constructor(private readonly view: View) {
+    view.addController(this)
+    view.addEventListener('pointerdown', this.press, { capture: true })
+    view.addEventListener('pointerup', this.release, { capture: true })
+    view.addEventListener('click', this.swallow, { capture: true })
+  }
+
+  /** For the view's header. */
+  button() {
+    return html`<app-icon-button
+      icon="dictionary"
+      label=${text('dictionary')}
+      style=${this.isOn ? '--icon-fill: none; border-radius: 50%; background: var(--color-action)' : ''}
+      .pressed=${this.isOn}
+      @click=${this.toggle}
+    ></app-icon-button>
+    ${
+      this.isOn
+        ? html`<app-word-list
+            .words=${this.words}
+            @word=${({ detail }: CustomEvent<Word>) => this.look(detail)}
+            @walk=${() => this.popup?.remove()}
+            @close=${this.close}
+          ></app-word-list>`
+        : nothing
+    }`
+  }
+
+  hostDisconnected() {
+    this.popup?.remove()
+    this.watcher.disconnect()
+  }
+
+  private readonly toggle = async ({ detail }: MouseEvent) => {
+    if (!hasDictionary()) return ui.toast(text('dictionaryLanguageUnsupported'))
+    this.turn(!this.isOn)
+    if (!this.isOn) return
+    ui.toast(text('tapWords'))
+    // Whoever pressed a key goes on with keys.
+    if (detail > 0) return
+    await this.view.updateComplete
+    this.view.renderRoot.querySelector('app-word-list')?.focusWord()
+  }
+
+  private turn(isOn: boolean) {
+    this.isOn = isOn
+    this.view.style.setProperty('--word-line', isOn ? 'underline dotted #f36731 1px' : '')
+    if (isOn) return this.collect()
+    this.watcher.disconnect()
+    this.view.requestUpdate()
+  }
+
+  /** Finds the words anew whenever a text changes. */
+  private collect() {
+    this.watcher.disconnect()
+    const changes = { childList: true, characterData: true, subtree: true }
+    this.words = wordsWithin(this.view.renderRoot, root => this.watcher.observe(root, changes))
+    this.view.requestUpdate()
+  }
+
+  /** First the meaning, then the dictionary. */
+  private readonly close = () => {
+    if (this.popup?.isConnected) return this.popup.remove()
+    this.view.renderRoot.querySelector<HTMLElement>('[icon="dictionary"]')?.focus()
+    this.turn(false)
+  }
+
+  private readonly press = (event: PointerEvent) => {
+    this.pressed = event
+  }
+
+  private readonly release = (event: PointerEvent) => {
+    const { pressed } = this
+    const isTap =
+      pressed &&
+      Math.hypot(event.clientX - pressed.clientX, event.clientY - pressed.clientY) < slipPx
+    const found = this.isOn && isTap ? wordAt(event) : undefined
+    if (found) void this.look(found)
+  }
+
+  /** The word may stand on a button. */
+  private readonly swallow = (event: MouseEvent) => {
+    if (!this.isOn || !wordAt(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  private async look({ text: word, range }: Word) {
+    this.popup?.remove()
+    const place = range.getClientRects()[0] ?? range.getBoundingClientRect()
+    const { font } = getComputedStyle(range.startContainer.parentElement!)
+    const popup = fill(new WordPopup(), { word, place, font })
+    this.popup = popup
+    document.body.append(popup)
+    void player.play({ text: word, languageId: LanguageId.english })
+    const card = await translate(word)
+    // An older word stays closed.
+    popup.meanings = card ? [card.backText, ...card.backTexts] : []
+    if (card) await keepWord(card).catch(console.warn)
+  }
+}

@@ -1,0 +1,262 @@
+import { ChallengeCoupleInfo } from '../records'
+import type { Id } from '../records/fields'
+import { parseJson } from '../records/json'
+
+/** What `playerStates` says of a player; whoever has another state than the first has finished. */
+export const PlayerState = { playing: 0, done: 1, surrendered: 2, outOfTime: 3 } as const
+
+/** How somebody answered a question of a challenge. */
+export interface DuelAnswer {
+  readonly right: boolean
+  /** Milliseconds. */
+  readonly time: number
+  /** The position of the chosen answer; -1 where there was none. */
+  readonly index: number
+}
+
+/** The answers of one player, by the id of the card. */
+export type DuelAnswers = ReadonlyMap<Id, DuelAnswer>
+
+/** A question as it travels in a challenge. The last three are there only where they are needed. */
+export interface Quiz {
+  readonly id: number
+  readonly parentId: number
+  readonly topicId: number
+  readonly topicName: string
+  readonly questionText: string
+  readonly hint: string
+  readonly level: number
+  readonly questionImage: string
+  readonly questionSound: string
+  readonly answers: readonly { readonly a: string; readonly i: number }[]
+  /** A place in `answers`. */
+  readonly correctIndex: number
+  /** All places of right answers, where there are several. */
+  readonly correctIndexes?: readonly number[]
+  /** How it is asked, when not by a choice of the answers. */
+  readonly gameType?: number
+  /** Other orders of its words that are right too. */
+  readonly code?: string
+}
+
+/** The questions of a challenge, and the answers of who made it. */
+export interface DuelGame {
+  readonly quizzes: readonly Quiz[]
+  readonly answers: DuelAnswers
+}
+
+type Fields = Readonly<Record<string, unknown>>
+const isObject = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const parts = { right: 'answerResult', time: 'answerTime', index: 'answerIndex' } as const
+
+const toNumber = (value: unknown) => {
+  const number = Math.trunc(Number(value))
+  return value !== null && value !== undefined && Number.isSafeInteger(number) ? number : -1
+}
+
+const answerFrom = (right: unknown, time: unknown, index: unknown): DuelAnswer => ({
+  right: right === true,
+  time: toNumber(time),
+  index: toNumber(index),
+})
+
+export function writeGame({ quizzes, answers }: DuelGame): string {
+  const ofAll = (part: keyof DuelAnswer, none: unknown) =>
+    Object.fromEntries(quizzes.map(({ id }) => [id, answers.get(String(id))?.[part] ?? none]))
+  return JSON.stringify({
+    gameObjects: quizzes,
+    [parts.right]: ofAll('right', false),
+    [parts.time]: ofAll('time', -1),
+    [parts.index]: ofAll('index', -1),
+  })
+}
+
+/** Nothing for a damaged text. A damaged question alone is left out. */
+export function readGame(text: string): DuelGame | undefined {
+  const game = parseJson(text)
+  if (!isObject(game) || !Array.isArray(game.gameObjects)) return undefined
+  const [rights, times, indexes] = Object.values(parts).map(part => game[part])
+  if (!isObject(rights) || !isObject(times) || !isObject(indexes)) return undefined
+  const answers = Object.keys(rights)
+    .map((id): [Id, DuelAnswer] => [id, answerFrom(rights[id], times[id], indexes[id])])
+    .filter(([, { time }]) => time >= 0)
+  return { quizzes: game.gameObjects.flatMap(readQuiz), answers: new Map(answers) }
+}
+
+function readQuiz(raw: unknown): Quiz | [] {
+  if (!isObject(raw) || !Array.isArray(raw.answers) || typeof raw.correctIndex !== 'number') {
+    return []
+  }
+  const answers = raw.answers.filter(isObject).map(({ a, i }) => ({ a: toText(a), i: toNumber(i) }))
+  const number = (name: string) => Math.max(toNumber(raw[name]), 0)
+  return {
+    id: number('id'),
+    parentId: number('parentId'),
+    topicId: number('topicId'),
+    topicName: toText(raw.topicName),
+    questionText: toText(raw.questionText),
+    hint: toText(raw.hint),
+    level: number('level'),
+    questionImage: toText(raw.questionImage),
+    questionSound: toText(raw.questionSound),
+    answers,
+    correctIndex: raw.correctIndex,
+    ...(Array.isArray(raw.correctIndexes) && {
+      correctIndexes: raw.correctIndexes.map(toNumber),
+    }),
+    ...(typeof raw.gameType === 'number' && { gameType: raw.gameType }),
+    ...(typeof raw.code === 'string' && { code: raw.code }),
+  }
+}
+
+const toText = (value: unknown) => (typeof value === 'string' && value !== 'null' ? value : '')
+
+/** The answers of both players of a pairing, as its `hostsAnswers`. */
+export function writeAnswers(players: ReadonlyMap<string, DuelAnswers>): string {
+  const cards = new Set([...players.values()].flatMap(answers => [...answers.keys()]))
+  const all = (part: keyof DuelAnswer) =>
+    Object.fromEntries(
+      [...cards].map(card => [
+        card,
+        Object.fromEntries(
+          [...players].flatMap(([player, answers]) =>
+            answers.has(card) ? [[player, answers.get(card)![part]]] : [],
+          ),
+        ),
+      ]),
+    )
+  return JSON.stringify({
+    [parts.right]: all('right'),
+    [parts.time]: all('time'),
+    [parts.index]: all('index'),
+  })
+}
+
+/** What one player answered; nothing for who hasn't played, and for a damaged text. */
+export function answersOf({ hostsAnswers = '' }: ChallengeCoupleInfo, userId = ''): DuelAnswers {
+  const all = parseJson(hostsAnswers)
+  const found = new Map<Id, DuelAnswer>()
+  if (!isObject(all)) return found
+  const at = (part: string, card: string) => {
+    const ofCard = isObject(all[part]) ? (all[part] as Fields)[card] : undefined
+    return isObject(ofCard) && Object.hasOwn(ofCard, userId) ? ofCard[userId] : undefined
+  }
+  for (const card of Object.keys(isObject(all[parts.right]) ? (all[parts.right] as Fields) : {})) {
+    const answer = answerFrom(at(parts.right, card), at(parts.time, card), at(parts.index, card))
+    if (answer.time >= 0) found.set(card, answer)
+  }
+  return found
+}
+
+export const isOver = ({ status }: ChallengeCoupleInfo) => status >= 1 && status <= 3
+
+/** The player of a pairing who isn't this one. */
+export function rivalOf(couple: ChallengeCoupleInfo, userId: string) {
+  const { hostId = '', hostName = '', competitorId = '', competitorName = '' } = couple
+  return userId === hostId
+    ? { id: competitorId, name: competitorName }
+    : { id: hostId, name: hostName }
+}
+
+/** A pairing with what its challenged player did: the scores follow from the answers. */
+export function finishCouple(
+  couple: ChallengeCoupleInfo,
+  state: number,
+  answers: DuelAnswers = new Map(),
+): ChallengeCoupleInfo {
+  const { hostId = '', competitorId = '' } = couple
+  const theirs = answersOf(couple, hostId)
+  const won = wonOf(theirs, answers)
+  return ChallengeCoupleInfo.copy(couple, {
+    hostsAnswers: writeAnswers(
+      new Map([
+        [hostId, theirs],
+        [competitorId, answers],
+      ]),
+    ),
+    playerStates: new Map<string, number>([
+      [hostId, PlayerState.done],
+      [competitorId, state],
+    ]),
+    scores: new Map([
+      [hostId, won.host.length],
+      [competitorId, won.competitor.length],
+    ]),
+    status: state === PlayerState.playing ? 0 : 1,
+  })
+}
+
+export type Side = 'host' | 'competitor'
+
+/** Whoever is right first has won a question; of two who took as long, who was challenged. */
+export function winnerOf(host?: DuelAnswer, competitor?: DuelAnswer): Side | undefined {
+  if (host?.right && !(competitor?.right && competitor.time <= host.time)) return 'host'
+  return competitor?.right ? 'competitor' : undefined
+}
+
+/** How a pairing that is over went; lists, sheets and notices all tell it from here. */
+export interface Outcome {
+  /** 0 as many points each, 1 and 2 the host or the other has more, 3 and 4 one gave up, 5 out of time. */
+  readonly code: number
+  readonly winner?: Side
+  readonly crown?: Side
+  /** Missing where somebody gave up. */
+  readonly scores?: Readonly<Record<Side, number>>
+  /** Milliseconds that the won answers took. */
+  readonly times: Readonly<Record<Side, number>>
+}
+
+export function outcomeOf(couple: ChallengeCoupleInfo): Outcome {
+  const { hostId = '', competitorId = '' } = couple
+  const scoreOf = (id: string) => Math.max(couple.scores.get(id) ?? 0, 0)
+  const scores = { host: scoreOf(hostId), competitor: scoreOf(competitorId) }
+  const won = wonOf(answersOf(couple, hostId), answersOf(couple, competitorId))
+  const times = { host: sum(won.host), competitor: sum(won.competitor) }
+  const code = codeOf(
+    couple.playerStates.get(hostId),
+    couple.playerStates.get(competitorId),
+    scores.host - scores.competitor,
+  )
+  switch (code) {
+    case 0: {
+      const quicker = times.host < times.competitor ? 'host' : 'competitor'
+      const winner = times.host === times.competitor ? undefined : quicker
+      return { code, winner, crown: winner, scores, times }
+    }
+    case 1:
+      return { code, winner: 'host', crown: 'host', scores, times }
+    case 2:
+      return { code, winner: 'competitor', crown: 'competitor', scores, times }
+    case 5:
+      // Nobody played against the host, so there is no crown to win.
+      return { code, winner: 'host', scores, times }
+    default:
+      return { code, winner: 'host', crown: 'host', times }
+  }
+}
+
+function codeOf(host: number | undefined, competitor: number | undefined, lead: number) {
+  if (host === PlayerState.done && competitor === PlayerState.done) {
+    return lead === 0 ? 0 : lead > 0 ? 1 : 2
+  }
+  const gaveUp = (state?: number) => !state || state === PlayerState.surrendered
+  if (competitor === undefined) return 4
+  if (gaveUp(host)) return 3
+  if (gaveUp(competitor)) return 4
+  return competitor === PlayerState.outOfTime ? 5 : 0
+}
+
+/** The times of the won answers. */
+function wonOf(host: DuelAnswers, competitor: DuelAnswers): Record<Side, number[]> {
+  const won: Record<Side, number[]> = { host: [], competitor: [] }
+  for (const card of new Set([...host.keys(), ...competitor.keys()])) {
+    const answers = { host: host.get(card), competitor: competitor.get(card) }
+    const winner = winnerOf(answers.host, answers.competitor)
+    if (winner) won[winner].push(answers[winner]!.time)
+  }
+  return won
+}
+
+const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)

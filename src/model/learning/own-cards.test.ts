@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { Card } from '../records'
+import { draftOf, emptyDraft, emptySide, withDraft } from './own-cards'
+
+const side = (text: string, image = '', sound = '') => ({ text, image, sound })
+
+test('what is typed comes back as it was typed', () => {
+  const draft = {
+    front: side('1 < 2 & "3"\nis &lt; right?', 'uploads/a.jpg', 'uploads/a.mp3'),
+    back: side('', 'uploads/b.jpg'),
+    wrong: [side('2 < 1'), side('', 'uploads/c.jpg'), side('with words', 'uploads/d.jpg')],
+    hint: 'since\nso',
+  }
+  const card = withDraft(Card.create(), { ...draft, wrong: [...draft.wrong, emptySide] })
+  expect(card).toMatchObject({
+    frontText: '1 &lt; 2 &amp; "3"<br>is &amp;lt; right?',
+    backText: '',
+    multiChoices: ['2 &lt; 1', '@PS@uploads/c.jpg@PE@ ', '@PS@uploads/d.jpg@PE@ with words'],
+  })
+  expect(draftOf(card)).toEqual(draft)
+  expect(withDraft(card, emptyDraft)).toEqual(Card.create())
+})
+
+test('markup from elsewhere stays where nothing was changed', () => {
+  const card = Card.create({
+    frontText: '<p>H<sub>2</sub>O</p>',
+    backTexts: ['<b>water</b>', 'aqua'],
+    multiChoices: ['<i>air</i>', 'fire'],
+  })
+  const draft = draftOf(card)
+  expect([draft.front.text, draft.back.text]).toEqual(['H2O', 'water\naqua'])
+  expect(withDraft(card, draft)).toEqual(card)
+  expect(
+    withDraft(card, { ...draft, back: side('Water'), wrong: draft.wrong.slice(0, 1) }),
+  ).toEqual({ ...card, backText: 'Water', backTexts: [], multiChoices: ['<i>air</i>'] })
+})

@@ -1,0 +1,81 @@
+import { Card } from '../records'
+import { toMarkup } from './card-texts'
+
+/** What the learner typed and added for one side of a card. */
+export interface DraftSide {
+  readonly text: string
+  readonly image: string
+  readonly sound: string
+}
+
+/** A card as the learner writes it. */
+export interface CardDraft {
+  readonly front: DraftSide
+  readonly back: DraftSide
+  readonly wrong: readonly DraftSide[]
+  readonly hint: string
+}
+
+export const emptySide: DraftSide = { text: '', image: '', sound: '' }
+export const emptyDraft: CardDraft = { front: emptySide, back: emptySide, wrong: [], hint: '' }
+
+export const isEmptySide = ({ text, image, sound }: DraftSide) => !text.trim() && !image && !sound
+
+export function draftOf(card: Card): CardDraft {
+  const back = card.backText || card.backTexts.join('<br>')
+  return {
+    front: { ...sideFrom(card.frontText, card.frontImage), sound: card.frontSound },
+    back: { ...sideFrom(back, card.backImage), sound: card.backSound },
+    wrong: card.multiChoices.map(text => sideFrom(text)),
+    hint: toPlain(card.backHint),
+  }
+}
+
+/** The card with what changed in the draft; what the learner left alone keeps its markup. */
+export function withDraft(card: Card, draft: CardDraft): Card {
+  const before = draftOf(card)
+  const { front, back, wrong, hint } = draft
+  const changes: Partial<Card> = { frontSound: front.sound, backSound: back.sound }
+  if (!isSame(front, before.front)) {
+    Object.assign(changes, { frontText: toMarkup(front.text.trim()), frontImage: front.image })
+  }
+  if (!isSame(back, before.back)) {
+    const backText = toMarkup(back.text.trim())
+    Object.assign(changes, { backText, backTexts: [], backImage: back.image })
+  }
+  if (hint !== before.hint) changes.backHint = toMarkup(hint.trim())
+  changes.multiChoices = wrong
+    .filter(side => !isEmptySide(side))
+    .map(side => {
+      const at = before.wrong.findIndex(known => isSame(known, side))
+      return card.multiChoices[at] ?? choiceFrom(side)
+    })
+  return Card.copy(card, changes)
+}
+
+const isSame = (a: DraftSide, b: DraftSide) => a.text === b.text && a.image === b.image
+
+/** Choices are single texts, so a picture stands in front of the words. */
+const choiceFrom = ({ text, image }: DraftSide) =>
+  `${image ? `@PS@${image}@PE@ ` : ''}${toMarkup(text.trim())}`
+
+function sideFrom(text: string, image = ''): DraftSide {
+  const [, inline = '', rest = ''] = image ? [] : (/^@PS@(.*?)@PE@ ?(.*)$/s.exec(text) ?? [])
+  return { text: toPlain(inline ? rest : text), image: image || inline, sound: '' }
+}
+
+const letters: Record<string, string> = {
+  lt: '<',
+  gt: '>',
+  quot: '"',
+  nbsp: ' ',
+  '#39': "'",
+  amp: '&',
+}
+
+/** The text without its markup, whose line breaks stay. */
+export const toPlain = (markup: string) =>
+  markup
+    .replace(/<br\s*\/?>|<\/p>(?=.)/gi, '\n')
+    .replace(/<\/?[a-z][^>]*>/gi, '')
+    .replace(/&(lt|gt|quot|nbsp|#39|amp);/g, (_, name: string) => letters[name]!)

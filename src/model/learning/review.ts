@@ -1,0 +1,74 @@
+import { Day, formatDate } from '../basics/day'
+import { laterThan } from '../basics/merge'
+import { type Card, CardProgress, type UserSetting } from '../records'
+import { GameType } from '../records/codes'
+import type { Id } from '../records/fields'
+import { reviewDays } from './settings'
+
+export interface Answer {
+  /** 1 right, 0 wrong. */
+  result: number
+  gameType: number
+  /** A card that is put into a box without having been asked leaves no result. */
+  keepsResult?: boolean
+}
+
+/** One record a learner and card, whichever device makes it. */
+export const cardProgressId = (userId: string, appId: Id, cardId: Id) =>
+  [appId, cardId, userId].join('_')
+
+/** The record of a card that the learner has not been asked before. */
+export const newCardProgress = (card: Card, userId: string, appId: Id) =>
+  CardProgress.create({
+    id: cardProgressId(userId, appId, card.id!),
+    appId,
+    userId,
+    cardId: card.id,
+    parentId: card.topicId,
+    realParentId: card.parentId,
+  })
+
+/** A right answer moves the card up a box, a wrong one back to the first. */
+export function afterAnswer(progress: CardProgress, answer: Answer, now = Date.now()) {
+  const { result, gameType, keepsResult = true } = answer
+  // It only shows cards; nothing is asked, so nothing is learnt from it.
+  if (gameType === GameType.study) return progress
+  const next = CardProgress.copy(progress, { lastUpdate: laterThan(progress.lastUpdate, now) })
+  const { gamesPlayed } = next
+  if (result === 1) {
+    if (next.boxNum < 5 && !gamesPlayed.includes(gameType)) gamesPlayed.push(gameType)
+    next.boxNum = Math.min(next.boxNum + 1, 5)
+  } else if (result === 0) {
+    next.boxNum = 1
+    const played = gamesPlayed.indexOf(gameType)
+    if (played >= 0) gamesPlayed.splice(played, 1)
+  }
+  if (keepsResult) next.history.push(result)
+  return next
+}
+
+/** Due as many calendar days later as the learner's interval for the box says. */
+export const scheduleReview = (
+  progress: CardProgress,
+  setting: UserSetting,
+  from = Day.start(Date.now()),
+) => withReviewDate(progress, Day.add(from, reviewDays(setting, progress.boxNum)))
+
+export function withReviewDate(progress: CardProgress, reviewDate: number) {
+  const before = progress.reviewDate
+  return CardProgress.copy(progress, {
+    reviewDate,
+    oldReviewDateString: before > 0 ? formatDate(before) : progress.oldReviewDateString,
+    newReviewDateString: formatDate(reviewDate),
+  })
+}
+
+/** The topic whose boxes hold the card. */
+export const boxTopicId = ({ realParentId, parentId }: CardProgress) =>
+  Number(realParentId ?? 0) > 0 ? realParentId : parentId
+
+/** The last five results, the oldest first, filled up with nothing. */
+export function latestResults(progress?: CardProgress): (number | undefined)[] {
+  const latest = progress?.history.slice(-5) ?? []
+  return Array.from({ length: 5 }, (_, index) => latest[index])
+}

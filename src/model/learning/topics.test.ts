@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { Topic } from '../records'
+import {
+  afterVisit,
+  countCards,
+  countDriveLinks,
+  countVideoLinks,
+  isPassed,
+  setChildTopics,
+  shownCardNum,
+} from './topics'
+
+const folder = () => {
+  const topic = Topic.create({ id: '1', name: 'Verbs' })
+  const child = (priority: number, totalCardNum: number) => Topic.create({ priority, totalCardNum })
+  setChildTopics(topic, [child(5, 3), child(1, 4)])
+  return topic
+}
+
+test('a folder counts the cards of its topics, which stand by priority', () => {
+  expect(countCards(folder())).toBe(7)
+  expect(folder().childrentTopics.map(({ priority }) => priority)).toEqual([1, 5])
+})
+
+test.each([
+  [0, 7, 7],
+  [0, 0, 1],
+  [4, 7, 4],
+])('a topic with the counts %i and %i shows %i cards', (allCardNum, totalCardNum, shown) => {
+  expect(shownCardNum(Topic.create({ allCardNum, totalCardNum }))).toBe(shown)
+})
+
+test('links to documents and videos are counted, bare addresses are not', () => {
+  const description =
+    'See https://youtu.be/a, https://vimeo.com/1 and https://docs.google.com/d/2, or https://vimeo.com/'
+  const topic = Topic.create({ description })
+  expect([countVideoLinks(topic), countDriveLinks(topic)]).toEqual([2, 1])
+})
+
+test('a topic is passed until it gets new cards', () => {
+  const topic = Topic.create({ id: '2', parentId: '1', totalCardNum: 10 })
+  const learner = { id: 'u1', name: 'Ann' }
+  topic.progress = afterVisit(topic, learner, '9', 100)
+  expect(topic.progress).toMatchObject({ id: '1_2_u1', viewNum: 1, passed: 1, progress: 100 })
+  expect(isPassed(topic)).toBe(true)
+  topic.totalCardNum = 11
+  expect(isPassed(topic)).toBe(false)
+  expect(afterVisit(topic, learner, '9')).toMatchObject({ viewNum: 2, progress: 100 })
+})

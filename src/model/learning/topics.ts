@@ -1,0 +1,121 @@
+import { laterThan } from '../basics/merge'
+import { type Topic, TopicHistory, TopicProgress } from '../records'
+import { LanguageId, TopicType } from '../records/codes'
+import type { Id } from '../records/fields'
+import { levelCount, reachedLevels } from './levels'
+
+export const isOwn = ({ type }: Topic) => type === TopicType.own
+
+/** Whether it is, or holds, a text of a learner to speak or write about. */
+export const isTask = ({ type }: Topic) => type === TopicType.speaking || type === TopicType.writing
+
+/** Whether there is something to read in place of cards. */
+export const isLesson = (topic: Topic) =>
+  !isTask(topic) &&
+  topic.totalCardNum === 0 &&
+  Boolean(topic.description.trim() || topic.videoScenario)
+
+/** How many cards a topic shows; none would look broken, so it is 1 at least. */
+export const shownCardNum = ({ allCardNum, totalCardNum }: Topic) =>
+  allCardNum > 0 ? allCardNum : Math.max(totalCardNum, 1)
+
+/** The cards of a topic, or of all topics inside when it has no children of its own kind. */
+export function countCards(topic: Topic): number {
+  if (topic.childrentIds.length > 0 || topic.childrentTopics.length === 0) return topic.totalCardNum
+  return topic.childrentTopics.reduce((sum, child) => sum + countCards(child), 0)
+}
+
+export interface Standing {
+  levels: number
+  reached: number
+  percent: number
+}
+
+/** Whether a practice can ask its cards; some can only be read. */
+export const hasPractice = ({ questionPracticeNum, totalCardNum }: Topic) =>
+  totalCardNum > 0 && questionPracticeNum > 0
+
+/** The topic itself, or all in a folder, as far as they can be practised. */
+function practised(topic: Topic): Topic[] {
+  if (hasPractice(topic)) return [topic]
+  return topic.totalCardNum > 0 ? [] : topic.childrentTopics.flatMap(practised)
+}
+
+/** How far the learner is in a topic, or in everything that can be practised in a folder. */
+export function standingIn(topic: Topic): Standing {
+  const sum = { levels: 0, reached: 0 }
+  let cards = 0
+  let learnt = 0
+  for (const { totalCardNum, progress } of practised(topic)) {
+    const percent = Math.min(progress?.progress ?? 0, 100)
+    sum.levels += levelCount(totalCardNum)
+    sum.reached += reachedLevels(totalCardNum, percent)
+    cards += totalCardNum
+    learnt += percent * totalCardNum
+  }
+  return { ...sum, percent: Math.floor(learnt / (cards || 1)) }
+}
+
+export const byPriority = (a: Topic, b: Topic) => a.priority - b.priority
+
+export function setChildTopics(topic: Topic, children: readonly Topic[] = []) {
+  topic.childrentTopics = [...children].sort(byPriority)
+}
+
+const driveLink = /https:\/\/(drive|docs)\.google\.com\/./g
+const videoLink = /https:\/\/(www\.youtube\.com|youtu\.be|vimeo\.com)\/./g
+
+export const countDriveLinks = ({ description }: Topic) => countMatches(description, driveLink)
+export const countVideoLinks = ({ description }: Topic) => countMatches(description, videoLink)
+
+const countMatches = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0
+
+interface Learner {
+  id: string
+  name: string
+}
+
+/** The learner's progress after one more visit; without `percent` only the visit counts. */
+export function afterVisit(
+  topic: Topic,
+  learner: Learner,
+  appId: Id,
+  percent?: number,
+  now = Date.now(),
+) {
+  const id = [topic.parentId, topic.id, learner.id].join('_')
+  const before = topic.progress ?? TopicProgress.create({ id, topicId: topic.id })
+  const next = TopicProgress.copy(before, {
+    languageId: LanguageId.english,
+    viewNum: (before.viewNum ?? 0) + 1,
+    categoryName: topic.name,
+    parentId: topic.parentId,
+    userId: learner.id,
+    userName: learner.name,
+    appId,
+    lastUpdate: laterThan(before.lastUpdate, now),
+  })
+  if (percent === undefined) return next
+  next.progress = Math.min(percent, 100)
+  next.passed = percent >= 100 ? 1 : 0
+  next.lastChildCardNum = countCards(topic)
+  return next
+}
+
+/** A topic that got new cards is passed no longer. */
+export const isPassed = (topic: Topic) =>
+  topic.progress?.passed === 1 && countCards(topic) <= topic.progress.lastChildCardNum
+
+export const newTopicHistory = (
+  userId: string,
+  topicId: Id | undefined,
+  score: number,
+  now = Date.now(),
+) =>
+  TopicHistory.create({
+    id: [userId, topicId, now].join('_'),
+    userId,
+    parentId: topicId,
+    score,
+    lastUpdate: now,
+  })

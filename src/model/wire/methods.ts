@@ -1,0 +1,476 @@
+import {
+  AuthorizationInfo,
+  Card,
+  CardDaily,
+  CardData,
+  CardProgress,
+  CardStatistic,
+  CardUserStatistic,
+  ChallengeCoupleInfo,
+  ChallengeGame,
+  Conversation,
+  Course,
+  CursorResults,
+  DeviceInfo,
+  Discussion,
+  DocumentInfo,
+  ItemInfo,
+  JoinCourseResults,
+  MyCardData,
+  News,
+  Note,
+  Profile,
+  ScoreData,
+  ScoreHistory,
+  SystemLog,
+  Topic,
+  TopicHistory,
+  TopicProgress,
+  UserCourse,
+  UserInfo,
+  UserSetting,
+  UserSocial,
+  VideoScenario,
+} from '../records'
+import {
+  any,
+  double,
+  type Field,
+  flag,
+  type Id,
+  id,
+  int,
+  list,
+  map,
+  maybeInt,
+  maybeText,
+  maybeTime,
+  plainId,
+  ref,
+  time,
+} from '../records/fields'
+import { type RecordType, simpleName } from '../records/record'
+
+/** How a call behaves that the learner waits for. */
+export interface Policy {
+  /** How often a request that got no answer is sent again. */
+  retries: number
+  /** Whether the loading dialog shows meanwhile. */
+  loading: boolean
+  /** Whether an off-line device refuses the call at once. */
+  online: boolean
+}
+
+/** A parameter that callers don't choose. */
+interface Constant<T = unknown> extends Field<T> {
+  readonly constant: { readonly value: T }
+}
+
+interface Options extends Partial<Policy> {
+  /** The service's name of the method, where several of ours share one. */
+  wireName?: string
+}
+
+/** By name, in the order in which they travel. */
+export type Parameters = Readonly<Record<string, Field>>
+
+export interface Method<P extends Parameters = Parameters, R = unknown>
+  extends Policy,
+    Pick<Options, 'wireName'> {
+  readonly parameters: P
+  /** Absent where the service answers nothing. */
+  readonly result: Field<R> | undefined
+}
+
+type Arguments<P> = {
+  [N in keyof P as P[N] extends Constant ? never : N]: P[N] extends Field<infer T> ? T : never
+}
+
+export type MethodName = keyof typeof methods
+export type ArgumentsOf<K extends MethodName> = Arguments<(typeof methods)[K]['parameters']>
+export type ResultOf<K extends MethodName> =
+  (typeof methods)[K] extends Method<infer _, infer Result> ? Result : never
+
+function method<P extends Parameters, R>(
+  parameters: P,
+  result: Field<R> | undefined,
+  options: Options = {},
+): Method<P, R> {
+  return { parameters, result, retries: 0, loading: false, online: false, ...options }
+}
+
+const nothing: Field<void> | undefined = undefined
+const constant = <T>(field: Field<T>, value: T): Constant<T> => ({ ...field, constant: { value } })
+export const isConstant = (field: Field): field is Constant => 'constant' in field
+
+const one = <T extends object>(type: RecordType<T>) => ref<T>(simpleName(type)) as Field<T>
+const maybe = <T extends object>(type: RecordType<T>) => ref<T>(simpleName(type))
+const many = <T extends object>(type: RecordType<T>) => list(maybe(type))
+/** Records that name their own types. */
+const anyRecords = <T extends object>() => list(any<T>())
+
+const text = maybeText()
+const ids = list(id)
+const userIds = list(text)
+const userId = text
+const appId = id()
+const parentId = id()
+const since = maybeTime()
+const sinceById = map(id, maybeTime)
+
+const challengePage = { userId, before: time(), limit: constant(int(), 10), appId: plainId() }
+const postPage = {
+  time: time(),
+  constant: constant(int(), 0),
+  limit: constant(int(), 10),
+  appId,
+  kind: constant(int(), 3),
+}
+
+/** The learner can do nothing else meanwhile. */
+const awaited = { retries: 1, loading: true, online: true }
+/** Sent once: a list that the learner can ask for again, or what creates something and must not do so twice. */
+const sentOnce = { loading: true, online: true }
+/** The screen shows by itself that it loads. */
+const quiet = { retries: 1 }
+
+/** Every method of the service: its parameters, its result, and how the app calls it. */
+export const methods = {
+  // Topics and cards
+  /** The edition's content has no owner. */
+  getTopics: method(
+    { ownerId: text, parentId, since, depth: constant(int(), -100), limit: constant(int(), -1) },
+    many(Topic),
+  ),
+  getListedTopics: method({ ids }, many(Topic), { wireName: 'getTopics' }),
+  getTopicsOfParents: method(
+    { ownerId: constant(text, undefined), parentIds: ids, since: sinceById },
+    map(id, many(Topic)),
+    { wireName: 'getTopics' },
+  ),
+  getTopicByIds: method({ ids }, many(Topic), awaited),
+  /** `openedId` is the topic that the screen is opened on, `before` the `lastUpdate` of the last one received or -1. */
+  getTopicsWaitingStatus: method(
+    {
+      folderId: id(),
+      appId,
+      openedId: id(),
+      before: time(),
+      status: constant(int(), 3),
+      limit: constant(int(), 10),
+    },
+    many(Topic),
+    awaited,
+  ),
+  addNewTopicServer: method({ topic: one(Topic) }, maybe(Topic), sentOnce),
+  /** The card carries the topic's first text. */
+  updateTopic: method({ topic: one(Topic), card: one(Card) }, maybe(Topic), sentOnce),
+  /** Answers a positive number when approved, -1 without the right, 0 for a conflict. */
+  approveTopic: method({ userId, topic: one(Topic) }, int(), awaited),
+  getCourseCategories: method({ since: time() }, many(Topic)),
+  /** A limit of -1 asks for all. */
+  getCards: method({ parentId, since, limit: int() }, many(Card), quiet),
+  getCardsOfParents: method(
+    { parentIds: ids, since: sinceById, limit: int() },
+    map(id, many(Card)),
+    { wireName: 'getCards' },
+  ),
+  /** Of those that the device has already it only wants what changed. */
+  getSpecificCardsById: method(
+    { ids, missingIds: ids, since: time() },
+    map(id, maybe(Card)),
+    quiet,
+  ),
+  getCard: method({ id: id() }, maybe(Card)),
+  addNewCardServer: method({ card: one(Card) }, maybe(Card), sentOnce),
+  /** Both maps are keyed by the ids that the device made. */
+  addNewCardServers: method({ cards: map(id, maybe(Card)) }, map(id, maybe(Card)), sentOnce),
+  getCardIdsData: method({ topicIds: ids, since: constant(time(), -1) }, many(CardData)),
+  /** Topics without a scenario are in the answer too, with nothing as value. */
+  mapVideoForTopic: method(
+    { topicIds: ids },
+    map(id, maybe(VideoScenario)) as Field<Map<Id, VideoScenario | undefined>>,
+    { loading: true },
+  ),
+  getItemInfos: method({ itemIds: ids }, many(ItemInfo), { retries: 1, loading: true }),
+  rate: method({ stars: int(), itemId: plainId(), userId }, maybe(ItemInfo), sentOnce),
+
+  // Card sets, of this service and of others
+  /** The others: `authValue6` is the code of one, `authText1` the page where learners let the service in. */
+  getImportSources: method({}, many(AuthorizationInfo), quiet),
+  getImportCardSets: method(
+    { userId: constant(text, ''), search: text, source: int(), isAuthorized: flag() },
+    many(Topic),
+    { retries: 1, online: true },
+  ),
+  /** `code` comes from the source's sign-in page. */
+  importAuthentification: method(
+    { search: text, code: text, source: int(), kind: int() },
+    maybe(AuthorizationInfo),
+    awaited,
+  ),
+  importCardSets: method({ userId, sets: many(Topic), source: int() }, many(Topic), awaited),
+  getImportCardsetContent: method(
+    {
+      userId,
+      set: one(Topic),
+      source: int(),
+      authorization: constant(maybe(AuthorizationInfo), undefined),
+      search: text,
+      constant: constant(int(), 1),
+    },
+    maybe(Topic),
+    awaited,
+  ),
+  /** The set's id and its owner's name are those at the source. */
+  getCardsByUserName: method(
+    { setId: plainId(), source: int(), search: constant(text, ''), ownerName: text },
+    many(Card),
+    awaited,
+  ),
+
+  // Progress and statistics
+  /** By the time of their next review. */
+  getCardProgress: method({ userId, appId, from: time(), to: time() }, many(CardProgress), {
+    loading: true,
+  }),
+  getCardsProgress: method({ parentId, userId, appId, since }, many(CardProgress)),
+  getProgressOfCards: method({ userId, cardIds: ids, appId }, many(CardProgress), {
+    ...quiet,
+    wireName: 'getCardsProgress',
+  }),
+  updateCardProgress: method({ records: many(CardProgress) }, nothing),
+  updateObjects: method({ records: anyRecords() }, nothing, quiet),
+  getMyCardIdsData: method({ userId, appId, since }, many(MyCardData), { loading: true }),
+  updateMyCardData: method({ records: many(MyCardData) }, nothing),
+  getCardDailies: method(
+    { userId, appId, firstDay: time(), lastDay: time() },
+    many(CardDaily),
+    quiet,
+  ),
+  getCardDaily: method({ id: text }, maybe(CardDaily), quiet),
+  updateCardDaily: method({ id: text, status: int() }, nothing, { retries: 1, loading: true }),
+  /** `midnight` is where today begins, `day` the same as dd/MM/yyyy. */
+  updateTodayCards: method({ userId, appId, midnight: time(), day: text }, maybe(CardDaily), quiet),
+  getTopicsProgress: method({ parentId, userId, appId, since }, many(TopicProgress), quiet),
+  getTopicrogress: method({ ids: list(text) }, many(TopicProgress), { retries: 1, loading: true }),
+  getTopicProgress: method({ userId, since: constant(time(), -1) }, many(TopicProgress), awaited),
+  updateTopicProgess: method({ records: many(TopicProgress) }, nothing, quiet),
+  getTopicHistories: method({ parentId, userId, since }, many(TopicHistory), {
+    retries: 1,
+    online: true,
+  }),
+  updateTopicHistory: method({ records: many(TopicHistory) }, nothing, quiet),
+  getCardStatistics: method({ cardIds: ids }, many(CardStatistic)),
+  /** Some topic ids stand for several: none for all, 0 for the content, -1 for the skills. */
+  getCardUserStatistics: method(
+    { userId, topicId: id(), appId, since, limit: constant(int(), -1) },
+    many(CardUserStatistic),
+    quiet,
+  ),
+  /** Carries what one game adds to the totals, so a second arrival would count twice. */
+  updateCardUserStatistics: method({ counted: many(CardUserStatistic) }, nothing),
+  getScoreData: method({ userId, appId }, maybe(ScoreData), quiet),
+  getScoreHistories: method({ userId, parentId, since: time() }, many(ScoreHistory), quiet),
+  getScoreHistoriesOfTopics: method(
+    { userId, parentIds: ids, since: sinceById },
+    map(id, many(ScoreHistory)),
+    { ...quiet, wireName: 'getScoreHistories' },
+  ),
+  getAppScoreHistories: method({ userId, appId, since: time() }, many(ScoreHistory), quiet),
+  /** Both maps are keyed by table: 1 `TopicProgress`, 2 `CardProgress` and 3 `CardIdData`. */
+  onloadNewUserDatas: method(
+    { userId, appId, since: map(maybeInt, maybeTime) },
+    map(maybeInt, anyRecords<TopicProgress | CardProgress | MyCardData>()),
+  ),
+
+  // Accounts and the device
+  /** The password travels enciphered. */
+  signIn: method({ session: text, account: text, password: text, appId }, maybe(UserInfo), awaited),
+  /** `wasSignedIn` tells whether a user was signed in here. */
+  signUp: method(
+    { session: text, user: one(UserInfo), wasSignedIn: flag(), appId },
+    maybe(UserInfo),
+    sentOnce,
+  ),
+  /** The user and the friends are those of the social network. */
+  loginWith3RD: method(
+    { session: text, user: one(UserInfo), friendIds: userIds, appId },
+    maybe(UserInfo),
+    sentOnce,
+  ),
+  loginWithProvider: method({ session: text, user: one(UserInfo), appId }, maybe(UserInfo), {
+    ...sentOnce,
+    wireName: 'loginWith3RD',
+  }),
+  logOut: method({ session: text, userId }, nothing, awaited),
+  getUserInfoForDevice: method({ userId, appId }, maybe(UserInfo), { retries: 1, online: true }),
+  /** Answers 0 when saved, 1 for a user name already taken, 2 for an unknown one. */
+  updateUserInfor: method({ user: one(UserInfo), fromEditor: flag() }, int(), awaited),
+  updateDeviceInfo: method({ device: one(DeviceInfo) }, nothing),
+
+  // Settings and profiles
+  getUserSetting: method({ userId, since }, maybe(UserSetting)),
+  updateUserSetting: method({ records: many(UserSetting) }, nothing, quiet),
+  getUserProfiles: method({ userId, appId, since }, many(Profile), quiet),
+  updateProfiles: method({ userId, records: many(Profile) }, nothing),
+  getProfile: method({ userId, appId }, maybe(Profile), awaited),
+  findProfiles: method({ userId, search: text }, many(Profile), awaited),
+  getFriendProfiles: method(
+    { userId, friendIds: userIds, appId: plainId(), constant: constant(flag(), false) },
+    many(Profile),
+    { loading: true },
+  ),
+
+  // Friends
+  getUserSocial: method({ userId }, maybe(UserSocial), quiet),
+  addFriends: method({ userId, friendId: text }, nothing, awaited),
+  getAllFriends: method({ userId, friendIds: userIds, appId: plainId() }, many(Profile), awaited),
+  getFriendsActivities: method(
+    { friendId: text, appId, limit: constant(int(), 5) },
+    many(SystemLog),
+    sentOnce,
+  ),
+  getRamDomPlayer: method({ appId, count: int() }, many(Profile), awaited),
+
+  // Challenges
+  findRandomOpponent: method({ userId, experience: int(), appId }, many(Profile), {
+    retries: 1,
+    online: true,
+  }),
+  updateChallenge: method({ userId, game: one(ChallengeGame) }, many(ChallengeCoupleInfo), {
+    online: true,
+  }),
+  getChallengeGame: method({ id: id() }, maybe(ChallengeGame), awaited),
+  getChallengeCoupleInfo: method({ id: text }, maybe(ChallengeCoupleInfo), awaited),
+  updateChallengeInfo: method({ couple: one(ChallengeCoupleInfo) }, nothing, {
+    retries: 1,
+    online: true,
+  }),
+  deleteChallengeInfo: method({ id: text, gameId: id() }, nothing, awaited),
+  /** `before` is -1 for the first page, then the `lastUpdate` of the last one received. */
+  getMyChallengeCoupleInfos: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
+  getMyBeChallengeCoupleInfos: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
+  getMyChallengeCompletes: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
+  updateMessageChallenge: method({ coupleId: text, status: constant(int(), 1) }, nothing),
+
+  // Discussions, chat and notes
+  /** Time 0 asks for the newest page, a positive one for what is newer, a negative one for what is older. */
+  getDiscussions: method(
+    { time: time(), constant: constant(int(), 0), limit: int(), parentId },
+    many(Discussion),
+    { loading: true },
+  ),
+  /** `time` is when the comment was made. */
+  getDiscussionsAround: method(
+    {
+      time: time(),
+      constant: constant(int(), 0),
+      limit: constant(int(), 5),
+      cardId: id(),
+      commentId: plainId(),
+    },
+    many(Discussion),
+    { wireName: 'getDiscussions' },
+  ),
+  getPosts: method(postPage, many(Discussion), {
+    wireName: 'getDiscussions',
+    loading: true,
+  }),
+  getPostsOfUser: method({ ...postPage, userId }, many(Discussion), {
+    wireName: 'getDiscussions',
+    loading: true,
+  }),
+  getDiscussion: method({ id: id() }, maybe(Discussion)),
+  getDiscussionsNumber: method({ parentId }, int()),
+  insert: method({ discussion: one(Discussion) }, id()),
+  /** Answers the ids of all users who like it now. */
+  like: method({ discussion: one(Discussion) }, userIds),
+  deleteDisscussion: method({ id: plainId() }, plainId()),
+  getConversation: method(
+    { userId, userName: text, otherId: text, otherName: text },
+    maybe(Conversation),
+  ),
+  getConversationById: method({ id: plainId() }, maybe(Conversation), {
+    wireName: 'getConversation',
+  }),
+  getConversations: method({ userId }, many(Conversation), {
+    wireName: 'getConversation',
+    loading: true,
+  }),
+  getNoteFromServer: method({ cardId: id(), appId, userId }, maybe(Note)),
+  saveNote: method({ note: one(Note) }, nothing),
+
+  // Messages
+  /** `newest` is the time of the newest message that the device has. */
+  getMessageByUser: method(
+    { userId, cursor: text, limit: constant(int(), 10), newest: time(), appId },
+    maybe(CursorResults),
+    { retries: 1, loading: true },
+  ),
+  setMessageStatus: method({ ids, status: int() }, nothing),
+  pushNotification: method(
+    { senderId: text, receiverId: text, message: text, payload: text, gameId: text, appId },
+    int(),
+  ),
+
+  // Classes and news
+  getCourses: method({ since: time(), limit: constant(int(), -1) }, many(Course)),
+  getCoursesByIds: method({ ids }, many(Course), { wireName: 'getCourses' }),
+  /** `isManager` tells whether the user administers the course. */
+  getUserCourse: method(
+    { courseId: id(), offset: int(), limit: int(), order: constant(int(), 0), isManager: flag() },
+    many(UserCourse),
+    sentOnce,
+  ),
+  joinCourse: method(
+    { userId, courseId: id(), code: constant(text, ''), kind: int(), fee: double() },
+    maybe(JoinCourseResults),
+    sentOnce,
+  ),
+  getDocuments: method({ courseId: id(), userId }, many(DocumentInfo), awaited),
+  getNews: method(
+    {
+      now: time(),
+      offset: int(),
+      limit: int(),
+      constant: constant(int(), 0),
+      status: constant(int(), 1),
+      kinds: constant(list(maybeInt), [0, 2]),
+    },
+    many(News),
+    sentOnce,
+  ),
+  getNewsSince: method(
+    { since: time(), limit: constant(int(), -1), status: constant(int(), 1) },
+    many(News),
+    { wireName: 'getNews' },
+  ),
+
+  // Feedback
+  /** About a card, or about the app when its id is -1; `platform` is 1 on iOS. */
+  sendFeedback: method(
+    {
+      userId,
+      cardId: plainId(),
+      appId: plainId(),
+      title: text,
+      description: text,
+      constant: constant(text, ''),
+      email: text,
+      userName: text,
+      platform: int(),
+      appName: text,
+    },
+    plainId(),
+    sentOnce,
+  ),
+  /** The text ends with what is known of the device. */
+  sendFeedBackAboutApp: method({ text, appName: text, email: text }, nothing, sentOnce),
+
+  // Services of others
+  translate: method({ word: text, from: int(), to: int() }, maybe(Card)),
+  findPictures: method({ words: text, page: int() }, list(text)),
+  /** As JSON: which advertising networks there are for the platform "ios" or "android", and how often each is chosen. */
+  getAds: method({ platform: text }, text),
+}

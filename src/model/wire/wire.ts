@@ -1,0 +1,147 @@
+import { ServerException } from '../records'
+import { any } from '../records/fields'
+import { recordTypeOf } from '../records/record'
+import { WireFailure } from './failure'
+import {
+  type ArgumentsOf,
+  isConstant,
+  type Method,
+  type MethodName,
+  methods,
+  type ResultOf,
+} from './methods'
+import { Reader } from './reader'
+import { formatReply, formatRequest, parseReply, parseRequest } from './text'
+import { parameterSignature, Refusal } from './types'
+import { Writer } from './writer'
+
+export { WireFailure, type WireProblem } from './failure'
+
+/** Headers that both sides add to the format. */
+export const sessionHeader = 'X-Session'
+/** Stays the same when a request is sent again. */
+export const requestHeader = 'X-Request'
+/** The service's own growing time of the newest change in a reply. */
+export const markHeader = 'X-Mark'
+
+/** A longer text is refused unread, in either direction. */
+export const maxLength = 32 * 1024 * 1024
+
+const service = 'com.tavrin.client.DataService'
+const policy = '3AE2F33E0901FDBC13CD88E85AAA05F2'
+
+const table = methods as Record<MethodName, Method>
+const byCall = new Map(
+  (Object.keys(table) as MethodName[]).map(name => {
+    const { parameters, wireName = name } = table[name]
+    return [[wireName, ...Object.values(parameters).map(parameterSignature)].join(), name]
+  }),
+)
+
+/** The request of one call, as the app sends it. */
+export function writeRequest<K extends MethodName>(
+  base: string,
+  name: K,
+  args: ArgumentsOf<K>,
+  userAgent = '',
+) {
+  const { parameters, wireName = name } = table[name]
+  const entries = Object.entries(parameters)
+  const given: Readonly<Record<string, unknown>> = args
+  const writer = new Writer()
+  for (const text of [base, policy, service, wireName]) writer.text(text)
+  writer.int(entries.length)
+  for (const [, field] of entries) writer.text(parameterSignature(field))
+  for (const [parameter, field] of entries) {
+    writer.field(field, isConstant(field) ? field.constant.value : given[parameter])
+  }
+  return formatRequest(writer.strings, writer.values, userAgent)
+}
+
+export type Request = {
+  [K in MethodName]: { name: K; args: ArgumentsOf<K> }
+}[MethodName]
+
+/** What the service gets: the method, and the arguments that callers choose. */
+export function readRequest(text: string): Request {
+  if (text.length > maxLength) throw new WireFailure('damaged', 'The request is too long')
+  const { strings, values } = parseRequest(text)
+  const reader = new Reader(values, strings, 0, 1)
+  reader.text()
+  if (reader.text() !== policy || reader.text() !== service) {
+    throw new WireFailure('version', 'The request is for another version of the service')
+  }
+  const wireName = reader.text()
+  const count = reader.int()
+  if (count < 0 || count > reader.left) throw new WireFailure('damaged', 'An impossible length')
+  const types = Array.from({ length: count }, () => reader.text())
+  const name = byCall.get([wireName, ...types].join())
+  if (!name) throw new WireFailure('version', `There is no method ${wireName} of these types`)
+  const args: Record<string, unknown> = {}
+  for (const [parameter, field] of Object.entries(table[name].parameters)) {
+    const value = reader.field(field)
+    if (!isConstant(field)) args[parameter] = value
+  }
+  if (reader.left > 0) throw new WireFailure('damaged', 'The request says more than it should')
+  return { name, args } as Request
+}
+
+export function writeReply<K extends MethodName>(name: K, result: ResultOf<K>) {
+  const writer = new Writer()
+  const field = table[name].result
+  if (field) writer.field(field, result)
+  return `//OK${formatReply(writer.strings, writer.values)}`
+}
+
+/** The reply to a call that the service refuses or could not carry out. */
+export const writeException = (code: number, message: string) =>
+  writeThrown(ServerException.create({ code, message }))
+
+/** The reply to a request of another version, which makes the app ask for an update. */
+export const writeRefusal = (message: string) => writeThrown(Refusal.create({ message }))
+
+function writeThrown(exception: object) {
+  const writer = new Writer()
+  writer.field(any(), exception)
+  return `//EX${formatReply(writer.strings, writer.values)}`
+}
+
+export type Reply<T> = { result: T } | { exception: ServerException }
+
+/** What the app gets; a text that is no whole reply of this version is a `WireFailure`. */
+export function readReply<K extends MethodName>(name: K, text: string): Reply<ResultOf<K>> {
+  if (text.length > maxLength) throw new WireFailure('damaged', 'The reply is too long')
+  const failed = text.startsWith('//EX')
+  if (!failed && !text.startsWith('//OK')) {
+    throw new WireFailure('foreign', `${text.slice(0, 200)} from ${name}`)
+  }
+  const reader = openReply(parseReply(text.slice(4)))
+  if (failed) return { exception: readException(reader) }
+  const field = table[name].result
+  return { result: (field && reader.field(field)) as ResultOf<K> }
+}
+
+function readException(reader: Reader) {
+  const exception = reader.field(any())
+  const type = exception instanceof Object ? recordTypeOf(exception) : undefined
+  if (type === Refusal) throw outdated(String((exception as { message?: string }).message))
+  if (type !== ServerException) throw new WireFailure('damaged', 'Not a known exception')
+  return exception as ServerException
+}
+
+function openReply(values: unknown[]) {
+  const [strings, flags, version] = values.slice(-3)
+  if (version !== 7) throw outdated(`Expecting version 7 from server, got ${version}.`)
+  if (typeof flags !== 'number' || flags & ~3) {
+    throw outdated(`Got an unknown flag from server: ${flags}`)
+  }
+  if (!Array.isArray(strings)) throw new WireFailure('damaged', 'The texts are missing')
+  return new Reader(values, strings, values.length - 4, -1)
+}
+
+function outdated(detail: string) {
+  return new WireFailure(
+    'version',
+    `This application is out of date, please click the refresh button on your browser. ( ${detail} )`,
+  )
+}

@@ -1,0 +1,188 @@
+import type { Field, Id } from '../records/fields'
+import { type RecordType, recordTypeOf } from '../records/record'
+import { WireFailure } from './failure'
+import { longToText } from './long'
+import { recordNamed, signatureOf, signatures } from './types'
+
+// Far beyond any tree of topics, and far from the end of the stack.
+export const maxDepth = 200
+
+/** Turns values into the numbers, base-64 longs and string table that both directions share. */
+export class Writer {
+  readonly values: (number | string)[] = []
+  readonly strings: string[] = []
+  private readonly stringNumbers = new Map<string, number>()
+  private readonly objectNumbers = new Map<object, number>()
+  private objectCount = 0
+  private depth = 0
+  private fieldName = 'value'
+
+  /** A text in the string table; the empty text is an entry, an absent one is not. */
+  text(value: string | undefined) {
+    if (value === undefined || value === null) {
+      this.values.push(0)
+      return
+    }
+    let number = this.stringNumbers.get(value)
+    if (number === undefined) {
+      if (typeof value !== 'string') throw this.unwritable(value, 'text')
+      number = this.strings.push(value)
+      this.stringNumbers.set(value, number)
+    }
+    this.values.push(number)
+  }
+
+  int(value: unknown) {
+    const whole = Math.trunc(value as number)
+    if (typeof value !== 'number' || whole !== (whole | 0)) throw this.unwritable(value, 'int')
+    this.values.push(whole | 0)
+  }
+
+  private long(value: unknown) {
+    const text = longToText(typeof value === 'number' ? Math.trunc(value) : (value as Id))
+    if (text === undefined) throw this.unwritable(value, 'long')
+    this.values.push(text)
+  }
+
+  /** A value in a place whose type both sides know. */
+  field(field: Field, value: unknown) {
+    switch (field.kind) {
+      case 'int':
+        return this.int(value)
+      case 'long':
+        return this.long(value)
+      case 'text':
+        return this.text(value as string)
+      case 'boolean':
+        this.values.push(value ? 1 : 0)
+        return
+      case 'double':
+        if (!Number.isFinite(value)) throw this.unwritable(value, 'double')
+        this.values.push(value as number)
+        return
+      default:
+        this.object(field, value)
+    }
+  }
+
+  /** A value that names its own type, as all elements of lists and maps do. */
+  private object(field: Field, value: unknown) {
+    if (value === undefined || value === null) {
+      this.values.push(0)
+      return
+    }
+    switch (field.kind) {
+      case 'Long':
+      case 'long':
+        this.begin(signatures.long)
+        return this.long(value)
+      case 'Integer':
+      case 'int':
+        this.begin(signatures.int)
+        return this.int(value)
+      case 'text':
+        this.begin(signatures.text)
+        return this.text(value as string)
+      case 'boolean':
+        this.begin(signatures.boolean)
+        this.values.push(value ? 1 : 0)
+        return
+      case 'list':
+        return this.list(field.element!, value as unknown[])
+      case 'map':
+        return this.map(field.key!, field.element!, value as Map<unknown, unknown>)
+      case 'record':
+        return this.record(recordTypeOf(value) ?? recordNamed(field.record), value)
+      default:
+        this.unknown(field, value)
+    }
+  }
+
+  private unknown(field: Field, value: unknown) {
+    if (Array.isArray(value)) this.list(field, value)
+    else if (value instanceof Map) this.map(field, field, value)
+    else if (typeof value === 'object') this.record(recordTypeOf(value!), value!)
+    else {
+      const kind = kindOf(value)
+      if (!kind) throw this.unwritable(value, 'any')
+      this.object({ kind, initial: () => undefined }, value)
+    }
+  }
+
+  private list(element: Field, list: unknown[]) {
+    if (!Array.isArray(list)) throw this.unwritable(list, 'list')
+    if (list.length === 0) {
+      this.begin(signatures.list)
+      this.values.push(0)
+      return
+    }
+    if (this.wasWritten(list)) return
+    this.begin(signatures.list, list)
+    this.values.push(list.length)
+    this.deeper()
+    for (const each of list) this.object(element, each)
+    this.depth--
+  }
+
+  private map(key: Field, element: Field, map: Map<unknown, unknown>) {
+    if (!(map instanceof Map)) throw this.unwritable(map, 'map')
+    if (this.wasWritten(map)) return
+    this.begin(signatures.map, map)
+    this.values.push(map.size)
+    this.deeper()
+    for (const [name, value] of map) {
+      this.object(key, name)
+      this.object(element, value)
+    }
+    this.depth--
+  }
+
+  private record(type: RecordType | undefined, value: object) {
+    if (this.wasWritten(value)) return
+    const signature = type && signatureOf(type)
+    if (!signature) {
+      const name = type?.name ?? value.constructor?.name ?? 'Object'
+      throw new WireFailure('unwritable', `could not get type signature for ${name}`)
+    }
+    this.begin(signature, value)
+    this.deeper()
+    for (const [name, field] of type.fields) {
+      this.fieldName = name
+      this.field(field, (value as Record<string, unknown>)[name])
+    }
+    this.depth--
+  }
+
+  private begin(signature: string, value?: object) {
+    if (value) this.objectNumbers.set(value, this.objectCount)
+    this.objectCount++
+    this.text(signature)
+  }
+
+  private wasWritten(value: object) {
+    const number = this.objectNumbers.get(value)
+    if (number === undefined) return false
+    this.values.push(-1 - number)
+    return true
+  }
+
+  /** Names types only: the value may be a password. */
+  private unwritable(value: unknown, kind: string) {
+    return new WireFailure(
+      'unwritable',
+      `A ${typeof value} cannot travel as ${kind} (${this.fieldName})`,
+    )
+  }
+
+  private deeper() {
+    if (++this.depth > maxDepth) throw new WireFailure('unwritable', 'Nested too deeply')
+  }
+}
+
+function kindOf(value: unknown) {
+  if (typeof value === 'bigint') return 'Long'
+  if (typeof value === 'number') return 'Integer'
+  if (typeof value === 'string') return 'text'
+  if (typeof value === 'boolean') return 'boolean'
+  return undefined
+}

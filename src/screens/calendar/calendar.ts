@@ -1,0 +1,206 @@
+import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { keyed } from 'lit/directives/keyed.js'
+import { Day } from '../../model/basics/day'
+import type { CardDaily } from '../../model/records'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls/controls'
+import { addMonths, daysAround, startOfMonth } from './calendar-days'
+import '../../widgets/controls/icon-button'
+import { tell } from '../../widgets/tell'
+
+const weekdays = [
+  'monday',
+  'tuesday',
+  'wednesday',
+  'thursday',
+  'friday',
+  'saturday',
+  'sunday',
+] as const
+
+const swipe = 120
+
+/**
+ * A month with the questions due on each day, or else those studied. Tells `month-selected` with
+ * the month's start, and `day-selected` with the record of a tapped day that has something due.
+ * `daysAround(month)` gives the days that it shows.
+ */
+@customElement('app-calendar')
+export class Calendar extends LitElement {
+  declare readonly tells: { 'month-selected': number; 'day-selected': CardDaily }
+
+  /** Any time in the month. */
+  @property({ type: Number }) month = Date.now()
+  /** By the day's start. */
+  @property({ attribute: false }) days: ReadonlyMap<number, CardDaily> = new Map()
+
+  private startX = 0
+  private isBack = false
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    const before = changed.get('month')
+    if (before !== undefined) this.isBack = this.month < before
+  }
+
+  protected override render() {
+    const start = startOfMonth(this.month)
+    const date = new Date(start)
+    return html`<header>
+        <app-icon-button
+          icon="previous"
+          label=${text('previousMonth')}
+          @click=${() => this.turn(-1)}
+        ></app-icon-button>
+        <h2 aria-live="polite">${date.getMonth() + 1}/${date.getFullYear()}</h2>
+        <app-icon-button
+          icon="next"
+          label=${text('nextMonth')}
+          @click=${() => this.turn(1)}
+        ></app-icon-button>
+      </header>
+      <div class="week">${weekdays.map(day => html`<span>${text(day).slice(0, 3)}</span>`)}</div>
+      ${keyed(
+        start,
+        html`<div
+          class="days ${this.isBack ? 'back' : ''}"
+          @touchstart=${this.touched}
+          @touchend=${this.released}
+        >
+          ${daysAround(start).map(day => this.day(day, startOfMonth(day) === start))}
+        </div>`,
+      )}`
+  }
+
+  private day(day: number, isInMonth: boolean) {
+    const daily = this.days.get(day)
+    const due = daily?.cardNums ?? 0
+    const studied = daily?.cardNumsStudied ?? 0
+    const isToday = isInMonth && Day.isSame(day, Date.now())
+    return html`<button
+      class=${isInMonth ? '' : 'outside'}
+      aria-current=${isToday ? 'date' : nothing}
+      ?disabled=${due <= 0 || daily?.status === 2}
+      @click=${() => daily && tell(this, 'day-selected', daily)}
+    >
+      <span>${new Date(day).getDate()}</span>
+      ${
+        due > 0
+          ? html`<b class="due">${due}</b>`
+          : studied > 0
+            ? html`<b class="studied">${studied}</b>`
+            : nothing
+      }
+    </button>`
+  }
+
+  private turn(months: number) {
+    this.month = addMonths(this.month, months)
+    tell(this, 'month-selected', this.month)
+  }
+
+  private touched(event: TouchEvent) {
+    this.startX = event.touches[0]?.clientX ?? 0
+  }
+
+  private released(event: TouchEvent) {
+    const travel = (event.changedTouches[0]?.clientX ?? this.startX) - this.startX
+    if (Math.abs(travel) > swipe) this.turn(travel > 0 ? -1 : 1)
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: block;
+        overflow: hidden;
+        padding: var(--space-2);
+        border-radius: var(--radius-l);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      header {
+        display: flex;
+        align-items: center;
+        justify-content: space-between;
+      }
+      h2 {
+        margin: 0;
+        font-size: var(--text-l);
+        font-variant-numeric: tabular-nums;
+      }
+      .week,
+      .days {
+        display: grid;
+        grid-template-columns: repeat(7, minmax(0, 1fr));
+        gap: 2px;
+      }
+      .week {
+        padding: var(--space-2) 0;
+        color: var(--color-text-soft);
+        /* Seven columns share the width, however large the learner's text is. */
+        font-size: min(var(--text-xs), 3.5vw);
+        font-weight: var(--weight-medium);
+        text-align: center;
+      }
+      .days {
+        touch-action: pan-y;
+        animation: enter var(--calm) var(--ease);
+      }
+      .back {
+        --from: -32px;
+      }
+      @keyframes enter {
+        from {
+          opacity: 0;
+          transform: translateX(var(--from, 32px));
+        }
+      }
+      button {
+        display: grid;
+        align-content: start;
+        justify-items: center;
+        gap: 2px;
+        min-height: 52px;
+        padding: 5px 0;
+        border: 2px solid transparent;
+        border-radius: var(--radius-m);
+        font-size: min(var(--text-m), 6vw);
+        font-variant-numeric: tabular-nums;
+        line-height: 1.3;
+      }
+      button:not(:disabled):active {
+        background: var(--color-sunken);
+      }
+      .outside {
+        opacity: 0.65;
+      }
+      [aria-current] {
+        border-color: var(--color-theme);
+        background: var(--color-theme-soft);
+        font-weight: var(--weight-bold);
+      }
+      b {
+        min-width: 1.7em;
+        padding: 0 0.35em;
+        border-radius: var(--radius-full);
+        font-size: min(var(--text-xs), 4vw);
+        line-height: 1.5;
+        text-align: center;
+      }
+      .due {
+        background: var(--color-wrong-soft);
+        color: var(--color-wrong-text);
+      }
+      .studied {
+        color: var(--color-right-text);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-calendar': Calendar
+  }
+}

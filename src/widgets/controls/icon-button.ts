@@ -1,0 +1,102 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import '../signs/badge'
+import type { IconName } from '../signs/icons'
+import { controls } from './controls'
+import '../signs/icons'
+
+/** A sign to tap. `label` says aloud what it does. */
+@customElement('app-icon-button')
+export class IconButton extends LitElement {
+  @property() icon?: IconName
+  @property() label = ''
+  /** Shows the label under the sign. */
+  @property({ type: Boolean, reflect: true }) caption = false
+  @property({ type: Boolean }) disabled = false
+  /** Set for a button that switches something on and off. */
+  @property({ type: Boolean }) pressed?: boolean
+  @property({ type: Number }) count = 0
+  @property({ type: Boolean }) dot = false
+
+  protected override render() {
+    return html`<button
+      aria-label=${this.label}
+      title=${this.label}
+      aria-pressed=${this.pressed ?? nothing}
+      ?disabled=${this.disabled}
+    >
+      <app-icon name=${this.icon ?? nothing} ?filled=${this.pressed}></app-icon>
+      ${this.caption ? html`<span>${this.label}</span>` : nothing}
+      <app-badge class=${this.dot ? 'dot' : ''} .count=${this.count} .dot=${this.dot}></app-badge>
+    </button>`
+  }
+
+  static override shadowRootOptions = { ...LitElement.shadowRootOptions, delegatesFocus: true }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: inline-flex;
+        flex: none;
+      }
+      button {
+        position: relative;
+        display: grid;
+        place-items: center;
+        width: var(--touch);
+        height: var(--touch);
+        border-radius: 50%;
+        transition: background var(--fast);
+      }
+      button:active:not(:disabled) {
+        background: color-mix(in srgb, currentcolor 14%, transparent);
+      }
+      button:disabled {
+        opacity: 0.4;
+      }
+      :host([caption]) {
+        flex: 1;
+        min-width: 0;
+      }
+      :host([caption]) button {
+        align-content: center;
+        width: 100%;
+        height: auto;
+        min-height: 52px;
+        padding: var(--space-1);
+        border-radius: var(--radius-m);
+      }
+      span {
+        max-width: 100%;
+        font-size: var(--text-xs);
+        font-weight: var(--weight-medium);
+        line-height: var(--line-tight);
+        text-align: center;
+        overflow-wrap: anywhere;
+      }
+      app-icon {
+        max-width: 32px;
+        max-height: 32px;
+      }
+      app-badge {
+        position: absolute;
+        top: 3px;
+        left: 50%;
+        font-size: min(var(--text-xs), 14px);
+        /* A long number grows to the left, away from the next button. */
+        translate: min(0px, var(--touch) / 2 - 100%);
+      }
+      .dot {
+        top: 8px;
+        left: 60%;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-icon-button': IconButton
+  }
+}

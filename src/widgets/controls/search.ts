@@ -1,0 +1,62 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { text } from '../../texts'
+import { controls } from './controls'
+import './icon-button'
+import { tell } from '../tell'
+import './text-field'
+import type { TextField } from './text-field'
+
+/** A line for what the learner looks for: `value`, with `input` at each change. Tells it when they ask to `find` it. */
+@customElement('app-search')
+export class Search extends LitElement {
+  declare readonly tells: { find: string }
+
+  @property() placeholder = text('search')
+
+  value = ''
+
+  protected override render() {
+    return html`<search>
+      <app-text-field
+        type="search"
+        placeholder=${this.placeholder}
+        @input=${(event: Event) => {
+          this.value = (event.target as TextField).value
+        }}
+        @enter=${this.find}
+      ></app-text-field>
+      <app-icon-button icon="search" label=${text('search')} @click=${this.find}></app-icon-button>
+    </search>`
+  }
+
+  private find() {
+    tell(this, 'find', this.value.trim())
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: block;
+      }
+      search {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+      }
+      app-text-field {
+        flex: 1;
+      }
+      app-icon-button {
+        color: var(--color-action);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-search': Search
+  }
+}

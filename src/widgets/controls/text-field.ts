@@ -1,0 +1,197 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { live } from 'lit/directives/live.js'
+import { text } from '../../texts'
+import { controls } from './controls'
+import './icon-button'
+import { tell } from '../tell'
+
+/**
+ * A line or, with `rows`, a growing area to write in. `input` fires at each change and `enter` when
+ * the learner is done with a line, which also puts the keyboard away; `value` holds the text.
+ */
+@customElement('app-text-field')
+export class TextField extends LitElement {
+  declare readonly tells: { enter: string }
+
+  @property() value = ''
+  @property() label = ''
+  /** Names the field to a screen reader where the text beside it names it to others. */
+  @property({ attribute: 'spoken-label' }) spokenLabel = ''
+  @property() placeholder = ''
+  @property() type: 'text' | 'password' | 'email' | 'number' | 'search' | 'tel' | 'time' = 'text'
+  /** What the browser may fill in, as `username` or `current-password`. */
+  @property({ attribute: 'fill-in' }) fillIn?: AutoFill
+  /** Where given, several lines are possible. */
+  @property({ type: Number }) rows?: number
+  @property({ type: Number }) longest?: number
+  /** Says what is wrong with the text. */
+  @property() error = ''
+  @property({ type: Boolean }) disabled = false
+  /** The keyboard neither corrects nor completes what is typed. */
+  @property({ type: Boolean }) exact = false
+
+  @state() private isShown = false
+
+  protected override render() {
+    return html`<label>
+      ${this.label ? html`<span class="label">${this.label}</span>` : nothing}
+      <span class="box" ?data-wrong=${!!this.error}>${this.rows ? this.area() : this.line()}</span>
+      ${this.error ? html`<span class="error" id="error" role="alert">${this.error}</span>` : nothing}
+    </label>`
+  }
+
+  private line() {
+    const isPassword = this.type === 'password'
+    return html`<input
+        type=${isPassword && this.isShown ? 'text' : this.type}
+        .value=${live(this.value)}
+        placeholder=${this.placeholder}
+        aria-label=${this.label || this.spokenLabel || this.placeholder}
+        aria-invalid=${!!this.error}
+        aria-describedby="error"
+        autocomplete=${this.fillIn ?? 'off'}
+        maxlength=${this.longest ?? nothing}
+        autocapitalize=${this.exact ? 'off' : nothing}
+        autocorrect=${this.exact ? 'off' : nothing}
+        spellcheck=${this.exact ? 'false' : nothing}
+        ?disabled=${this.disabled}
+        @input=${this.typed}
+        @keydown=${this.pressed}
+      />
+      ${
+        isPassword
+          ? html`<app-icon-button
+              icon=${this.isShown ? 'hide' : 'show'}
+              label=${this.isShown ? text('hidePassword') : text('showPassword')}
+              @click=${this.togglePassword}
+            ></app-icon-button>`
+          : nothing
+      }`
+  }
+
+  /** The copy behind the area has the same text and so gives it its height. */
+  private area() {
+    return html`<span class="grow" data-copy=${`${this.value} `}>
+      <textarea
+        rows=${this.rows ?? 1}
+        .value=${live(this.value)}
+        placeholder=${this.placeholder}
+        aria-label=${this.label || this.spokenLabel || this.placeholder}
+        aria-invalid=${!!this.error}
+        aria-describedby="error"
+        maxlength=${this.longest ?? nothing}
+        ?disabled=${this.disabled}
+        @input=${this.typed}
+      ></textarea>
+    </span>`
+  }
+
+  private typed(event: Event) {
+    this.value = (event.target as HTMLInputElement).value
+  }
+
+  private pressed(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.isComposing) return
+    // The same press would tap the button that gets the focus when a dialog closes.
+    event.preventDefault()
+    ;(event.target as HTMLElement).blur()
+    tell(this, 'enter', this.value)
+  }
+
+  private togglePassword(event: Event) {
+    event.preventDefault()
+    this.isShown = !this.isShown
+  }
+
+  static override shadowRootOptions = { ...LitElement.shadowRootOptions, delegatesFocus: true }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: block;
+      }
+      label {
+        display: grid;
+        gap: var(--space-1);
+      }
+      .label {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        font-weight: var(--weight-medium);
+      }
+      .box {
+        display: flex;
+        align-items: center;
+        min-height: 48px;
+        border: 1px solid var(--color-control);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        transition: border-color var(--fast), box-shadow var(--fast);
+      }
+      .box:focus-within {
+        border-color: var(--color-action);
+        box-shadow: 0 0 0 2px color-mix(in srgb, var(--color-theme) 35%, transparent);
+      }
+      .box[data-wrong] {
+        border-color: var(--color-wrong-text);
+      }
+      input,
+      textarea,
+      .grow::after {
+        flex: 1;
+        width: 100%;
+        min-width: 0;
+        margin: 0;
+        padding: 11px var(--field-space, var(--space-4));
+        border: 0;
+        outline: 0;
+        background: none;
+        color: inherit;
+        font: inherit;
+      }
+      /* The box shows the focus. */
+      :is(input, textarea):focus-visible {
+        outline: 0;
+      }
+      ::-webkit-inner-spin-button {
+        appearance: none;
+      }
+      ::placeholder {
+        color: var(--color-text-soft);
+        opacity: 1;
+      }
+      [rows='1']::placeholder {
+        white-space: nowrap;
+      }
+      .grow {
+        display: grid;
+        flex: 1;
+        min-width: 0;
+      }
+      .grow > textarea,
+      .grow::after {
+        grid-area: 1 / 1;
+        overflow: hidden;
+        resize: none;
+        white-space: pre-wrap;
+        overflow-wrap: anywhere;
+      }
+      .grow::after {
+        content: attr(data-copy);
+        visibility: hidden;
+      }
+      .error {
+        color: var(--color-wrong-text);
+        font-size: var(--text-s);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-text-field': TextField
+  }
+}

@@ -1,0 +1,70 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import '../controls/button'
+import { fill } from '../tell'
+import { Dialog } from './dialog'
+
+export interface Alert {
+  title?: string
+  /** Plain text, or a template for anything else. */
+  text: unknown
+  /** The first agrees and stands out. */
+  buttons?: string[]
+  /** Only a button closes it: no cross, no tap beside it. Back always does. */
+  insist?: boolean
+}
+
+/** Answers the position of the pressed button, or nothing when the alert was closed otherwise. */
+export function showAlert({ title = '', text, buttons = [], insist = false }: Alert) {
+  const dialog = new AlertDialog()
+  fill(dialog, { heading: title, text, buttons, insist })
+  return dialog.show()
+}
+
+@customElement('app-alert')
+export class AlertDialog extends Dialog<number> {
+  @property({ attribute: false }) text: unknown
+  @property({ attribute: false }) buttons: string[] = []
+  @property({ type: Boolean }) insist = false
+
+  protected override willUpdate() {
+    this.hasCloseButton = !this.insist && this.buttons.length < 2
+    this.closesOnBackground = !this.insist
+  }
+
+  protected override content() {
+    return typeof this.text === 'string' ? html`<p>${this.text}</p>` : this.text
+  }
+
+  /** As in every dialog, the button that agrees comes last. */
+  protected override footer() {
+    if (this.buttons.length === 0) return nothing
+    const buttons = this.buttons.map(
+      (label, position) => html`<app-button
+        ?autofocus=${position === 0}
+        look=${position === 0 ? 'primary' : 'secondary'}
+        @click=${() => this.hide(position)}
+        >${label}</app-button
+      >`,
+    )
+    return buttons.reverse()
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      p {
+        margin: 0;
+        color: var(--color-text-soft);
+        white-space: pre-line;
+        overflow-wrap: anywhere;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-alert': AlertDialog
+  }
+}

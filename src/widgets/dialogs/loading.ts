@@ -1,0 +1,145 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { text } from '../../texts'
+import { Callers } from './callers'
+import '../signs/dots'
+import { toast } from './toast'
+
+const loads = new Callers(show, 20_000)
+const jobs = new Callers(show)
+
+let words = ''
+let status = ''
+let layer: LoadingLayer | undefined
+
+/** Blocks the page with three dots until the returned function is called, 20 s at the longest. */
+export function showLoading(message = '') {
+  words = message
+  return loads.begin()
+}
+
+/**
+ * Darkens the page for a job that takes long, as a download does. `say` tells how far it is.
+ * While it shows, no dots do. Only `end` ends it.
+ */
+export function startJob(message = '') {
+  status = message
+  const end = jobs.begin()
+  const say = (message: string) => {
+    status = message
+    show()
+  }
+  return { say, end }
+}
+
+export function isJobRunning() {
+  return jobs.any
+}
+
+function show() {
+  if (!loads.any && !jobs.any) {
+    layer?.leave()
+    layer = undefined
+    return
+  }
+  layer ??= document.body.appendChild(document.createElement('app-loading-layer'))
+  layer.job = jobs.any
+  layer.message = jobs.any ? status : words
+}
+
+@customElement('app-loading-layer')
+export class LoadingLayer extends LitElement {
+  @property({ type: Boolean }) job = false
+  @property() message = ''
+
+  protected override render() {
+    return html`<dialog
+      closedby="none"
+      class=${this.job ? 'job' : 'dots'}
+      aria-label=${this.message || text('loading')}
+      tabindex="-1"
+      @cancel=${(event: Event) => event.preventDefault()}
+      @click=${() => this.job || toast(text('loading'))}
+    >
+      <div>
+        ${this.job ? html`<i class="ring"></i>` : html`<app-dots></app-dots>`}
+        ${this.message ? html`<p role="status">${this.message}</p>` : nothing}
+      </div>
+    </dialog>`
+  }
+
+  protected override firstUpdated() {
+    this.renderRoot.querySelector('dialog')?.showModal()
+  }
+
+  /** Closed first, it gives the focus back. */
+  leave() {
+    this.renderRoot.querySelector('dialog')?.close()
+    this.remove()
+  }
+
+  static override styles = css`
+    dialog {
+      display: grid;
+      place-items: center;
+      width: 100%;
+      max-width: none;
+      height: 100dvh;
+      max-height: none;
+      padding: var(--space-5);
+      border: 0;
+      outline: 0;
+      background: none;
+      color: var(--color-text);
+    }
+    dialog::backdrop {
+      background: none;
+    }
+    .job {
+      background: rgb(19 23 49 / 92%);
+      color: var(--color-on-dark);
+    }
+    div {
+      display: grid;
+      justify-items: center;
+      gap: var(--space-4);
+      animation: appear var(--calm) 150ms both;
+    }
+    .dots div {
+      gap: var(--space-1);
+      padding: var(--space-3) var(--space-4);
+      border-radius: var(--radius-m);
+      background: var(--color-surface);
+      box-shadow: var(--shadow-2);
+    }
+    p {
+      max-width: 20rem;
+      margin: 0;
+      text-align: center;
+    }
+    .ring {
+      width: 64px;
+      height: 64px;
+      border: 5px solid rgb(255 255 255 / 20%);
+      border-top-color: var(--color-theme);
+      border-radius: 50%;
+      animation: turn 1.1s linear infinite;
+    }
+    @keyframes appear {
+      from {
+        opacity: 0;
+      }
+    }
+    @keyframes turn {
+      to {
+        transform: rotate(1turn);
+      }
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-loading-layer': LoadingLayer
+  }
+}

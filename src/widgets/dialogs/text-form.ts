@@ -1,0 +1,106 @@
+import { html, type PropertyValues } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { text } from '../../texts'
+import '../controls/button'
+import type { IconName } from '../signs/icons'
+import { Dialog } from './dialog'
+import '../controls/text-field'
+import type { TextField } from '../controls/text-field'
+
+interface Field {
+  label: string
+  rows?: number
+  type?: TextField['type']
+  /** What stands there at first. */
+  value?: string
+  /** Told to who leaves it empty; without it that is allowed. */
+  missing?: string
+  /** Says what is wrong with a text. */
+  check?: (typed: string) => string | undefined
+}
+
+type Texts = readonly string[]
+
+/** Takes some texts. It is done when `save` has answered that all went well. */
+@customElement('app-text-form')
+export class TextForm extends Dialog {
+  @property({ attribute: false }) fields: readonly Field[] = []
+  @property({ attribute: false }) save!: (...texts: string[]) => Promise<boolean>
+  @property({ attribute: false }) action: { icon: IconName; label: string } = {
+    icon: 'save',
+    label: text('save'),
+  }
+
+  @state() private texts: Texts = []
+  @state() private isSaving = false
+  /** Which field has to be mended first. */
+  @state() private wrong?: Field
+
+  protected override look = 'page' as const
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    if (changed.has('fields')) this.texts = this.fields.map(({ value = '' }) => value)
+  }
+
+  protected override content() {
+    return html`<div style="display: grid; gap: var(--space-4)">
+      ${this.fields.map(
+        (field, position) => html`<app-text-field
+          ?autofocus=${position === 0}
+          label=${field.label}
+          type=${field.type ?? 'text'}
+          .rows=${field.rows}
+          .value=${this.texts[position] ?? ''}
+          .error=${field === this.wrong ? problemOf(field, this.texts[position]) : ''}
+          ?disabled=${this.isSaving}
+          @input=${(event: Event) => this.type(position, (event.target as HTMLInputElement).value)}
+        ></app-text-field>`,
+      )}
+    </div>`
+  }
+
+  private type(position: number, typed: string) {
+    this.texts = this.fields.map((_, index) =>
+      index === position ? typed : (this.texts[index] ?? ''),
+    )
+    if (this.fields[position] === this.wrong) this.wrong = undefined
+  }
+
+  protected override footer() {
+    return html`<app-button
+      icon=${this.action.icon}
+      .state=${this.isSaving ? 'busy' : 'idle'}
+      @click=${this.submit}
+      >${this.action.label}</app-button
+    >`
+  }
+
+  private submit() {
+    const { fields, texts } = this
+    this.wrong = fields.find((field, index) => problemOf(field, texts[index]))
+    if (this.wrong) return this.focusOn(fields.indexOf(this.wrong))
+    return this.saveAndClose(texts)
+  }
+
+  private async saveAndClose(texts: Texts) {
+    if (this.isSaving) return
+    this.isSaving = true
+    const isSaved = await this.save(...texts)
+    this.isSaving = false
+    if (isSaved) this.hide()
+  }
+
+  private focusOn(position: number) {
+    this.renderRoot.querySelectorAll('app-text-field')[position]?.focus()
+  }
+}
+
+function problemOf({ missing = '', check }: Field, typed = '') {
+  return typed.trim() ? (check?.(typed.trim()) ?? '') : missing
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-text-form': TextForm
+  }
+}

@@ -1,0 +1,60 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { controls } from '../controls/controls'
+import '../signs/icons'
+
+/** A heading that opens and shuts what stands inside. */
+@customElement('app-expander')
+export class Expander extends LitElement {
+  @property() heading = ''
+  @property({ type: Boolean, reflect: true }) open = false
+
+  protected override render() {
+    return html`<details ?open=${this.open} @toggle=${this.toggled}>
+      <summary>${this.heading}<app-icon name="open"></app-icon></summary>
+      <slot></slot>
+    </details>`
+  }
+
+  private toggled(event: Event) {
+    this.open = (event.target as HTMLDetailsElement).open
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: block;
+        background: var(--color-surface);
+      }
+      summary {
+        display: flex;
+        align-items: center;
+        justify-content: space-between;
+        gap: var(--space-3);
+        min-height: 52px;
+        padding: var(--space-2) var(--space-4);
+        font-weight: var(--weight-bold);
+        line-height: var(--line-tight);
+        list-style: none;
+        cursor: pointer;
+      }
+      summary::-webkit-details-marker {
+        display: none;
+      }
+      app-icon {
+        color: var(--color-text-soft);
+        transition: transform var(--calm) var(--ease);
+      }
+      [open] app-icon {
+        transform: rotate(180deg);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-expander': Expander
+  }
+}

@@ -1,0 +1,148 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { text } from '../../texts'
+import { controls } from '../controls/controls'
+import '../controls/icon-button'
+import { tell } from '../tell'
+
+/**
+ * The bar on top of a screen. Tells `back`, `menu` and, while the learner types, `search` with the
+ * words. Buttons of the screen stand inside the element.
+ */
+@customElement('app-header')
+export class Header extends LitElement {
+  declare readonly tells: { back: undefined; menu: undefined; search: string }
+
+  @property() heading = ''
+  /** A smaller line under it. */
+  @property() subheading = ''
+  @property({ type: Boolean }) back = false
+  @property({ type: Boolean }) menu = false
+  /** News behind the menu. */
+  @property({ type: Boolean }) news = false
+  /** What can be searched here, shown in the empty search box. Without it there is no search. */
+  @property() searchFor?: string
+  @property({ type: Boolean }) searching = false
+
+  protected override render() {
+    return html`<header>
+      ${this.back ? this.button('back', text('back')) : nothing}
+      ${this.menu && !this.searching ? this.button('menu', text('menu')) : nothing}
+      ${this.searching ? this.searchBox() : this.headings()}
+      ${
+        this.searchFor === undefined
+          ? nothing
+          : html`<app-icon-button
+              icon=${this.searching ? 'close' : 'search'}
+              label=${this.searching ? text('close') : text('search')}
+              @click=${this.toggleSearch}
+            ></app-icon-button>`
+      }
+      <slot ?hidden=${this.searching}></slot>
+    </header>`
+  }
+
+  private headings() {
+    return html`<div class="headings">
+      <h1>${this.heading}</h1>
+      ${this.subheading ? html`<p>${this.subheading}</p>` : nothing}
+    </div>`
+  }
+
+  private button(name: 'back' | 'menu', label: string) {
+    return html`<app-icon-button
+      icon=${name}
+      label=${label}
+      .dot=${name === 'menu' && this.news}
+      @click=${() => tell(this, name)}
+    ></app-icon-button>`
+  }
+
+  private searchBox() {
+    return html`<input
+      type="search"
+      enterkeyhint="search"
+      aria-label=${text('search')}
+      placeholder=${this.searchFor ?? ''}
+      @input=${(event: Event) => tell(this, 'search', (event.target as HTMLInputElement).value)}
+      @keydown=${(event: KeyboardEvent) => {
+        if (event.key === 'Enter') (event.target as HTMLInputElement).blur()
+      }}
+    />`
+  }
+
+  private async toggleSearch() {
+    this.searching = !this.searching
+    if (!this.searching) tell(this, 'search', '')
+    await this.updateComplete
+    this.renderRoot.querySelector('input')?.focus()
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: block;
+        flex: none;
+        padding-top: var(--safe-top);
+        background: var(--color-dark);
+        color: var(--color-on-dark);
+        --badge-edge: var(--color-dark);
+      }
+      header {
+        display: flex;
+        align-items: center;
+        gap: var(--space-1);
+        min-height: var(--header-height);
+        padding: 0 var(--space-1);
+      }
+      .headings {
+        flex: 1;
+        min-width: 0;
+      }
+      .headings:first-child {
+        padding-left: var(--space-3);
+      }
+      h1,
+      p {
+        margin: 0;
+        overflow: hidden;
+        font-size: var(--text-l);
+        font-weight: var(--weight-bold);
+        line-height: var(--line-tight);
+        text-overflow: ellipsis;
+        white-space: nowrap;
+      }
+      p {
+        color: var(--color-on-dark-soft);
+        font-size: var(--text-s);
+        font-weight: var(--weight-medium);
+      }
+      input {
+        flex: 1;
+        min-width: 0;
+        height: var(--touch);
+        margin-left: var(--space-2);
+        padding: 0 var(--space-3);
+        border: 0;
+        border-radius: var(--radius-full);
+        background: var(--color-dark-raised);
+        color: inherit;
+        font: inherit;
+      }
+      input::placeholder {
+        color: var(--color-on-dark-soft);
+        opacity: 1;
+      }
+      input::-webkit-search-cancel-button {
+        display: none;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-header': Header
+  }
+}

@@ -1,0 +1,109 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { controls, wholeRow } from '../controls/controls'
+import '../signs/icons'
+import type { IconName } from '../signs/icons'
+
+/**
+ * A row of a list: a sign or a picture (slot `start`), two texts, more under them, and what stands
+ * at the end (slot `end`), whose taps are not taps on the row. Listen to `click`.
+ */
+@customElement('app-list-item')
+export class ListItem extends LitElement {
+  @property() heading = ''
+  @property() text = ''
+  @property() icon?: IconName
+  /** Shows that a tap leads further. */
+  @property({ type: Boolean }) more = false
+  @property({ type: Boolean, reflect: true }) current = false
+  /** For a row that only informs. */
+  @property({ type: Boolean }) still = false
+
+  protected override render() {
+    const content = html`<slot name="start"
+        >${this.icon && html`<app-icon class="sign" name=${this.icon}></app-icon>`}</slot
+      >
+      <span class="texts">
+        <span class="heading">${this.heading}</span>
+        ${this.text ? html`<span class="text">${this.text}</span>` : nothing}
+        <slot></slot>
+      </span>`
+    return html`${
+      this.still
+        ? html`<div class="row">${content}</div>`
+        : html`<button class="row main" aria-current=${this.current || nothing}>${content}</button>`
+    }
+      <slot name="end" @click=${(event: Event) => event.stopPropagation()}></slot>
+      ${this.more ? html`<app-icon class="next" name="next"></app-icon>` : nothing}`
+  }
+
+  static override shadowRootOptions = { ...LitElement.shadowRootOptions, delegatesFocus: true }
+
+  static override styles = [
+    controls,
+    wholeRow,
+    css`
+      :host {
+        position: relative;
+        display: flex;
+        flex-wrap: wrap;
+        align-items: center;
+        justify-content: flex-end;
+        gap: 0 var(--space-2);
+        min-height: 60px;
+        padding-right: var(--space-3);
+        background: var(--color-surface);
+      }
+      .row {
+        display: flex;
+        flex: 1 1 8rem;
+        align-items: center;
+        align-self: stretch;
+        gap: var(--space-3);
+        min-width: 0;
+        padding: var(--space-3) 0 var(--space-3) var(--space-4);
+      }
+      slot[name='end'] {
+        position: relative;
+        z-index: 1;
+        display: flex;
+        align-items: center;
+        min-height: var(--touch);
+      }
+      :host([current]) {
+        background: var(--color-theme-soft);
+      }
+      .texts {
+        display: grid;
+        flex: 1;
+        gap: 2px;
+        min-width: 0;
+      }
+      .heading {
+        font-weight: var(--weight-medium);
+        line-height: var(--line-tight);
+        overflow-wrap: anywhere;
+      }
+      .text {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        line-height: 1.4;
+        overflow-wrap: anywhere;
+      }
+      .sign {
+        color: var(--color-action);
+      }
+      .next {
+        width: 20px;
+        height: 20px;
+        color: var(--color-control);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-list-item': ListItem
+  }
+}

@@ -1,0 +1,74 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { text } from '../../texts'
+import '../controls/button'
+import '../signs/icons'
+import type { IconName } from '../signs/icons'
+import { tell } from '../tell'
+
+/** What stands where a list has nothing yet. A button for the way on may stand inside. */
+@customElement('app-empty')
+export class Empty extends LitElement {
+  @property() icon: IconName = 'inbox'
+  @property() text = text('noData')
+
+  protected override render() {
+    return html`<app-icon name=${this.icon}></app-icon>
+      <p>${this.text}</p>
+      <slot></slot>`
+  }
+
+  static override styles = css`
+    :host {
+      display: grid;
+      justify-items: center;
+      gap: var(--space-4);
+      max-width: 24rem;
+      margin: 0 auto;
+      padding: var(--space-7) var(--space-5);
+      color: var(--color-text-soft);
+      text-align: center;
+    }
+    app-icon {
+      width: 36px;
+      height: 36px;
+      padding: 18px;
+      border-radius: 50%;
+      background: var(--color-theme-soft);
+      color: var(--color-action);
+    }
+    p {
+      margin: 0;
+      text-wrap: balance;
+      overflow-wrap: anywhere;
+    }
+  `
+}
+
+/** What stands where loading failed. */
+@customElement('app-failed')
+export class Failed extends LitElement {
+  declare readonly tells: { retry: undefined }
+
+  @property() text = text('errorOccurred')
+  @property({ type: Boolean }) offline = false
+
+  protected override render() {
+    return html`<app-empty
+      icon=${this.offline ? 'offline' : 'warning'}
+      .text=${this.offline ? text('offlineMode') : this.text}
+      role="alert"
+    >
+      <app-button look="secondary" icon="refresh" @click=${() => tell(this, 'retry')}
+        >${text('tryAgain')}</app-button
+      >
+    </app-empty>`
+  }
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-empty': Empty
+    'app-failed': Failed
+  }
+}

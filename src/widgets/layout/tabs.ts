@@ -1,0 +1,222 @@
+import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
+import { customElement, property, query } from 'lit/decorators.js'
+import { controls } from '../controls/controls'
+import '../signs/icons'
+import type { IconName } from '../signs/icons'
+import { tell } from '../tell'
+
+export interface Tab {
+  label: string
+  icon?: IconName
+}
+
+const longestWayMs = 800
+
+/**
+ * Pages side by side, each an element inside, with their tabs below. A swipe and a tap select;
+ * both tell `tab-selected` with the position, a tap also for the tab that shows already.
+ */
+@customElement('app-tabs')
+export class Tabs extends LitElement {
+  declare readonly tells: { 'tab-selected': number }
+
+  @property({ attribute: false }) tabs: Tab[] = []
+  @property({ type: Number }) selected = 0
+
+  @query('.pages') private pages!: HTMLElement
+
+  /** The page that a tap scrolls to; those on the way are not selected. */
+  private heading?: number
+  private patience?: ReturnType<typeof setTimeout>
+  private hasPages = false
+
+  protected override render() {
+    return html`<div
+        class="pages"
+        @scroll=${this.scrolled}
+        @pointerdown=${this.arrive}
+        @touchstart=${{ handleEvent: () => this.arrive(), passive: true }}
+      >
+        <slot @slotchange=${this.pagesChanged}></slot>
+      </div>
+      ${this.tabs.length > 1 ? this.strip() : nothing}`
+  }
+
+  private strip() {
+    return html`<div class="strip" role="tablist" @keydown=${this.walk}>
+      ${this.tabs.map(
+        ({ label, icon }, position) => html`<button
+          role="tab"
+          aria-selected=${position === this.selected}
+          @click=${() => this.select(position)}
+        >
+          ${icon && html`<app-icon name=${icon}></app-icon>`}<span>${label}</span>
+        </button>`,
+      )}
+    </div>`
+  }
+
+  protected override updated(changed: PropertyValues<this>) {
+    // At first the pages come after the tabs, and then scroll.
+    if (!changed.has('selected') || !this.hasPages) return
+    this.hideOthers()
+    // A way that is still being scrolled ends at the new page too.
+    if (this.heading !== undefined || this.shownPage !== this.selected) this.scrollToPage('smooth')
+    this.showTab('smooth')
+  }
+
+  private pagesChanged() {
+    this.hideOthers()
+    // The first page is there by itself, and a look at it would take time from the start.
+    if (this.hasPages || this.selected > 0) {
+      this.scrollToPage('instant')
+      this.showTab('instant')
+    }
+    this.hasPages = true
+  }
+
+  private showTab(behavior: ScrollBehavior) {
+    this.renderRoot
+      .querySelector('[aria-selected="true"]')
+      ?.scrollIntoView({ behavior, block: 'nearest', inline: 'center' })
+  }
+
+  /** Neither the focus nor a screen reader gets to pages that lie beside the shown one. */
+  private hideOthers() {
+    for (const [position, page] of [...this.children].entries()) {
+      page.toggleAttribute('inert', position !== this.selected)
+    }
+  }
+
+  private get shownPage() {
+    return Math.round(this.pages.scrollLeft / (this.pages.clientWidth || 1))
+  }
+
+  private scrollToPage(behavior: ScrollBehavior) {
+    this.heading = behavior === 'smooth' ? this.selected : undefined
+    this.pages.scrollTo({ left: this.selected * this.pages.clientWidth, behavior })
+    clearTimeout(this.patience)
+    // A page that changes its size on the way makes the browser snap back to where it began.
+    if (behavior === 'smooth') this.patience = setTimeout(() => this.endLate(), longestWayMs)
+  }
+
+  private endLate() {
+    if (this.heading !== undefined && this.isConnected) this.scrollToPage('instant')
+  }
+
+  private select(position: number) {
+    this.selected = position
+    tell(this, 'tab-selected', position)
+  }
+
+  /** Arrow keys go along the tabs, and Enter selects. */
+  private walk({ key, target }: KeyboardEvent) {
+    const tab = target as HTMLElement
+    const next = { ArrowLeft: tab.previousElementSibling, ArrowRight: tab.nextElementSibling }[key]
+    if (next instanceof HTMLElement) next.focus()
+  }
+
+  private scrolled() {
+    const page = this.shownPage
+    if (page === this.heading) this.arrive()
+    if (this.heading === undefined && page !== this.selected) this.select(page)
+  }
+
+  private arrive() {
+    this.heading = undefined
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: flex;
+        flex-direction: column;
+        height: 100%;
+        min-height: 0;
+      }
+      .pages {
+        display: flex;
+        flex: 1;
+        min-height: 0;
+        overflow: auto hidden;
+        overscroll-behavior-x: contain;
+        scroll-snap-type: x mandatory;
+        scrollbar-width: none;
+      }
+      ::slotted(*) {
+        flex: 0 0 100%;
+        min-width: 0;
+        overflow: hidden auto;
+        scroll-snap-align: start;
+        scroll-snap-stop: always;
+      }
+      .strip {
+        display: flex;
+        flex: none;
+        padding-bottom: var(--safe-bottom);
+        overflow: auto hidden;
+        background: var(--color-dark);
+        color: var(--color-on-dark-soft);
+        scrollbar-width: none;
+      }
+      button {
+        position: relative;
+        display: grid;
+        flex: 1 0 auto;
+        justify-items: center;
+        align-content: center;
+        gap: 2px;
+        min-width: var(--touch);
+        max-width: 14rem;
+        min-height: 54px;
+        padding: var(--space-1) 0.25rem;
+        transition: color var(--fast);
+      }
+      button::before {
+        content: '';
+        position: absolute;
+        top: 0;
+        width: 36px;
+        height: 3px;
+        border-radius: 0 0 3px 3px;
+        background: var(--color-theme);
+        opacity: 0;
+        transform: scaleX(0);
+        transition: opacity var(--calm), transform var(--calm) var(--ease);
+      }
+      [aria-selected='true'] {
+        color: #fff;
+      }
+      [aria-selected='true']::before {
+        opacity: 1;
+        transform: none;
+      }
+      button:focus-visible {
+        outline-offset: -4px;
+      }
+      span {
+        max-width: 100%;
+        overflow: hidden;
+        font-size: var(--text-s);
+        font-weight: var(--weight-medium);
+        line-height: var(--line-tight);
+        text-overflow: ellipsis;
+        white-space: nowrap;
+      }
+      app-icon + span {
+        font-size: var(--text-xs);
+      }
+      app-icon {
+        width: 22px;
+        height: 22px;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-tabs': Tabs
+  }
+}

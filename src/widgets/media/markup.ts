@@ -1,0 +1,164 @@
+import { css, html, LitElement, type PropertyValues } from 'lit'
+import { customElement, property, query } from 'lit/decorators.js'
+import { keepMedia, mediaSource } from '../../data/media/files'
+import { isMath } from '../../model/basics/is-math'
+import { highlight } from './highlight'
+import { sanitise } from './sanitise'
+import { loadTypesetter } from './typesetter'
+
+/**
+ * Shows markup of content or people, cleaned, and draws the formulas in it. `updateComplete` waits
+ * for them, so that what is measured afterwards has its last size.
+ */
+@customElement('app-markup')
+export class Markup extends LitElement {
+  @property() text = ''
+  /** Words to mark wherever they stand in the text. */
+  @property({ attribute: false }) highlight: string[] = []
+  /** Ends after five lines, with a sign that the text goes on. */
+  @property({ type: Boolean, reflect: true }) brief = false
+
+  @query('div') private place!: HTMLElement
+
+  private drawing?: Promise<unknown>
+
+  protected override render() {
+    return html`<div></div>`
+  }
+
+  protected override updated(changed: PropertyValues<this>) {
+    if (!changed.has('text') && !changed.has('highlight')) return
+    const content = sanitise(this.text)
+    highlight(content, this.highlight)
+    const pictures = [...content.querySelectorAll('img')].map(showFromDevice)
+    this.place.replaceChildren(content)
+    const formulas = isMath(this.text) ? this.drawFormulas() : undefined
+    this.drawing = Promise.all([formulas, ...pictures])
+  }
+
+  protected override async getUpdateComplete() {
+    const result = await super.getUpdateComplete()
+    await this.drawing
+    return result
+  }
+
+  /** Without the typesetter the formula stays readable as it was written. */
+  private async drawFormulas() {
+    const content = document.createElement('span')
+    content.append(...this.place.childNodes)
+    this.place.append(content)
+    content.className = 'waiting'
+    try {
+      const typesetter = await loadTypesetter()
+      if (!content.isConnected) return
+      const root = this.renderRoot as ShadowRoot
+      if (!root.adoptedStyleSheets.includes(typesetter.styles)) {
+        root.adoptedStyleSheets.push(typesetter.styles)
+      }
+      await typesetter.typeset(content)
+    } catch (error) {
+      console.error(error)
+    } finally {
+      content.className = ''
+    }
+  }
+
+  static override styles = css`
+    :host {
+      display: block;
+      min-width: 0;
+      overflow-wrap: anywhere;
+      /* Shows that the words can be tapped. */
+      text-decoration: var(--word-line, none);
+      text-underline-offset: 3px;
+    }
+    div {
+      overflow: auto hidden;
+    }
+    :host([brief]) div {
+      display: -webkit-box;
+      overflow: hidden;
+      -webkit-box-orient: vertical;
+      -webkit-line-clamp: 5;
+    }
+    .waiting {
+      visibility: hidden;
+    }
+    /* Formulas that take their time leave a sign that something comes. */
+    div:has(> .waiting) {
+      border-radius: var(--radius-s);
+      animation: wait 1.2s 0.4s ease-in-out infinite alternate;
+    }
+    @keyframes wait {
+      to {
+        background: var(--color-sunken);
+      }
+    }
+    img,
+    video,
+    iframe {
+      max-width: 100%;
+      border-radius: var(--radius-s);
+    }
+    img,
+    video {
+      height: auto;
+    }
+    iframe {
+      width: 100%;
+      aspect-ratio: 16 / 9;
+      border: 0;
+    }
+    table {
+      display: block;
+      max-width: 100%;
+      margin-bottom: 0.75em;
+      overflow: auto;
+      border-collapse: collapse;
+    }
+    td,
+    th {
+      padding: var(--space-1) var(--space-2);
+      border: 1px solid var(--color-line);
+    }
+    p {
+      margin: 0 0 0.75em;
+    }
+    h3 {
+      margin: 1.25em 0 0.4em;
+      line-height: var(--line-tight);
+    }
+    p:last-child,
+    table:last-child {
+      margin-bottom: 0;
+    }
+    ul,
+    ol {
+      margin: 0.5em 0;
+      padding-left: 1.5em;
+    }
+    a {
+      color: var(--color-action);
+    }
+    mark {
+      background: none;
+      color: #1d5fb0;
+      font-weight: var(--weight-bold);
+    }
+  `
+}
+
+/** The copy on the device, where there is one; what comes from afar is kept. */
+async function showFromDevice(picture: HTMLImageElement) {
+  const address = picture.getAttribute('src')
+  if (!address) return
+  picture.removeAttribute('src')
+  picture.addEventListener('load', () => keepMedia(address).catch(console.warn), { once: true })
+  picture.src = await mediaSource(address)
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-markup': Markup
+  }
+}

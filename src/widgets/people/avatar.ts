@@ -1,0 +1,80 @@
+import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { avatarAddresses } from './avatar-addresses'
+import '../signs/icons'
+
+/** A user's picture, or the first letter of the name. `font-size` gives its size. */
+@customElement('app-avatar')
+export class Avatar extends LitElement {
+  /** As the user's record holds it: an address, a social id or a file name. */
+  @property() picture?: string
+  @property() name = ''
+
+  @state() private failures = 0
+  @state() private isShown = false
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    if (!changed.has('picture')) return
+    this.failures = 0
+    this.isShown = false
+  }
+
+  protected override render() {
+    const address = avatarAddresses(this.picture ?? '')[this.failures]
+    const letter = [...this.name.trim()][0]?.toLocaleUpperCase()
+    return html`
+      ${this.isShown ? nothing : letter || html`<app-icon name="user"></app-icon>`}
+      ${
+        address
+          ? html`<img
+              alt=""
+              src=${address}
+              ?data-shown=${this.isShown}
+              @load=${() => {
+                this.isShown = true
+              }}
+              @error=${() => {
+                this.isShown = false
+                this.failures++
+              }}
+            />`
+          : nothing
+      }
+    `
+  }
+
+  static override styles = css`
+    :host {
+      position: relative;
+      display: inline-grid;
+      flex: none;
+      place-items: center;
+      width: 2.5em;
+      height: 2.5em;
+      overflow: hidden;
+      border-radius: 50%;
+      background: var(--color-theme-soft);
+      color: var(--color-action-pressed);
+      font-weight: var(--weight-bold);
+      line-height: 1;
+      user-select: none;
+    }
+    img {
+      position: absolute;
+      inset: 0;
+      width: 100%;
+      height: 100%;
+      object-fit: cover;
+      opacity: 0;
+    }
+    [data-shown] {
+      opacity: 1;
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-avatar': Avatar
+  }
+}

@@ -1,0 +1,82 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { friends, isFriend } from '../../data/people/friends'
+import { Profile } from '../../model/records'
+import { text } from '../../texts'
+import { whileConnected } from '../while-connected'
+import '../controls/icon-button'
+import '../signs/icons'
+import '../layout/list-item'
+import './portrait'
+import { tell } from '../tell'
+
+/** The row of a learner wherever people are listed. What stands inside (slot `end`) comes last. */
+@customElement('app-person')
+export class Person extends LitElement {
+  declare readonly tells: { person: Profile; 'add-friend': Profile }
+
+  @property({ attribute: false }) person = Profile.create()
+  /** Stands under the name in place of the level. */
+  @property() text?: string
+  /** Set where people are chosen by a tap on their rows. */
+  @property({ type: Boolean }) chosen?: boolean
+  /** Shows a way to add the learner as a friend, or that this is done. */
+  @property({ type: Boolean }) addable = false
+
+  constructor() {
+    super()
+    whileConnected(this, signal => friends().onChange(() => this.requestUpdate(), signal))
+  }
+
+  protected override render() {
+    const { person, chosen } = this
+    const { userId, userName, level, experience } = person
+    const name = userName || userId
+    const standing = `${text('level')} ${level} · ${text('experienceAmount', experience)}`
+    return html`<app-list-item
+      heading=${name}
+      text=${this.text ?? standing}
+      ?current=${chosen}
+      ?more=${chosen === undefined && !this.addable}
+      @click=${() => tell(this, 'person', person)}
+    >
+      <app-portrait slot="start" user-id=${userId} name=${name}></app-portrait>
+      <slot name="end" slot="end"></slot>
+      ${chosen ? html`<app-icon slot="end" name="check"></app-icon>` : nothing}
+      ${this.addable ? this.friendship() : nothing}
+    </app-list-item>`
+  }
+
+  private friendship() {
+    const { person } = this
+    return isFriend(person.userId)
+      ? html`<span slot="end" role="img" aria-label=${text('friends')}
+          ><app-icon name="check"></app-icon
+        ></span>`
+      : html`<app-icon-button
+          slot="end"
+          icon="addFriend"
+          label=${text('addFriends').trim()}
+          @click=${() => tell(this, 'add-friend', person)}
+        ></app-icon-button>`
+  }
+
+  static override styles = css`
+    :host {
+      display: block;
+    }
+    app-icon,
+    app-icon-button {
+      color: var(--color-action);
+    }
+    app-icon {
+      margin: 0 10px;
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-person': Person
+  }
+}

@@ -1,0 +1,288 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { sounds } from '../../device/sounds'
+import { formatDate } from '../../model/basics/day'
+import { EditionConfig } from '../../model/edition'
+import {
+  countCards,
+  countDriveLinks,
+  countVideoLinks,
+  hasPractice,
+  isLesson,
+  isOwn,
+  isTask,
+  standingIn,
+} from '../../model/learning/topics'
+import type { ItemInfo, Topic } from '../../model/records'
+import { TopicStatus } from '../../model/records/codes'
+import { text } from '../../texts'
+import '../controls/button'
+import { controls, wholeRow } from '../controls/controls'
+import '../signs/icons'
+import type { IconName } from '../signs/icons'
+import '../signs/progress-ring'
+import '../controls/stars'
+import { toast } from '../dialogs/toast'
+import { tell } from '../tell'
+
+/**
+ * The card of a topic in a list. Tells `practice-topic`, `about-topic`, `topic-tips` and
+ * `approve-topic` with the topic. A topic that isn't released yet says so instead.
+ */
+@customElement('app-topic-item')
+export class TopicItem extends LitElement {
+  declare readonly tells: Record<
+    'practice-topic' | 'about-topic' | 'topic-tips' | 'approve-topic',
+    Topic
+  >
+
+  @property({ attribute: false }) topic?: Topic
+  /** How others rated it. */
+  @property({ attribute: false }) rating?: ItemInfo
+  /** Where it lies, for lists from several places. */
+  @property() path = ''
+  /** There is a page of advice for it. */
+  @property({ type: Boolean }) tips = false
+  /** The learner may approve what others wrote. */
+  @property({ type: Boolean }) admin = false
+
+  protected override render() {
+    const { topic } = this
+    if (!topic) return nothing
+    const hasProgress =
+      !isTask(topic) &&
+      !isLesson(topic) &&
+      (EditionConfig.nestsContent || topic.childrentType === 2)
+    return html`<div class="row">
+        ${hasProgress ? progressOf(topic) : nothing}
+        <button class="main" @click=${() => this.practise(topic)}>
+          ${this.path ? html`<small>${this.path}</small>` : nothing}
+          <span class="name">${topic.name}</span>
+          ${hasProgress ? html`<small>${amountOf(topic)}</small>` : nothing}
+        </button>
+        ${this.end(topic, hasProgress)}
+      </div>
+      ${hasProgress ? nothing : this.contents(topic)}
+      ${
+        topic.startTime > Date.now()
+          ? html`<p class="release">${text('releaseDate', formatDate(topic.startTime))}</p>`
+          : nothing
+      }
+      ${this.actions(topic)}`
+  }
+
+  /** Where else a topic leads, if a tap on it doesn't already show all that it holds. */
+  private end(topic: Topic, hasProgress: boolean) {
+    if (hasProgress && hasPractice(topic)) {
+      return html`<button class="about" @click=${() => this.tellIfReleased('about-topic', topic)}>
+        ${text('seeAll')}
+      </button>`
+    }
+    const isPassed = !hasProgress && topic.progress !== undefined && !this.isRated
+    return html`<app-icon
+      class=${isPassed ? 'passed' : 'next'}
+      name=${isPassed ? 'right' : 'next'}
+    ></app-icon>`
+  }
+
+  private get isRated() {
+    const { topic } = this
+    return topic?.childrentTopics.length === 0 && topic.childrentType !== 1
+  }
+
+  private contents(topic: Topic) {
+    if (this.isRated) {
+      const { rating = 0, ratingNum = 0 } = this.rating ?? {}
+      return html`<div class="facts">
+        <span>${rating.toFixed(1)}</span>
+        <app-stars .value=${rating}></app-stars>
+        <span>(${ratingNum})</span>
+      </div>`
+    }
+    const inside = topic.childrentTopics.length || topic.childrentIds.length
+    const documents = topic.documentIds.length + countDriveLinks(topic)
+    const facts: [number, IconName, string][] = [
+      isLesson(topic)
+        ? [inside, 'play', text('toPractise', inside)]
+        : [inside, 'lesson', text('lessonCount', inside)],
+      [countVideoLinks(topic), 'video', text('videoCount', countVideoLinks(topic))],
+      [documents, 'document', text('documentCount', documents)],
+      [topic.videoScenario ? 1 : 0, 'live', text('liveVideo')],
+    ]
+    return html`<div class="facts">
+      ${facts
+        .filter(([count]) => count > 0)
+        .map(([, icon, label]) => html`<span><app-icon name=${icon}></app-icon>${label}</span>`)}
+    </div>`
+  }
+
+  private actions(topic: Topic) {
+    const mayApprove = isTask(topic) && this.admin && topic.status === TopicStatus.waiting
+    if (!this.tips && !mayApprove) return nothing
+    return html`<div class="actions">
+      ${
+        this.tips
+          ? html`<app-button look="secondary" icon="hint" @click=${() => this.tellTap('topic-tips', topic)}
+              >${text('tipsAndTricks')}</app-button
+            >`
+          : nothing
+      }
+      ${
+        mayApprove
+          ? html`<app-button icon="check" @click=${() => this.tellTap('approve-topic', topic)}
+              >${text('accept')}</app-button
+            >`
+          : nothing
+      }
+    </div>`
+  }
+
+  /** Tasks of speaking and writing open in any state: an administrator reads them before approval. */
+  private practise(topic: Topic) {
+    if (isTask(topic)) return this.tellTap('practice-topic', topic)
+    sounds.play('SFX_Click.wav')
+    this.tellIfReleased('practice-topic', topic)
+  }
+
+  private tellTap(name: keyof TopicItem['tells'], topic: Topic) {
+    sounds.play('SFX_Click.wav')
+    tell(this, name, topic)
+  }
+
+  private tellIfReleased(name: 'practice-topic' | 'about-topic', topic: Topic) {
+    if (topic.status === TopicStatus.waiting && !isOwn(topic)) toast(text('contentInProgressLater'))
+    else if (topic.startTime > Date.now()) {
+      toast(text('lessonReleasedOn', formatDate(topic.startTime)))
+    } else tell(this, name, topic)
+  }
+
+  static override styles = [
+    controls,
+    wholeRow,
+    css`
+      :host {
+        position: relative;
+        display: block;
+        container-type: inline-size;
+        padding: var(--space-3) var(--space-4);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      .row {
+        display: flex;
+        flex-wrap: wrap;
+        align-items: center;
+        gap: 0 var(--space-4);
+        min-height: var(--touch);
+      }
+      .main {
+        display: grid;
+        flex: 1 1 6.5rem;
+        gap: 2px;
+        min-width: 0;
+      }
+      .name {
+        font-weight: var(--weight-bold);
+        line-height: 1.35;
+        overflow-wrap: anywhere;
+      }
+      small {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        font-variant-numeric: tabular-nums;
+        line-height: 1.4;
+      }
+      app-progress-ring {
+        color: var(--color-text-soft);
+        font-size: 0.6875rem;
+      }
+      .unplayed {
+        box-sizing: content-box;
+        padding: 10px;
+        border-radius: 50%;
+        background: var(--color-sunken);
+        color: var(--color-text-soft);
+      }
+      .next {
+        color: var(--color-control);
+      }
+      /* Large letters need its place. */
+      @container (width < 14rem) {
+        .next {
+          display: none;
+        }
+      }
+      .passed {
+        color: var(--color-right);
+      }
+      .facts {
+        display: flex;
+        flex-wrap: wrap;
+        align-items: center;
+        gap: var(--space-1) var(--space-3);
+        padding-top: var(--space-2);
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      .facts span {
+        display: inline-flex;
+        align-items: center;
+        gap: var(--space-1);
+      }
+      .facts app-icon {
+        width: 18px;
+        height: 18px;
+      }
+      .about {
+        position: relative;
+        z-index: 1;
+        min-height: var(--touch);
+        flex: none;
+        margin-left: auto;
+        margin-right: calc(-1 * var(--space-2));
+        padding: 0 var(--space-2);
+        border-radius: var(--radius-s);
+        color: var(--color-action);
+        font-size: var(--text-s);
+        font-weight: var(--weight-medium);
+      }
+      .release {
+        margin: var(--space-2) 0 0;
+        color: var(--color-wrong-text);
+        font-size: var(--text-s);
+      }
+      .actions {
+        display: flex;
+        flex-wrap: wrap;
+        gap: var(--space-3);
+        margin-top: var(--space-3);
+      }
+      .actions app-button {
+        position: relative;
+        z-index: 1;
+      }
+    `,
+  ]
+}
+
+/** What can't be practised has no progress to show. */
+function progressOf(topic: Topic) {
+  const { levels, percent } = standingIn(topic)
+  return levels
+    ? html`<app-progress-ring .value=${percent}></app-progress-ring>`
+    : html`<app-icon class="unplayed" name="book"></app-icon>`
+}
+
+function amountOf(topic: Topic) {
+  const { levels, reached } = standingIn(topic)
+  return EditionConfig.nestsContent && levels
+    ? `${reached}/${levels} ${text('levels')}`
+    : text('questionCount', countCards(topic))
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-topic-item': TopicItem
+  }
+}
