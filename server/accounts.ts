@@ -4,7 +4,7 @@ import { Permission, Profile, UserInfo } from '../src/model/records'
 import { Attempts, networkOf } from './attempts'
 import { type Account, type Caller, nameOf, nameOfSession, permissionsOf } from './caller'
 import { addMemberships } from './memberships'
-import { type Desk, reads, slow, writes } from './methods'
+import { reads, type ServiceContext, slow, writes } from './methods'
 import { hashPassword, isPassword } from './passwords'
 import { Refused } from './refused'
 import type { SocialPerson } from './social-network'
@@ -27,7 +27,7 @@ const longestDevice = 5000
 /** Who came by a social network has an account without a name until they choose one. */
 const hasNoName = ({ account, id }: Account) => account === id
 
-export function accounts({ network, people, store, tables, words }: Desk) {
+export function accounts({ network, people, store, tables, words }: ServiceContext) {
   const attempts = new Attempts(store)
 
   const accountNamed = (name: string) =>
@@ -67,7 +67,7 @@ export function accounts({ network, people, store, tables, words }: Desk) {
   }
 
   async function countAddress(caller: Caller) {
-    const network = networkOf(caller.letterhead.address)
+    const network = networkOf(caller.headers.address)
     await attempts.count(`address ${network}`, perAddress)
     return network
   }

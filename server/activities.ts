@@ -1,5 +1,5 @@
 import { SystemLog } from '../src/model/records'
-import { type Desk, reads } from './methods'
+import { reads, type ServiceContext } from './methods'
 import { Refused } from './refused'
 
 /** In bytes; more than the app writes, and little enough for the index that tells repeated ones. */
@@ -7,7 +7,7 @@ const longest = 2000
 const mostShown = 5
 
 /** What learners did, as their friends are to see it. */
-export function activities({ people, store, rows }: Desk) {
+export function activities({ people, store, rows }: ServiceContext) {
   rows.offer(SystemLog, async (caller, records) => {
     for (const { appId, message = '', time, userId, userName } of records) {
       const { id } = caller.signedIn(userId ?? '')

@@ -23,7 +23,7 @@ export const nameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) => 
 export const shownName = "coalesce(nullif(name, ''), account)"
 
 /** What the headers of a request say. */
-export interface Letterhead {
+export interface RequestHeaders {
   readonly session: string
   readonly request?: string
   readonly mark?: string
@@ -49,19 +49,19 @@ export class Caller {
 
   private constructor(
     private readonly store: Store,
-    readonly letterhead: Letterhead,
+    readonly headers: RequestHeaders,
     /** As the tables name it. */
     readonly session: string,
     readonly account: Account | undefined,
   ) {}
 
-  static async of(store: Store, letterhead: Letterhead) {
-    const session = nameOfSession(letterhead.session)
+  static async of(store: Store, headers: RequestHeaders) {
+    const session = nameOfSession(headers.session)
     const account = await store.first<Account>(
       'SELECT Account.* FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?',
       session,
     )
-    return new Caller(store, letterhead, session, account)
+    return new Caller(store, headers, session, account)
   }
 
   get isAdmin() {
@@ -70,7 +70,7 @@ export class Caller {
 
   /** The newest mark that the device knows of the rows which it sends, if these build on the service's. */
   get knownMark() {
-    const { mark } = this.letterhead
+    const { mark } = this.headers
     return mark === undefined ? undefined : Number(mark) || 0
   }
 
@@ -105,9 +105,9 @@ export class Caller {
    * a password belongs to its session: only who knows that can compute the fingerprint.
    */
   receiptFor(text: string, hasPassword: boolean) {
-    const { account, letterhead, session } = this
+    const { account, headers, session } = this
     const [owner, secret] =
-      account && !hasPassword ? [account.id, account.id] : [session, letterhead.session]
+      account && !hasPassword ? [account.id, account.id] : [session, headers.session]
     return { owner, content: createHmac('sha256', secret).update(text).digest('base64url') }
   }
 }

@@ -4,7 +4,7 @@ import { AuthorizationInfo, Card, Topic } from '../src/model/records'
 import { SetSource } from '../src/model/records/codes'
 import { type Caller, nameOf } from './caller'
 import { copySet } from './copy-set'
-import { type Desk, reads, slow } from './methods'
+import { reads, type ServiceContext, slow } from './methods'
 import { Refused } from './refused'
 import { among } from './rows'
 import { hasWords, wordsOf } from './words'
@@ -13,7 +13,7 @@ const mostFound = 50
 const published = 'id IN (SELECT topicId FROM Published)'
 
 /** Finds sets of cards, here and at other services, and copies them into learners' own topics. */
-export function cardSets({ content, outside, store, tables, words }: Desk) {
+export function cardSets({ content, outside, store, tables, words }: ServiceContext) {
   const { cardLists, cards, topics } = tables
   let known: { set: Topic; words: string[] }[] | undefined
 
@@ -71,10 +71,10 @@ export function cardSets({ content, outside, store, tables, words }: Desk) {
       ? openHere(id)
       : serviceWith(source).open(id, await tokenOf(caller, source))
 
-  async function tokenOf({ letterhead, session }: Caller, source: number) {
+  async function tokenOf({ headers, session }: Caller, source: number) {
     const sql = 'SELECT token FROM SourceToken WHERE session = ? AND source = ?'
     const row = await store.first<{ token: Buffer }>(sql, session, source)
-    return row && unlock(row.token, letterhead.session)
+    return row && unlock(row.token, headers.session)
   }
 
   /** Learners who import a set again get the copy that they have. */
@@ -150,9 +150,9 @@ export function cardSets({ content, outside, store, tables, words }: Desk) {
 const cipher = 'aes-256-gcm'
 const keyOf = (secret: string) => Buffer.from(hkdfSync('sha256', secret, '', 'card sets', 32))
 
-function lock(token: string, { letterhead }: Caller) {
+function lock(token: string, { headers }: Caller) {
   const start = randomBytes(12)
-  const locking = createCipheriv(cipher, keyOf(letterhead.session), start)
+  const locking = createCipheriv(cipher, keyOf(headers.session), start)
   const locked = Buffer.concat([locking.update(token, 'utf8'), locking.final()])
   return Buffer.concat([start, locking.getAuthTag(), locked])
 }

@@ -1,6 +1,11 @@
 import { afterAll, expect, test, vi } from 'vitest'
+import {
+  answerQuiz,
+  type ChallengeRun,
+  couplesOf,
+  gameOf,
+} from '../src/model/learning/challenge-run'
 import { answersOf, type Quiz } from '../src/model/learning/challenges'
-import { answerQuiz, couplesOf, type Duel, gameOf } from '../src/model/learning/duel'
 import { refusals } from '../src/model/wire/refusals'
 import { appId, type Device } from './testing/device'
 import { useService } from './testing/service'
@@ -33,9 +38,13 @@ const quizzes = [7, 8].map(
 )
 
 /** A game in which somebody answers each question after so many seconds, right where that is above 0. */
-function played(seconds: readonly number[], players: readonly Device[], more: Partial<Duel> = {}) {
+function played(
+  seconds: readonly number[],
+  players: readonly Device[],
+  more: Partial<ChallengeRun> = {},
+) {
   const names = players.map(({ userId }) => [userId, 'not my name'] as const)
-  const start: Duel = {
+  const start: ChallengeRun = {
     id: 'd',
     userId: '',
     appId,
@@ -48,7 +57,7 @@ function played(seconds: readonly number[], players: readonly Device[], more: Pa
     ...more,
   }
   return seconds.reduce(
-    (duel, second) => answerQuiz(duel, second > 0, 0, duel.since + Math.abs(second) * 1000),
+    (run, second) => answerQuiz(run, second > 0, 0, run.since + Math.abs(second) * 1000),
     start,
   )
 }
@@ -59,8 +68,8 @@ async function send(host: Device, ...opponents: Device[]) {
   return couples.map(couple => couple!)
 }
 
-const answer = (device: Device, duel: Duel) =>
-  device.call('updateChallengeInfo', { couple: couplesOf(duel)[0]! })
+const answer = (device: Device, run: ChallengeRun) =>
+  device.call('updateChallengeInfo', { couple: couplesOf(run)[0]! })
 
 const idsIn = async (device: Device, list: 'Be' | '' | 'Completes') => {
   const asked = { userId: device.userId, before: -1, appId }
@@ -81,15 +90,15 @@ test('two opponents answer at the same moment, and only their own first answers 
   const game = await bob.call('getChallengeGame', { id: ofBob.gameId })
   expect(game?.playerNames.get(ann.userId)).toBe('ann-smith')
   const rivals = Object.fromEntries(answersOf(ofBob, ann.userId))
-  const duelOf = (device: Device, { id, gameId }: typeof ofBob, ...seconds: number[]) =>
+  const runOf = (device: Device, { id, gameId }: typeof ofBob, ...seconds: number[]) =>
     played(seconds, [ann, device], { received: { coupleId: id!, gameId: gameId! }, rivals })
 
-  await expect(answer(eve, duelOf(eve, ofBob, 1, 1))).rejects.toEqual(
+  await expect(answer(eve, runOf(eve, ofBob, 1, 1))).rejects.toEqual(
     expect.objectContaining({ code: refusals.notAllowed }),
   )
-  await Promise.all([answer(bob, duelOf(bob, ofBob, 2, -1)), answer(eve, duelOf(eve, ofEve, 1, 1))])
-  await answer(bob, duelOf(bob, ofBob, 1, 1))
-  await answer(bob, { ...duelOf(bob, ofBob, 1), surrendered: true })
+  await Promise.all([answer(bob, runOf(bob, ofBob, 2, -1)), answer(eve, runOf(eve, ofEve, 1, 1))])
+  await answer(bob, runOf(bob, ofBob, 1, 1))
+  await answer(bob, { ...runOf(bob, ofBob, 1), surrendered: true })
 
   const scores = async ({ id }: typeof ofBob) => {
     const couple = await ann.call('getChallengeCoupleInfo', { id })

@@ -1,7 +1,7 @@
 import {
   answersOf,
-  type DuelAnswers,
-  type DuelGame,
+  type ChallengeAnswers,
+  type ChallengeQuestions,
   finishCouple,
   PlayerState,
   readGame,
@@ -13,13 +13,13 @@ import type { Id } from '../src/model/records/fields'
 import type { ArgumentsOf } from '../src/model/wire/methods'
 import { Attempts } from './attempts'
 import type { Caller } from './caller'
-import { type Desk, once, reads, writes } from './methods'
+import { once, reads, type ServiceContext, writes } from './methods'
 import { Refused } from './refused'
 
 /** A challenge waits so long for its answer. */
 const durationMs = 48 * 3_600_000
 const pageSize = 10
-const none: DuelAnswers = new Map()
+const none: ChallengeAnswers = new Map()
 const mostOpponents = 50
 const mostQuestions = 30
 /** New challenges in a quarter of an hour, of one account. */
@@ -44,10 +44,10 @@ interface Pair {
 }
 
 /** Challenges between learners. Each player's answers are taken from that player alone, and once. */
-export function challenges({ store, people }: Desk) {
+export function challenges({ store, people }: ServiceContext) {
   const isAsked = 'state = 0 AND endsAt > ?'
 
-  /** The pairings as the caller sees them, with the other player's profile. */
+  /** The couples as the caller sees them, with the other player's profile. */
   async function couplesOf(pairs: readonly Pair[], caller: Caller, appId: Id | undefined) {
     const own = caller.account?.id
     const ids = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
@@ -76,7 +76,7 @@ export function challenges({ store, people }: Desk) {
     store.first<Partial<ChallengeGame>>('SELECT * FROM Challenge WHERE id = ?', id)
   const findPair = (id = '') => store.first<Pair>('SELECT * FROM ChallengePair WHERE id = ?', id)
 
-  /** The latest of the learner's pairings that fit a condition, from a time back. */
+  /** The latest of the learner's couples that fit a condition, from a time back. */
   const pageWhere =
     (condition: string, valuesFor: (own: string) => readonly (string | number)[]) =>
     async (caller: Caller, { userId, before, appId }: ArgumentsOf<'getMyChallengeCompletes'>) => {
@@ -160,7 +160,7 @@ export function challenges({ store, people }: Desk) {
             answers: writeAnswers(new Map([[own, answers]])),
             state: PlayerState.playing,
             endsAt: Date.now() + durationMs,
-            // Pages begin behind a time, so no two pairings have the same.
+            // Pages begin behind a time, so no two couples have the same.
             lastUpdate: await store.nextMark('challenges'),
           }
           await store.put('ChallengePair', pair)
@@ -187,7 +187,7 @@ export function challenges({ store, people }: Desk) {
         const asked = new Set(quizzes.map(({ id }) => String(id)))
         const given = [...answersOf(couple, own)].filter(([card]) => asked.has(card))
         const isPlayed = state === PlayerState.done
-        const players = new Map<string, DuelAnswers>([
+        const players = new Map<string, ChallengeAnswers>([
           [pair.hostId, host],
           [own, new Map(isPlayed ? given : [])],
         ])
@@ -206,7 +206,7 @@ export function challenges({ store, people }: Desk) {
 }
 
 /** What a new challenge asks, and how its maker answered. */
-function questionsOf({ dataJson }: ChallengeGame): DuelGame {
+function questionsOf({ dataJson }: ChallengeGame): ChallengeQuestions {
   const data = dataJson.length > longest ? undefined : readGame(dataJson)
   if (!data?.quizzes.length || data.quizzes.length > mostQuestions) {
     throw new Refused('impossible', 'These are no questions for a challenge')

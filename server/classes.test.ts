@@ -106,7 +106,7 @@ test('only who manages a course sees who waits, and whom others do not find', as
   await leo.call('updateUserSetting', { records: [setting] })
   const visit = { id: '1', topicId: lesson.id, courseId: closed.id, lastUpdate: 1234 }
   const progress = TopicProgress.create({ ...visit, userId: eve.userId, appId })
-  await eve.call('updateTopicProgess', { records: [progress] })
+  await eve.call('updateTopicProgress', { records: [progress] })
 
   expect(await membersOf(mai, closed, true)).toEqual(['mai-anh', 'eve-moss'])
   expect(await membersOf(new Device(server.address), closed, true)).toEqual(['eve-moss'])

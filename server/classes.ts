@@ -12,7 +12,7 @@ import { TopicType } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
 import { type Caller, permissionsOf } from './caller'
 import { addMemberships, type Membership, toUserCourse } from './memberships'
-import { type Desk, reads, writes } from './methods'
+import { reads, type ServiceContext, writes } from './methods'
 import { isOpen } from './people'
 import { ratingsOf } from './ratings'
 import { Refused } from './refused'
@@ -32,7 +32,7 @@ interface Member extends Membership {
 }
 
 /** The courses of the content, with those who are in them, and the news. */
-export function classes({ content, store }: Desk) {
+export function classes({ content, store }: ServiceContext) {
   async function findCourses(...condition: Condition) {
     const [sql, ...values] = condition
     const found = content.select(Course, `status <> ${CourseStatus.deleted} AND ${sql}`, ...values)

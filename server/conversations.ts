@@ -2,7 +2,7 @@ import { Conversation } from '../src/model/records'
 import type { Id } from '../src/model/records/fields'
 import { Attempts } from './attempts'
 import { shownName } from './caller'
-import { type Desk, reads, writes } from './methods'
+import { reads, type ServiceContext, writes } from './methods'
 import { among } from './rows'
 
 const mostListed = 200
@@ -11,26 +11,26 @@ const mostBegun = 50
 
 /** Who talks to whom. What they say are discussions below the conversation. */
 export class Conversations {
-  constructor(private readonly desk: Desk) {
-    desk.live.offer('chats', { isOpenTo: (userId, { account }) => userId === account?.id })
+  constructor(private readonly context: ServiceContext) {
+    context.live.offer('chats', { isOpenTo: (userId, { account }) => userId === account?.id })
   }
 
   /** Nobody, if there is no such conversation. */
   async membersOf(id: Id): Promise<string[]> {
     const sql = 'SELECT userId FROM Member WHERE conversationId = ?'
-    const found = await this.desk.store.all<{ userId: string }>(sql, id)
+    const found = await this.context.store.all<{ userId: string }>(sql, id)
     return found.map(({ userId }) => userId)
   }
 
   /** Its members see at once that somebody wrote. */
   async noteMessage(id: Id, time: number) {
-    const { live, store } = this.desk
+    const { live, store } = this.context
     const isOne = await store.run('UPDATE Conversation SET activeTime = ? WHERE id = ?', time, id)
     if (isOne) for (const member of await this.membersOf(id)) live.tell(`chats/${member}`, { id })
   }
 
   private async find(ids: readonly Id[]): Promise<Conversation[]> {
-    const { store } = this.desk
+    const { store } = this.context
     const [isOne, values] = among('id', ids)
     const sql = `SELECT id, activeTime FROM Conversation WHERE ${isOne} ORDER BY activeTime DESC`
     const found = await store.all<{ id: Id; activeTime: number }>(sql, values)
@@ -48,7 +48,7 @@ export class Conversations {
   }
 
   private async begin(own: string, other: string) {
-    const { people, store } = this.desk
+    const { people, store } = this.context
     await people.mustExist(other)
     // The same two have one conversation, whoever of them opens it first.
     const pair = [own, other].sort().join(' ')
@@ -84,7 +84,7 @@ export class Conversations {
             JOIN Conversation ON Conversation.id = conversationId
             WHERE userId = ? AND activeTime > 0 ORDER BY activeTime DESC LIMIT ${mostListed}`
           const own = caller.signedIn(userId).id
-          const found = await this.desk.store.all<{ id: Id }>(sql, own)
+          const found = await this.context.store.all<{ id: Id }>(sql, own)
           return this.find(found.map(({ id }) => id))
         },
       }),

@@ -1,11 +1,11 @@
 import { AppConstants } from '../src/model/edition'
 import { Card, CardData, Topic } from '../src/model/records'
 import { TopicStatus, TopicType } from '../src/model/records/codes'
-import type { Desk } from './methods'
+import type { ServiceContext } from './methods'
 
 /** Makes a set with its cards a topic of somebody, and answers its id. */
 export async function copySet(
-  { store, tables }: Pick<Desk, 'store' | 'tables'>,
+  { store, tables }: Pick<ServiceContext, 'store' | 'tables'>,
   set: Topic,
   owner: Pick<Topic, 'userId' | 'userName'>,
   mark: number,

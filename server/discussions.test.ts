@@ -89,18 +89,18 @@ test('a repeated request writes once; only authors and administrators delete', a
     refused('needsAccount'),
   )
   await expect(write(ann, card, 'x'.repeat(10_001))).rejects.toEqual(refused('impossible'))
-  await expect(bob.call('deleteDisscussion', { id: id! })).rejects.toEqual(refused('notAllowed'))
+  await expect(bob.call('deleteDiscussion', { id: id! })).rejects.toEqual(refused('notAllowed'))
 
   const store = openStore(service.database())
   await store.run(`UPDATE Account SET permissions = '[1]' WHERE id = ?`, admin.userId)
   await store.close()
-  await admin.call('deleteDisscussion', { id: id! })
-  await ann.call('deleteDisscussion', { id: id! })
+  await admin.call('deleteDiscussion', { id: id! })
+  await ann.call('deleteDiscussion', { id: id! })
   expect(await read(bob, card)).toEqual([])
   expect(await bob.call('getDiscussion', { id: reply })).toBeUndefined()
   await expect(write(bob, id!, 'Too late', 0)).rejects.toEqual(refused('impossible'))
   const own = await write(ann, card, 'Once more')
-  await ann.call('deleteDisscussion', { id: own })
+  await ann.call('deleteDiscussion', { id: own })
   expect(await read(bob, card)).toEqual([])
 })
 

@@ -7,7 +7,7 @@ import { Attempts } from './attempts'
 import type { Caller } from './caller'
 import { Conversations } from './conversations'
 import { Entries } from './entries'
-import { type Desk, once, reads, writes } from './methods'
+import { once, reads, type ServiceContext, writes } from './methods'
 import { tellFollowers } from './notices'
 import { Refused } from './refused'
 
@@ -23,9 +23,9 @@ const olderAround = 4
 const mostWritten = 300
 
 /** What learners write to each other: comments, replies, posts and the messages of conversations. */
-export function discussions(desk: Desk) {
-  const { live, store } = desk
-  const conversations = new Conversations(desk)
+export function discussions(context: ServiceContext) {
+  const { live, store } = context
+  const conversations = new Conversations(context)
   const entries = new Entries(store)
   const attempts = new Attempts(store)
 
@@ -132,7 +132,7 @@ export function discussions(desk: Desk) {
         tell(written)
         if (above) await tellAbove(parentId)
         await conversations.noteMessage(parentId, createdTime)
-        await tellFollowers(desk, caller.account!, written, above)
+        await tellFollowers(context, caller.account!, written, above)
         caller.mark = createdTime
         return id
       },
@@ -152,7 +152,7 @@ export function discussions(desk: Desk) {
     }),
 
     ...writes({
-      async deleteDisscussion(caller, { id }) {
+      async deleteDiscussion(caller, { id }) {
         const { id: userId } = caller.signedIn()
         const discussion = await find(id, caller)
         if (!discussion) return id

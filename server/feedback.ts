@@ -1,6 +1,6 @@
 import { Attempts, networkOf } from './attempts'
 import type { Caller } from './caller'
-import { type Desk, once, reads, writes } from './methods'
+import { once, reads, type ServiceContext, writes } from './methods'
 import { ratingsOf } from './ratings'
 import { Refused } from './refused'
 
@@ -11,9 +11,9 @@ const longest = 20_000
 const mostWritten = 200
 
 /** What learners think of the content and of the app. */
-export function feedback({ store }: Desk) {
+export function feedback({ store }: ServiceContext) {
   async function keep(caller: Caller, fields: Readonly<Record<string, string | undefined>>) {
-    const network = networkOf(caller.letterhead.address)
+    const network = networkOf(caller.headers.address)
     await new Attempts(store).count(`feedback from ${network}`, mostWritten)
     const id = await store.newId()
     const cut = Object.entries(fields).map(([name, value]) => [name, value?.slice(0, longest)])

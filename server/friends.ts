@@ -1,6 +1,6 @@
 import { UserSocial } from '../src/model/records'
 import { Attempts } from './attempts'
-import { type Desk, reads, writes } from './methods'
+import { reads, type ServiceContext, writes } from './methods'
 import { Refused } from './refused'
 
 /** New friends in a quarter of an hour: each gets a notice. */
@@ -12,7 +12,7 @@ const mostSuggested = 200
  * Who is whose friend. Each learner's list is their own: whom Ann adds is told so, and has Ann in the
  * list after adding her too.
  */
-export function friends({ live, store, people }: Desk) {
+export function friends({ live, store, people }: ServiceContext) {
   live.offer('presence', {
     isOpenTo: (userId, caller) => people.isShown(userId, caller),
     current: userId => live.presence.of(userId),
@@ -49,7 +49,7 @@ export function friends({ live, store, people }: Desk) {
         ids.delete(own)
         return people.profilesOf([...ids], appId, caller)
       },
-      async getRamDomPlayer(caller, { appId, count }) {
+      async getRandomPlayers(caller, { appId, count }) {
         const ids = await people.someIds(
           Math.min(Math.max(count, 0), mostSuggested),
           caller.account?.id,

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { parseJson } from '../src/model/records/json'
 import { type LiveChange, type LiveLine, mostPaths } from '../src/model/wire/live'
-import { Caller, type Letterhead } from './caller'
+import { Caller, type RequestHeaders } from './caller'
 import { Presence } from './presence'
 import { Refused } from './refused'
 import type { Store } from './store'
@@ -64,13 +64,13 @@ export class Live {
 
   /** Writes what happens on the stream until the signal ends. */
   async open(
-    letterhead: Letterhead,
+    headers: RequestHeaders,
     write: (text: string) => void,
     end: () => void,
     signal: AbortSignal,
   ) {
     const { store, streams } = this
-    const caller = await Caller.of(store, letterhead)
+    const caller = await Caller.of(store, headers)
     if (caller.account?.status === -1) throw new Refused('locked', 'Your account has been locked')
     const own = [...streams].filter(other => other.caller.session === caller.session)
     if (own.length >= mostStreams) own[0]!.end()
@@ -93,8 +93,8 @@ export class Live {
   }
 
   /** Passes on to which paths a stream wants to listen from now on, and to which no longer. */
-  async ask(letterhead: Letterhead, text: string) {
-    const { session } = await Caller.of(this.store, letterhead)
+  async ask(headers: RequestHeaders, text: string) {
+    const { session } = await Caller.of(this.store, headers)
     const { stream, add = [], remove = [] } = (parseJson(text) ?? {}) as Partial<LiveChange>
     const paths = [add, remove].flat()
     if (
@@ -140,7 +140,7 @@ export class Live {
   private async beat() {
     const { store, streams } = this
     for (const stream of streams) {
-      const { account } = await Caller.of(store, stream.caller.letterhead)
+      const { account } = await Caller.of(store, stream.caller.headers)
       if (account?.id !== stream.caller.account?.id || account?.status === -1) stream.end()
       else stream.write(':\n\n')
     }

@@ -3,7 +3,7 @@ import { Card } from '../src/model/records'
 import { languages } from '../src/texts/languages'
 import { Attempts, networkOf } from './attempts'
 import type { Caller } from './caller'
-import { type Desk, reads } from './methods'
+import { reads, type ServiceContext } from './methods'
 import { Refused } from './refused'
 
 /** Services of others that the app asks through this one, so that no key is in the page. */
@@ -40,9 +40,9 @@ const hasPictureName = (link: unknown): link is string =>
 /** In a quarter of an hour, from one address: others take money for each answer. */
 const mostAsked = 500
 
-export const lookups = ({ lookups: { translation, pictures, ads }, store }: Desk) => {
-  const count = ({ letterhead }: Caller) =>
-    new Attempts(store).count(`lookups from ${networkOf(letterhead.address)}`, mostAsked)
+export const lookups = ({ lookups: { translation, pictures, ads }, store }: ServiceContext) => {
+  const count = ({ headers }: Caller) =>
+    new Attempts(store).count(`lookups from ${networkOf(headers.address)}`, mostAsked)
 
   return reads({
     async translate(caller, { word = '', from, to }) {

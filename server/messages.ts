@@ -4,7 +4,7 @@ import type { Id } from '../src/model/records/fields'
 import { parseJson } from '../src/model/records/json'
 import { Attempts } from './attempts'
 import { type Account, type Caller, nameOf } from './caller'
-import { type Desk, once, reads, writes } from './methods'
+import { once, reads, type ServiceContext, writes } from './methods'
 import { leave } from './notices'
 import { Refused } from './refused'
 import { among } from './rows'
@@ -30,8 +30,8 @@ function signed(content: string, account: Account) {
 }
 
 /** What learners are told about each other. */
-export function messages(desk: Desk) {
-  const { live, store, rows } = desk
+export function messages(context: ServiceContext) {
+  const { live, store, rows } = context
   const attempts = new Attempts(store)
   live.offer('user', { isOpenTo: (userId, { account }) => userId === account?.id })
 
@@ -48,7 +48,7 @@ export function messages(desk: Desk) {
     }
     await attempts.count(`notices of ${sender}`, mostSent)
     const notice = { appId, senderId: sender, receiverId: receiverId!, objectId, kind }
-    await leave(desk, { ...notice, content: said, sentAt: sendTime })
+    await leave(context, { ...notice, content: said, sentAt: sendTime })
   }
 
   rows.offer(MessageInfo, async (caller, records) => {

@@ -13,7 +13,7 @@ import type { Uploads } from './uploads'
 import type { Words } from './words'
 
 /** What the methods work with. */
-export interface Desk {
+export interface ServiceContext {
   readonly store: Store
   readonly tables: Tables
   readonly rows: LearnerRows
@@ -29,12 +29,12 @@ export interface Desk {
   readonly lookups: Lookups
 }
 
-type Answer<K extends MethodName> = ResultOf<K> | Promise<ResultOf<K>>
+type MethodResult<K extends MethodName> = ResultOf<K> | Promise<ResultOf<K>>
 type Handlers = {
-  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => Answer<K>
+  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => MethodResult<K>
 }
 type SlowHandlers = {
-  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => Promise<() => Answer<K>>
+  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => Promise<() => MethodResult<K>>
 }
 
 type Run<T> = (caller: Caller, args: never) => T

@@ -6,7 +6,7 @@ import { en } from '../src/texts/en'
 import { fr } from '../src/texts/fr'
 import { vi } from '../src/texts/vi'
 import { type Account, nameOf } from './caller'
-import type { Desk } from './methods'
+import type { ServiceContext } from './methods'
 import { among } from './rows'
 
 const texts = { en, fr, vi }
@@ -24,7 +24,7 @@ interface Notice {
 }
 
 /** Puts a notice into somebody's list. */
-export async function leave({ live, store }: Desk, notice: Notice) {
+export async function leave({ live, store }: ServiceContext, notice: Notice) {
   const { receiverId, kind } = notice
   const row = { objectId: '', ...notice, sendTime: await store.nextMark(receiverId) }
   const names = Object.keys(row)
@@ -36,7 +36,7 @@ export async function leave({ live, store }: Desk, notice: Notice) {
 
 /** Tells those who wrote there before, each in their own language. */
 export async function tellFollowers(
-  desk: Desk,
+  context: ServiceContext,
   author: Account,
   written: Discussion,
   /** What this replies to. */
@@ -46,7 +46,7 @@ export async function tellFollowers(
   const isOfApp = (comment?.parentId ?? parentId) === appId
   const isPost = type === TalkType.post
   // All learners write in the discussion of the app, so only replies concern somebody there.
-  if (isPost || (isOfApp && !comment) || (await isConversation(desk, parentId!))) return
+  if (isPost || (isOfApp && !comment) || (await isConversation(context, parentId!))) return
   const message = !comment
     ? 'commentedOnFollowedQuestion'
     : isOfApp
@@ -54,7 +54,7 @@ export async function tellFollowers(
       : 'repliedOnFollowedQuestion'
   const kind = comment ? MessageKind.reply : MessageKind.comment
   const name = nameOf(author)
-  for (const { userId, language } of await followersOf(desk, parentId!, comment?.userId)) {
+  for (const { userId, language } of await followersOf(context, parentId!, comment?.userId)) {
     if (userId === author.id) continue
     const content = {
       target: author.id,
@@ -66,12 +66,12 @@ export async function tellFollowers(
       ...(comment ? { REPLY_ID: Number(id) } : { COMMENT_DATE: createdTime }),
     }
     const notice = { appId, senderId: author.id, receiverId: userId, kind, sentAt: createdTime! }
-    await leave(desk, { ...notice, content: JSON.stringify(content) })
+    await leave(context, { ...notice, content: JSON.stringify(content) })
   }
 }
 
 /** In the same order each time, so that two who write at once don't wait for each other. */
-async function followersOf({ store }: Desk, parentId: Id, author = '') {
+async function followersOf({ store }: ServiceContext, parentId: Id, author = '') {
   const sql = `SELECT userId FROM Discussion WHERE parentId = ? GROUP BY userId
     ORDER BY max(createdTime) DESC LIMIT ${mostTold}`
   const found = await store.all<{ userId: string }>(sql, parentId)
@@ -84,5 +84,5 @@ async function followersOf({ store }: Desk, parentId: Id, author = '') {
   )
 }
 
-const isConversation = async ({ store }: Desk, id: Id) =>
+const isConversation = async ({ store }: ServiceContext, id: Id) =>
   (await store.first('SELECT 1 FROM Conversation WHERE id = ?', id)) !== undefined

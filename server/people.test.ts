@@ -15,9 +15,9 @@ test('a learner finds others and adds them once; only the learner decides who is
   expect(await ann.call('findProfiles', { userId, search: 'bob-brown' })).toMatchObject([
     { userId: bob.userId, userName: 'bob-brown' },
   ])
-  const some = await ann.call('getRamDomPlayer', { appId, count: 15 })
+  const some = await ann.call('getRandomPlayers', { appId, count: 15 })
   expect(some.map(person => person?.userId)).toEqual([bob.userId])
-  expect(await ann.call('getRamDomPlayer', { appId, count: -1 })).toEqual([])
+  expect(await ann.call('getRandomPlayers', { appId, count: -1 })).toEqual([])
 
   await add(ann, bob)
   await add(ann, bob)

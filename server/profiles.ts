@@ -1,11 +1,11 @@
 import { EditionConfig } from '../src/model/edition'
-import { type Desk, once, reads, writes } from './methods'
+import { once, reads, type ServiceContext, writes } from './methods'
 import { isOpen } from './people'
 
 const mostFound = 50
 
 /** Settings and notes, which only their learner sees, and the profile that others see too. */
-export function profiles({ store, tables, rows, people, words }: Desk) {
+export function profiles({ store, tables, rows, people, words }: ServiceContext) {
   const { notes, settings, profiles } = tables
 
   return {

@@ -1,6 +1,6 @@
 import { CardDaily, CardProgress, type MyCardData, TopicProgress } from '../src/model/records'
 import type { Id } from '../src/model/records/fields'
-import { type Desk, once, reads, writes } from './methods'
+import { once, reads, type ServiceContext, writes } from './methods'
 import { among } from './rows'
 
 const dayMs = 86_400_000
@@ -20,7 +20,7 @@ function byOurClock(progress: CardProgress): CardProgress {
 }
 
 /** What a learner did with cards and topics. */
-export function progress({ people, store, tables, rows }: Desk) {
+export function progress({ people, store, tables, rows }: ServiceContext) {
   const { boxes, cardProgress, dailies, topicHistories, topicProgress } = tables
 
   async function dueCards(userId: string, appId: Id | undefined, until: number) {
@@ -116,7 +116,7 @@ export function progress({ people, store, tables, rows }: Desk) {
     ...writes({
       updateCardProgress: (caller, { records }) => rows.save(caller, records.map(byOurClock)),
       updateMyCardData: (caller, { records }) => rows.save(caller, records),
-      updateTopicProgess: (caller, { records }) => rows.save(caller, records),
+      updateTopicProgress: (caller, { records }) => rows.save(caller, records),
       updateTopicHistory: (caller, { records }) => rows.save(caller, records),
       async updateCardDaily(caller, { id = '', status }) {
         const sql = 'UPDATE CardDaily SET status = ?, mark = ? WHERE userId = ? AND id = ?'

@@ -5,7 +5,7 @@ import files from '@fastify/static'
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import { refusals } from '../src/model/wire/refusals'
 import { markHeader, requestHeader, sessionHeader, writeException } from '../src/model/wire/wire'
-import type { Letterhead } from './caller'
+import type { RequestHeaders } from './caller'
 import type { Lookups } from './lookups'
 import type { OutsideServices } from './outside-sets'
 import { Refused } from './refused'
@@ -98,7 +98,7 @@ const log = (error: unknown) => console.error(fileProblem(error) ?? error)
 
 const path = '/tavrin/dataservice'
 
-function letterheadOf(request: FastifyRequest): Letterhead {
+function headersOf(request: FastifyRequest): RequestHeaders {
   const one = (name: string) => {
     const value = request.headers[name.toLowerCase()]
     return typeof value === 'string' ? value : undefined
@@ -142,7 +142,7 @@ function answerCalls(server: FastifyInstance, service: Service) {
   server.options(path, (_request, reply) => reply.headers(preflight).code(204).send())
   server.post(path, {
     async handler(request, reply) {
-      const { text, mark } = await service.answer(textOf(request), letterheadOf(request))
+      const { text, mark } = await service.answer(textOf(request), headersOf(request))
       if (mark !== undefined) reply.header(markHeader, mark)
       return reply.headers(forAnyOrigin).type('application/json').send(text)
     },
@@ -186,7 +186,7 @@ function openStreams(server: FastifyInstance, { live }: Service) {
       else raw.write(text)
     }
     try {
-      await live.open(letterheadOf(request), write, end, closed.signal)
+      await live.open(headersOf(request), write, end, closed.signal)
     } catch (error) {
       if (!(error instanceof Refused)) log(error)
       if (!raw.headersSent) raw.statusCode = error instanceof Refused ? error.code : 500
@@ -196,7 +196,7 @@ function openStreams(server: FastifyInstance, { live }: Service) {
   server.post(paths, async (request, reply) => {
     reply.headers(forAnyOrigin)
     try {
-      await live.ask(letterheadOf(request), textOf(request))
+      await live.ask(headersOf(request), textOf(request))
       return reply.code(204).send()
     } catch (error) {
       if (!(error instanceof Refused)) throw error

@@ -10,7 +10,7 @@ import {
 } from '../src/model/wire/wire'
 import { accounts } from './accounts'
 import { activities } from './activities'
-import { Caller, type Letterhead } from './caller'
+import { Caller, type RequestHeaders } from './caller'
 import { cardSets } from './card-sets'
 import { challenges } from './challenges'
 import { classes } from './classes'
@@ -22,7 +22,7 @@ import { LearnerRows } from './learner-rows'
 import { Live } from './live'
 import { lookups } from './lookups'
 import { messages } from './messages'
-import type { Desk, Method } from './methods'
+import type { Method, ServiceContext } from './methods'
 import { openStore } from './open-store'
 import { People } from './people'
 import { profiles } from './profiles'
@@ -50,12 +50,12 @@ const heaviest = 4 * longestOfLearners
 /** What somebody with a locked account can still do: hear of it, log out, and use another one. */
 const openToLocked = new Set<MethodName>(['signIn', 'signUp', 'logOut', 'getUserInfoForDevice'])
 
-export interface Reply {
+export interface EncodedReply {
   readonly text: string
   readonly mark?: number
 }
 
-type OtherServices = Pick<Desk, 'outside' | 'network' | 'lookups'>
+type OtherServices = Pick<ServiceContext, 'outside' | 'network' | 'lookups'>
 
 /** Answers the calls of the app: a request's text in, the reply's text out. */
 export class Service {
@@ -63,27 +63,27 @@ export class Service {
   /** When what each learner changes now has ended. */
   private readonly writing = new Map<string, Promise<unknown>>()
 
-  private constructor(private readonly desk: Desk) {
+  private constructor(private readonly context: ServiceContext) {
     this.methods = {
-      ...accounts(desk),
-      ...activities(desk),
-      ...discussions(desk),
-      ...classes(desk),
-      ...cardSets(desk),
-      ...challenges(desk),
-      ...feedback(desk),
-      ...friends(desk),
-      ...messages(desk),
-      ...lookups(desk),
-      ...profiles(desk),
-      ...progress(desk),
-      ...statistics(desk),
-      ...topics(desk),
+      ...accounts(context),
+      ...activities(context),
+      ...discussions(context),
+      ...classes(context),
+      ...cardSets(context),
+      ...challenges(context),
+      ...feedback(context),
+      ...friends(context),
+      ...messages(context),
+      ...lookups(context),
+      ...profiles(context),
+      ...progress(context),
+      ...statistics(context),
+      ...topics(context),
     }
   }
 
   get live() {
-    return this.desk.live
+    return this.context.live
   }
 
   /** `database` is a file, or the address of a PostgreSQL. */
@@ -110,9 +110,9 @@ export class Service {
     })
   }
 
-  async answer(text: string, letterhead: Letterhead): Promise<Reply> {
+  async answer(text: string, headers: RequestHeaders): Promise<EncodedReply> {
     try {
-      const caller = await Caller.of(this.desk.store, letterhead)
+      const caller = await Caller.of(this.context.store, headers)
       if (text.length > (caller.account ? longestOfLearners : longestOfGuests)) {
         throw new Refused('impossible', 'The request is too long')
       }
@@ -131,16 +131,16 @@ export class Service {
 
   /** Answers what keeps a picture or recording and tells its path, if the caller may send any. */
   async uploader(session: string) {
-    const caller = await Caller.of(this.desk.store, { session, address: '' })
+    const caller = await Caller.of(this.context.store, { session, address: '' })
     const { id, status } = caller.signedIn()
     if (status === -1) throw locked()
-    return (content: Buffer, bucket: string) => this.desk.uploads.keep(id, content, bucket)
+    return (content: Buffer, bucket: string) => this.context.uploads.keep(id, content, bucket)
   }
 
   /** Keeps a picture of the web in the same way. */
   async copy(session: string, address: string, bucket: string): Promise<string> {
     const keep = await this.uploader(session)
-    return keep(await fetchPicture(address, this.desk.lookups), bucket)
+    return keep(await fetchPicture(address, this.context.lookups), bucket)
   }
 
   private async carryOut(request: Request, caller: Caller) {
@@ -169,9 +169,9 @@ export class Service {
    * many at once takes all connections to the database from nobody.
    */
   private async write<T>({ account, session }: Caller, run: () => Promise<T> | T): Promise<T> {
-    const { desk, writing } = this
+    const { context, writing } = this
     const owner = account?.id ?? session
-    const done = (writing.get(owner) ?? Promise.resolve()).then(() => desk.store.write(run))
+    const done = (writing.get(owner) ?? Promise.resolve()).then(() => context.store.write(run))
     const end = done.catch(() => {})
     writing.set(owner, end)
     try {
@@ -183,8 +183,8 @@ export class Service {
 
   /** Keeps the reply together with what was done, so that neither is there alone. */
   private doOnce(caller: Caller, request: Request, act: () => Promise<string>) {
-    const { store } = this.desk
-    const id = caller.letterhead.request
+    const { store } = this.context
+    const id = caller.headers.request
     return this.write(caller, async () => {
       const earlier = await this.earlierReply(caller, request)
       if (earlier !== undefined) return earlier
@@ -199,11 +199,15 @@ export class Service {
   }
 
   private async earlierReply(caller: Caller, request: Request) {
-    const id = caller.letterhead.request
+    const id = caller.headers.request
     if (!id) return undefined
     const { owner, content } = this.receiptFor(caller, request)
     const sql = 'SELECT content, reply FROM Answer WHERE session = ? AND request = ?'
-    const earlier = await this.desk.store.first<{ content: string; reply: string }>(sql, owner, id)
+    const earlier = await this.context.store.first<{ content: string; reply: string }>(
+      sql,
+      owner,
+      id,
+    )
     if (earlier && earlier.content !== content) {
       throw new Refused('impossible', 'The id of this request belongs to another one')
     }
@@ -218,15 +222,15 @@ export class Service {
 
   /** Forgets answers that no device will ask for again. */
   async forgetOld() {
-    const { store } = this.desk
+    const { store } = this.context
     await store.run('DELETE FROM Answer WHERE time < ?', Date.now() - rememberedMs)
     await store.run('DELETE FROM Attempt WHERE endsAt < ?', Date.now())
   }
 
   async close() {
     await this.live.close()
-    await this.desk.store.close()
-    this.desk.content.close()
+    await this.context.store.close()
+    this.context.content.close()
   }
 }
 

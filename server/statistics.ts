@@ -1,7 +1,7 @@
 import { newCardUserStatistic, withStatistic } from '../src/model/learning/statistics'
 import type { CardUserStatistic } from '../src/model/records'
 import type { Id } from '../src/model/records/fields'
-import { type Desk, once, reads } from './methods'
+import { once, reads, type ServiceContext } from './methods'
 import { among, mapOf } from './rows'
 
 /** More would hold others up. */
@@ -16,7 +16,7 @@ function aboutTopic(topicId: Id | undefined): [condition: string, ...values: Id[
 }
 
 /** How questions were answered, by the learner and by all. */
-export function statistics({ people, store, tables, rows }: Desk) {
+export function statistics({ people, store, tables, rows }: ServiceContext) {
   const { cardStatistics, scoreHistories, scores, statistics } = tables
 
   /** Adds what a device counted since it last told. */

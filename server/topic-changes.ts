@@ -4,7 +4,7 @@ import { SetSource } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
 import { type Caller, shownName } from './caller'
 import { copySet } from './copy-set'
-import type { Desk } from './methods'
+import type { ServiceContext } from './methods'
 import { Refused } from './refused'
 import { among } from './rows'
 import type { Store } from './store'
@@ -17,7 +17,7 @@ export class TopicChanges {
   readonly tables: Tables
   private readonly words: Words
 
-  constructor({ rows, store, tables, words }: Desk) {
+  constructor({ rows, store, tables, words }: ServiceContext) {
     this.store = store
     this.tables = tables
     this.words = words

@@ -3,7 +3,7 @@ import { CardData, type Topic } from '../src/model/records'
 import { TopicStatus } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
 import type { Caller } from './caller'
-import { type Desk, once, reads, writes } from './methods'
+import { once, reads, type ServiceContext, writes } from './methods'
 import { among, type Condition, mapOf, type Rows } from './rows'
 import { TopicChanges } from './topic-changes'
 
@@ -17,10 +17,10 @@ const isPublishedCard = `EXISTS (
 )`
 
 /** The edition's content, and what learners add to it. */
-export function topics(desk: Desk) {
-  const { content, rows, store, tables } = desk
+export function topics(context: ServiceContext) {
+  const { content, rows, store, tables } = context
   const { cardLists, cards, topics } = tables
-  const changes = new TopicChanges(desk)
+  const changes = new TopicChanges(context)
 
   /** What the caller may see of a condition's rows, from the content and from learners. */
   async function find<T extends object>(

@@ -11,12 +11,12 @@ test('who joins or leaves during a delivery does so after the outermost one', ()
       seen.push('first')
       leaving.abort()
       on('OnLoginEvent', () => seen.push('joined'), staying.signal)
-      fire('OnLoadTopicEvent')
+      fire('LearnerDataChangedEvent')
     },
     leaving.signal,
   )
   on('OnLoginEvent', () => seen.push('leaving'), leaving.signal)
-  on('OnLoadTopicEvent', () => seen.push('inner'), staying.signal)
+  on('LearnerDataChangedEvent', () => seen.push('inner'), staying.signal)
 
   fire('OnLoginEvent')
   expect(seen.splice(0)).toEqual(['first', 'inner', 'leaving'])

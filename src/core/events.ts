@@ -7,9 +7,9 @@ import type { Id } from '../model/records/fields'
  */
 export interface AppEvents {
   /** The network came back. */
-  NetworkStatusEvent: undefined
+  OnlineAgainEvent: undefined
   /** The learner has other data than before: another device had news, or a guest's became an account's. */
-  OnLoadTopicEvent: undefined
+  LearnerDataChangedEvent: undefined
   OnLoginEvent: undefined
   /** There are more or fewer comments on a card, or on another item. */
   UpdateDiscussionNumberEvent: Id

@@ -20,7 +20,7 @@ export interface Panels {
   friendDetail(person: Profile): void
   chat(person: Profile): void
   sharedQuestion(cardIds: CardIds, gameType: number): void
-  /** How a pairing of a challenge went, or stands now. Back leads to the place. */
+  /** How a couple of a challenge went, or stands now. Back leads to the place. */
   challengeResult(coupleId: string, place: Place): void
   notifications(place: Place): void
   feedback(): void

@@ -1,4 +1,4 @@
-import type { Duel } from '../model/learning/duel'
+import type { ChallengeRun } from '../model/learning/challenge-run'
 import type { Card, Course, Discussion, News, Topic, UserInfo } from '../model/records'
 import type { Id } from '../model/records/fields'
 
@@ -24,7 +24,7 @@ export interface Places {
   postItem: { post: Discussion }
   challenge: { tab?: 0 | 1 | 2 }
   newChallenge: object
-  challengeGame: { duel: Duel }
+  challengeGame: { run: ChallengeRun }
   homePage: object
   course: { course: Course; tab?: number }
   lesson: { topic: Topic }

@@ -4,12 +4,12 @@ interface Status {
   status?: string
   authResponse?: { accessToken?: string }
 }
-type Answer = (status: Status) => void
+type StatusHandler = (status: Status) => void
 
 /** What the phone's shell puts on the page where it has the network's own sign-in. */
 interface Plugin {
-  login(rights: string[], onAnswer: Answer, onError: (error: unknown) => void): void
-  getLoginStatus(onAnswer: Answer, onError: (error: unknown) => void): void
+  login(rights: string[], onAnswer: StatusHandler, onError: (error: unknown) => void): void
+  getLoginStatus(onAnswer: StatusHandler, onError: (error: unknown) => void): void
 }
 
 const plugin = () => (globalThis as { facebookConnectPlugin?: Plugin }).facebookConnectPlugin

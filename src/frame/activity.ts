@@ -29,7 +29,7 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
     this.when('back', () => this.onBack())
     this.when('menu', openMenu)
     this.when('retry', () => this.reload())
-    on('NetworkStatusEvent', () => this.onNetworkStatus(), this.signal)
+    on('OnlineAgainEvent', () => this.onNetworkStatus(), this.signal)
   }
 
   /** The learner wants to leave, and nothing lay over the screen that could close instead. */
@@ -53,7 +53,7 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
 
   /** Calls the handler when the learner has other data than before, or is another one. */
   protected onOtherData(handler: () => unknown = () => this.reload()) {
-    on('OnLoadTopicEvent', handler, this.signal)
+    on('LearnerDataChangedEvent', handler, this.signal)
     on('OnLoginEvent', handler, this.signal)
   }
 

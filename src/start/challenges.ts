@@ -9,7 +9,7 @@ import { findRunning, play } from '../screens/challenge/begin'
 
 /** Goes on with the challenge in which the app was closed, and sends what was played without a network. */
 export async function followChallenges(signal: AbortSignal) {
-  on('NetworkStatusEvent', () => void sendPlayed(), signal)
+  on('OnlineAgainEvent', () => void sendPlayed(), signal)
   const begin = () => {
     void sendPlayed()
     remind().catch(console.warn)

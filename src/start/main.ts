@@ -111,7 +111,7 @@ function keepForOffline() {
 function followDevice(stage: Stage) {
   void app.onBackButton(() => pressBack(stage.activity))
   void network.watch(online => {
-    if (online) fire('NetworkStatusEvent')
+    if (online) fire('OnlineAgainEvent')
     else ui.toast(text('offlineMode'))
     ads.follow(online).catch(console.warn)
   }, forever)
@@ -133,7 +133,7 @@ const leave = () => {
 function comeBack() {
   const now = Date.now()
   if (now - leftAt < shortAbsenceMs) return
-  if (Day.start(now) !== Day.start(leftAt)) fire('OnLoadTopicEvent')
+  if (Day.start(now) !== Day.start(leftAt)) fire('LearnerDataChangedEvent')
   void learner().synchronise()
 }
 

@@ -87,7 +87,7 @@ export const routes: Routes = {
   },
   challengeGame: {
     track: 'Challenge',
-    load: async () => (await import('../screens/challenge/duel-activity')).DuelActivity,
+    load: async () => (await import('../screens/challenge/game-activity')).ChallengeGameActivity,
   },
   homePage: {
     track: 'home-page',

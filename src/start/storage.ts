@@ -25,7 +25,7 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
     tellMissing = resolve
   })
   const { databases, open } = beginOpening(
-    news => (news === 'missing' ? tellMissing() : fire('OnLoadTopicEvent')),
+    news => (news === 'missing' ? tellMissing() : fire('LearnerDataChangedEvent')),
     isNew ? patiently(fetchEngine) : undefined,
   )
   useDatabases(databases)
@@ -42,7 +42,7 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   useFirstContent((await import('virtual:first-content')).default)
   const arrived = complete.then(() => {
     useFirstContent()
-    fire('OnLoadTopicEvent')
+    fire('LearnerDataChangedEvent')
   })
   arrived.catch(() => {})
   return { complete: arrived, loadWords }
@@ -71,7 +71,7 @@ async function patiently(load: () => Promise<void>): Promise<void> {
 function nextChance(pauseMs: number): Promise<void> {
   const waiting = new AbortController()
   return new Promise<void>(resolve => {
-    on('NetworkStatusEvent', resolve, waiting.signal)
+    on('OnlineAgainEvent', resolve, waiting.signal)
     setTimeout(resolve, pauseMs)
   }).finally(() => waiting.abort())
 }

@@ -8,7 +8,7 @@ import {
   Course,
   DocumentInfo,
   GivenAnswer,
-  Kept,
+  KeptText,
   KnownMark,
   MediaDownloaded,
   MyCardData,
@@ -67,7 +67,7 @@ export const databasePlans = {
       Waiting,
       WaitingUpload,
       KnownMark,
-      Kept,
+      KeptText,
       GivenAnswer,
     },
     indexes: {
@@ -86,7 +86,7 @@ export const databasePlans = {
   /** The account and the settings. */
   account: {
     file: 'userinfo.sqlite',
-    tables: { UserSetting, UserInfo, Waiting, KnownMark, Kept },
+    tables: { UserSetting, UserInfo, Waiting, KnownMark, KeptText },
   },
   /** Words by category and language, which the app only reads. */
   vocabulary: { file: 'language_1.1.6.db', packed: true, tables: {} },

@@ -5,14 +5,14 @@ import { Databases } from './store'
 import workerUrl from './worker?worker&url'
 
 /** What the page asks of the worker. */
-export interface Message {
+export interface WorkerMessage {
   readonly id: number
   readonly method: keyof Requests
   readonly args: readonly unknown[]
 }
 
 /** What the worker says: that content has to be fetched, that newer content is in place, or the answer to one message. */
-export type Reply =
+export type WorkerReply =
   | { readonly news: ContentNews }
   | { readonly id: number; readonly result: unknown }
   | { readonly id: number; readonly problem: StorageProblem; readonly reason: string }
@@ -51,7 +51,7 @@ function connect(worker: Worker, onNews: (news: ContentNews) => void): Connectio
   let lastId = 0
   let failure: StorageError | undefined
 
-  worker.onmessage = ({ data: reply }: MessageEvent<Reply>) => {
+  worker.onmessage = ({ data: reply }: MessageEvent<WorkerReply>) => {
     if ('news' in reply) return onNews(reply.news)
     const caller = waiting.get(reply.id)
     waiting.delete(reply.id)
@@ -69,7 +69,7 @@ function connect(worker: Worker, onNews: (news: ContentNews) => void): Connectio
     (...args: Parameters<Requests[K]>) =>
       new Promise<ReturnType<Requests[K]>>((resolve, reject) => {
         if (failure) return reject(failure)
-        const message: Message = { id: ++lastId, method, args }
+        const message: WorkerMessage = { id: ++lastId, method, args }
         waiting.set(message.id, { resolve: resolve as (value: unknown) => void, reject })
         worker.postMessage(message)
       })

@@ -2,10 +2,10 @@ import sqlite3InitModule, { type SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
 import { StorageError } from './connection'
 import type { DatabasePlan } from './databases'
 import { createEngine } from './engine'
-import type { Message, Reply } from './open'
+import type { WorkerMessage, WorkerReply } from './open'
 import { fetchPacked, findPacked, type PackedDatabase } from './packed'
 
-const say = (reply: Reply) => postMessage(reply)
+const say = (reply: WorkerReply) => postMessage(reply)
 const pool = openPool()
 pool.catch(() => {}) // Whoever opens a database hears of it.
 
@@ -14,7 +14,7 @@ const engine = createEngine(async plan => {
   return new files.OpfsSAHPoolDb(await placeOf(plan, files))
 })
 
-self.onmessage = async ({ data: { id, method, args } }: MessageEvent<Message>) => {
+self.onmessage = async ({ data: { id, method, args } }: MessageEvent<WorkerMessage>) => {
   try {
     const run = engine[method] as (...args: readonly unknown[]) => Promise<unknown>
     say({ id, result: await run(...args) })

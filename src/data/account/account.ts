@@ -53,8 +53,8 @@ export async function restoreUser(): Promise<void> {
   beginAsGuest(await guestId())
   const forever = new AbortController().signal
   endLate()
-  on('NetworkStatusEvent', endLate, forever)
-  on('NetworkStatusEvent', () => void learner().synchronise(), forever)
+  on('OnlineAgainEvent', endLate, forever)
+  on('OnlineAgainEvent', () => void learner().synchronise(), forever)
   on('PushTokenEvent', () => void tellDevice(), forever)
   const [user] = await stored
   if (user) {

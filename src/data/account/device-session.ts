@@ -1,12 +1,12 @@
 import { isLoggedIn, userId } from '../../core/session'
 import { deviceId, preferences } from '../../device/preferences'
 import { newUuid } from '../../model/basics/uuid'
-import { Kept, UserInfo, Waiting } from '../../model/records'
+import { KeptText, UserInfo, Waiting } from '../../model/records'
 import { ask, type CallFailure, connect } from '../../remote'
 import { connection } from '../../remote/connection'
 import { databases } from '../sync/databases'
 
-let rows: Promise<Kept[]> | undefined
+let rows: Promise<KeptText[]> | undefined
 const texts = new Map<string, Promise<string>>()
 
 /** A text that this device keeps, made on first use; both are read together, before anything is written. */
@@ -17,13 +17,13 @@ function kept(id: string, make: () => Promise<string>) {
 }
 
 async function load(id: string, make: () => Promise<string>) {
-  const store = databases().account.store(Kept)
-  rows ??= store.load().catch((): Kept[] => [])
+  const store = databases().account.store(KeptText)
+  rows ??= store.load().catch((): KeptText[] => [])
   const known = (await rows).find(row => row.id === id)
   if (known) return known.content
   const content = await make()
   // A first start goes on before there are databases to write to.
-  void store.save([Kept.create({ id, content })]).catch(console.warn)
+  void store.save([KeptText.create({ id, content })]).catch(console.warn)
   return content
 }
 
@@ -39,8 +39,8 @@ export const sessionId = () =>
 
 export const keepingSession = (content: string) =>
   databases()
-    .account.store(Kept)
-    .saving([Kept.create({ id: 'session', content })])
+    .account.store(KeptText)
+    .saving([KeptText.create({ id: 'session', content })])
 
 let mayHaveLeft = true
 let ending: Promise<void> | undefined

@@ -4,17 +4,17 @@ import { displayName, isLoggedIn, perSession, session, userId } from '../../core
 import { groupBy } from '../../model/basics/group'
 import { shuffled } from '../../model/basics/random'
 import { newUuid } from '../../model/basics/uuid'
-import { answersOf, type Quiz, readGame } from '../../model/learning/challenges'
 import {
+  type ChallengeRun,
   couplesOf,
-  type Duel,
   gameOf,
   isPlayed,
   ownAnswers,
   proceed,
-} from '../../model/learning/duel'
+} from '../../model/learning/challenge-run'
+import { answersOf, type Quiz, readGame } from '../../model/learning/challenges'
 import { isAdmin } from '../../model/people/users'
-import { ChallengeCoupleInfo, ChallengeGame, Kept, type Profile } from '../../model/records'
+import { ChallengeCoupleInfo, ChallengeGame, KeptText, type Profile } from '../../model/records'
 import { TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { parseJson } from '../../model/records/json'
@@ -95,11 +95,11 @@ export async function drawCards(count: number): Promise<CardIds> {
 }
 
 /** A new challenge that begins now. */
-export const newDuel = (
+export const newRun = (
   opponents: readonly Profile[],
   quizzes: readonly Quiz[],
   timePerQuestion: number,
-): Duel => ({
+): ChallengeRun => ({
   id: newUuid(),
   userId: userId(),
   appId: ownAppId(),
@@ -115,7 +115,10 @@ export const newDuel = (
 })
 
 /** The learner's part in somebody else's challenge. Nothing where its questions can't be read. */
-export function receivedDuel(couple: ChallengeCoupleInfo, game: ChallengeGame): Duel | undefined {
+export function receivedRun(
+  couple: ChallengeCoupleInfo,
+  game: ChallengeGame,
+): ChallengeRun | undefined {
   const { hostId = '', hostName = '', competitorId = '', competitorName = '' } = couple
   const { quizzes = [], answers } = readGame(game.dataJson) ?? {}
   if (!quizzes.length || !couple.id || !couple.gameId) return undefined
@@ -138,9 +141,9 @@ export function receivedDuel(couple: ChallengeCoupleInfo, game: ChallengeGame): 
 }
 
 /** Tells the service that the learner has begun; it matters little when that is lost. */
-export function beginReceived(duel: Duel) {
-  const [couple] = couplesOf({ ...duel, turns: [], surrendered: undefined })
-  const begun = ChallengeCoupleInfo.copy(couple!, { playerStates: new Map([[duel.userId, 0]]) })
+export function beginReceived(run: ChallengeRun) {
+  const [couple] = couplesOf({ ...run, turns: [], surrendered: undefined })
+  const begun = ChallengeCoupleInfo.copy(couple!, { playerStates: new Map([[run.userId, 0]]) })
   void renewSchedule(Date.now())
   ask('updateChallengeInfo', { couple: begun }).catch(console.warn)
 }
@@ -153,31 +156,32 @@ export async function rejectChallenge(couple: ChallengeCoupleInfo) {
   void announceRejection(userId(), hostId, competitorName, id)
 }
 
-const kept = () => databases().learner.store(Kept)
-const keyOf = ({ id, userId }: Duel) => `challenge ${userId} ${id}`
-const rowOf = (duel: Duel) => Kept.create({ id: keyOf(duel), content: JSON.stringify(duel) })
+const kept = () => databases().learner.store(KeptText)
+const keyOf = ({ id, userId }: ChallengeRun) => `challenge ${userId} ${id}`
+const rowOf = (run: ChallengeRun) =>
+  KeptText.create({ id: keyOf(run), content: JSON.stringify(run) })
 
-export const keepDuel = (duel: Duel) => kept().save([rowOf(duel)])
-export const dropDuel = (duel: Duel) => kept().remove('id = ?', [keyOf(duel)])
+export const keepRun = (run: ChallengeRun) => kept().save([rowOf(run)])
+export const dropRun = (run: ChallengeRun) => kept().remove('id = ?', [keyOf(run)])
 
 /** The learner's challenges that run, or whose results the service doesn't have yet. */
-export async function keptDuels(): Promise<Duel[]> {
+export async function keptRuns(): Promise<ChallengeRun[]> {
   const rows = await kept().load("id LIKE 'challenge %'")
   return rows
-    .map(({ content }) => parseJson(content) as Duel | undefined)
-    .filter(duel => duel !== undefined)
-    .filter(duel => duel.userId === userId() && duel.appId === ownAppId())
+    .map(({ content }) => parseJson(content) as ChallengeRun | undefined)
+    .filter(run => run !== undefined)
+    .filter(run => run.userId === userId() && run.appId === ownAppId())
 }
 
 /** Keeps the result of a challenge, together with what the learner gains by it, until the service has it. */
-export async function recordDuel(duel: Duel): Promise<void> {
+export async function recordRun(run: ChallengeRun): Promise<void> {
   const { owner, profiles } = learner()
-  const right = [...ownAnswers(duel).values()].filter(answer => answer.right).length
-  const done: Duel = { ...duel, recorded: true }
+  const right = [...ownAnswers(run).values()].filter(answer => answer.right).length
+  const done: ChallengeRun = { ...run, recorded: true }
   await owner.turns.take(async () => {
     // Another page of this browser may have ended it, or even sent it.
-    const [row] = await kept().load('id = ?', [keyOf(duel)])
-    if (!row || (parseJson(row.content) as Duel).recorded) return
+    const [row] = await kept().load('id = ?', [keyOf(run)])
+    if (!row || (parseJson(row.content) as ChallengeRun).recorded) return
     const gained = right && !isAdmin(session().user) ? await profiles.gaining(right) : []
     await owner.databases.learner.write(kept().saving([rowOf(done)]), gained)
   })
@@ -201,36 +205,36 @@ async function sendAll() {
   if (!isLoggedIn()) return
   const { signal } = session()
   // One that the learner left has run to its end meanwhile.
-  const played = (await keptDuels()).map(duel => proceed(duel, Date.now())).filter(isPlayed)
-  for (const duel of played) {
+  const played = (await keptRuns()).map(run => proceed(run, Date.now())).filter(isPlayed)
+  for (const run of played) {
     if (signal.aborted) return
-    if (!duel.recorded) await recordDuel(duel)
+    if (!run.recorded) await recordRun(run)
     try {
-      await send(duel)
+      await send(run)
     } catch (error) {
       // What can't be will not be later either; all else may.
       const isFinal = error instanceof CallFailure && error.code === refusals.impossible
       if (!isFinal) throw error
       console.warn('A challenge was not taken:', error)
     }
-    await dropDuel(duel)
+    await dropRun(run)
   }
   if (played.length) refreshChallenges()
 }
 
-async function send(duel: Duel) {
-  const asking = { request: duel.id }
-  const [[hostId = ''] = []] = duel.players
-  if (duel.received) {
-    const [couple] = couplesOf(duel)
+async function send(run: ChallengeRun) {
+  const asking = { request: run.id }
+  const [[hostId = ''] = []] = run.players
+  if (run.received) {
+    const [couple] = couplesOf(run)
     await ask('updateChallengeInfo', { couple: couple! }, asking)
-    const { coupleId } = duel.received
-    void announceCompletion(duel.userId, hostId, couple?.competitorName ?? '', coupleId)
+    const { coupleId } = run.received
+    void announceCompletion(run.userId, hostId, couple?.competitorName ?? '', coupleId)
     finishChallenge(coupleId).catch(console.warn)
     return
   }
-  const game = gameOf(duel)
-  const { result } = await ask('updateChallenge', { userId: duel.userId, game }, asking)
+  const game = gameOf(run)
+  const { result } = await ask('updateChallenge', { userId: run.userId, game }, asking)
   const [couple] = result
   if (!couple) return
   announceChallenge(ChallengeGame.copy(game, { id: couple.gameId }), hostId).catch(console.warn)

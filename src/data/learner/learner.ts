@@ -54,7 +54,7 @@ export class LearnerData {
   }
 
   /**
-   * Meets the learner's other devices at the service. `OnLoadTopicEvent` tells when they had news.
+   * Meets the learner's other devices at the service. `LearnerDataChangedEvent` tells when they had news.
    * It never fails: what did not get through goes with the next one.
    */
   synchronise(): Promise<void> {
@@ -80,7 +80,7 @@ export class LearnerData {
       await databases.account.write(settings)
     })
     await Promise.all([this.settings.apply(), this.profiles.apply()])
-    fire('OnLoadTopicEvent')
+    fire('LearnerDataChangedEvent')
     this.remind()
     void this.synchronise()
   }
@@ -95,7 +95,7 @@ export class LearnerData {
       if (end.status === 'rejected') console.warn(`Synchronised later: ${end.reason}`)
     if (ends.some(end => end.status === 'fulfilled' && end.value)) {
       this.remind()
-      fire('OnLoadTopicEvent')
+      fire('LearnerDataChangedEvent')
     }
   }
 }

@@ -1,4 +1,4 @@
-import { Kept, UserCourse, type UserInfo } from '../../model/records'
+import { KeptText, UserCourse, type UserInfo } from '../../model/records'
 import { databases } from '../sync/databases'
 
 const id = 'courses'
@@ -9,13 +9,13 @@ interface Memberships {
   courses: [courseId: string, status: number, role: number][]
 }
 
-const table = () => databases().account.store(Kept)
+const table = () => databases().account.store(KeptText)
 
 /** Keeps in which courses the learner is, for times without a network. */
 export async function keepMemberships({ id: userId, managedCourseIds, personCourses }: UserInfo) {
   const courses = [...personCourses].map(([courseId, { status, role }]) => [courseId, status, role])
   const content = JSON.stringify({ userId, managed: managedCourseIds, courses })
-  await table().save([Kept.create({ id, content })])
+  await table().save([KeptText.create({ id, content })])
 }
 
 export async function recallMemberships(user: UserInfo) {

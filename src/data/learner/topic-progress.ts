@@ -15,7 +15,7 @@ export class TopicProgressTable extends SyncedTable<TopicProgress> {
       type: TopicProgress,
       fetch: ({ ask, userId, appId }, since) =>
         ask('getTopicsProgress', { parentId: '-1', userId, appId, since }),
-      push: ({ ask }, records) => ask('updateTopicProgess', { records }),
+      push: ({ ask }, records) => ask('updateTopicProgress', { records }),
       staysHere: ({ topicId }) => isValidDate(topicId),
     })
   }

@@ -63,7 +63,7 @@ export const findPeople = async (search: string): Promise<readonly Profile[]> =>
 
 /** Some other learners of this edition, different ones each time. Friends may be among them. */
 export const somePeople = async (count: number): Promise<readonly Profile[]> =>
-  meet(await call('getRamDomPlayer', { appId: ownAppId(), count }, { loading: false }))
+  meet(await call('getRandomPlayers', { appId: ownAppId(), count }, { loading: false }))
 
 /** Somebody's exam score, in editions that have one. */
 export const scoreOf = async (id: string): Promise<ScoreData | undefined> =>

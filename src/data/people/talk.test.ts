@@ -93,7 +93,7 @@ test('what others write, like and delete shows at once, and replies show in thei
   await vi.waitFor(() => expect(comment().likeIds).toEqual([bob.userId]), patience)
 
   await expect(talk.remove(comment())).rejects.toMatchObject({ problem: 'refused' })
-  await bob.call('deleteDisscussion', { id })
+  await bob.call('deleteDiscussion', { id })
   await vi.waitFor(() => expect(talk.entries.items).toEqual([]), patience)
 })
 

@@ -188,7 +188,7 @@ export class Talk {
 
   /** What was never sent only goes from here. */
   async remove(entry: Entry) {
-    if (!entry.state) await ask('deleteDisscussion', { id: entry.id! })
+    if (!entry.state) await ask('deleteDiscussion', { id: entry.id! })
     this.entries.remove(entry.id)
     if (entry.state) return
     this.tellAbove()

@@ -7,7 +7,7 @@ import {
   type CardProgress,
   type CardUserStatistic,
   GivenAnswer,
-  Kept,
+  KeptText,
   type MyCardData,
   type Topic,
   type TopicHistory,
@@ -156,11 +156,11 @@ export const practice = {
     const { gameId } = changes
     const { appId, databases, turns, userId } = data.owner
     const database = databases.learner
-    const last = Kept.create({ id: `recorded game ${appId} ${userId}`, content: gameId })
+    const last = KeptText.create({ id: `recorded game ${appId} ${userId}`, content: gameId })
     const { boxes, days, histories, profiles, progress, statistics, topics } = data
     const { scoreHistories, scores } = data
     await turns.take(async () => {
-      const [known] = await database.store(Kept).load('id = ?', [last.id])
+      const [known] = await database.store(KeptText).load('id = ?', [last.id])
       const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
       if (known?.content === gameId) return database.write(unkept)
       await database.write(
@@ -172,7 +172,7 @@ export const practice = {
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
         changes.test ? await marking(data, changes.test) : [],
-        database.store(Kept).saving([last]),
+        database.store(KeptText).saving([last]),
         unkept,
         await profiles.gaining(changes.points),
       )

@@ -39,7 +39,7 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
       const mine = known.get(this.keyOf(theirs)) ?? theirs
       const { lastUpdate } = theirs
       const next = this.plus(
-        this.subject.type.copy(mine, { lastUpdate } as Partial<T>),
+        this.options.type.copy(mine, { lastUpdate } as Partial<T>),
         this.sumOf(theirs) - this.sumOf(mine) + gained,
       )
       return this.store.saving([next])
@@ -71,7 +71,7 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
       const records = await this.stored(notes)
       const made = Waiting.create({
         ...this.letterKey,
-        content: JSON.stringify(records.map(record => toJson(this.subject.type, record))),
+        content: JSON.stringify(records.map(record => toJson(this.options.type, record))),
         request: newUuid(),
         time: await this.knownMark(),
       })
@@ -95,7 +95,7 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
 
   private async sendLetter(letter: Waiting) {
     const { content, request, time: mark } = letter
-    const records = (JSON.parse(content) as Json[]).map(json => fromJson(this.subject.type, json))
+    const records = (JSON.parse(content) as Json[]).map(json => fromJson(this.options.type, json))
     this.owner.signal.throwIfAborted()
     await this.deliver(records, { request, mark })
     const told = (await this.loadNotes()).filter(note => note.request === request)

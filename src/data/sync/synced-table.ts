@@ -15,7 +15,7 @@ import type { Owner } from './owner'
 import { Turns } from './turns'
 
 /** What is special about a kind of a learner's records that the service keeps too. */
-export interface Subject<T extends object> {
+export interface SyncedTableOptions<T extends object> {
   readonly type: RecordType<T>
   readonly database?: 'learner' | 'account'
   /** The learner's records that changed since a mark; absent where they are only asked for one by one. */
@@ -56,9 +56,9 @@ export class SyncedTable<T extends Owned> {
 
   constructor(
     protected readonly owner: Owner,
-    protected readonly subject: Subject<T>,
+    protected readonly options: SyncedTableOptions<T>,
   ) {
-    const { type, database = 'learner' } = subject
+    const { type, database = 'learner' } = options
     this.database = owner.databases[database]
     this.store = this.database.store(type)
     this.waiting = this.database.store(Waiting)
@@ -78,7 +78,7 @@ export class SyncedTable<T extends Owned> {
       const later = records.map(record => {
         const before = known.get(this.keyOf(record))?.lastUpdate ?? -1
         if ((record.lastUpdate ?? -1) > before) return record
-        return this.subject.type.copy(record, { lastUpdate: laterThan(before) } as Partial<T>)
+        return this.options.type.copy(record, { lastUpdate: laterThan(before) } as Partial<T>)
       })
       await this.database.write(this.saving(later))
     })
@@ -92,7 +92,7 @@ export class SyncedTable<T extends Owned> {
 
   /** The changes that make a guest's records those of this learner. Takes place within a turn. */
   async movingFrom(guestId: string): Promise<Change[]> {
-    const { type } = this.subject
+    const { type } = this.options
     const all = await this.store.load('userId = ?', [guestId])
     const records = all.filter(({ appId = this.owner.appId }) => appId === this.owner.appId)
     const keys = records.map(this.keyOf)
@@ -104,7 +104,7 @@ export class SyncedTable<T extends Owned> {
 
   /** The changes that follow when what the records are about gets other ids. Takes place within a turn. */
   async following(column: string, newIds: ReadonlyMap<Id, Id>): Promise<Change[]> {
-    const { type } = this.subject
+    const { type } = this.options
     const records = await this.load(among(column), [[...newIds.keys()]])
     return [
       ...this.store.removing(among(keyColumn(type)), [records.map(this.keyOf)]),
@@ -116,7 +116,7 @@ export class SyncedTable<T extends Owned> {
   protected rename(record: T, guestId: string): T {
     const { userId } = this.owner
     const { id, userName } = record
-    return this.subject.type.copy(record, {
+    return this.options.type.copy(record, {
       userId,
       ...(id !== undefined && { id: id.replaceAll(guestId, userId) }),
       ...(userName !== undefined && { userName: displayName() }),
@@ -144,7 +144,7 @@ export class SyncedTable<T extends Owned> {
     this.sending = true
     const sent = this.exchanges.take<unknown>(() => {
       this.sending = false
-      return this.subject.addsUp ? this.exchange() : this.push()
+      return this.options.addsUp ? this.exchange() : this.push()
     })
     sent.catch(error => this.tell(error))
   }
@@ -161,10 +161,10 @@ export class SyncedTable<T extends Owned> {
   }
 
   protected async pull(): Promise<boolean> {
-    const { owner, subject } = this
-    if (!subject.fetch) return false
+    const { owner, options } = this
+    if (!options.fetch) return false
     const since = await this.knownMark()
-    const { result, mark } = await subject.fetch(owner, since)
+    const { result, mark } = await options.fetch(owner, since)
     return this.take(result, mark)
   }
 
@@ -213,7 +213,7 @@ export class SyncedTable<T extends Owned> {
   /** Hands them to the service. What it will never take must not keep back what comes later. */
   protected async deliver(records: T[], asking: Asking): Promise<void> {
     try {
-      await this.subject.push(this.owner, records, asking)
+      await this.options.push(this.owner, records, asking)
     } catch (error) {
       if (codeOf(error) !== refusals.impossible) throw error
       console.error(`${this.kind} stays on this device: ${error}`)
@@ -227,7 +227,7 @@ export class SyncedTable<T extends Owned> {
     if (notes.length === 1 && records.length) await this.deliver(records, { mark })
     else if (records.length) {
       try {
-        await this.subject.push(this.owner, records, { mark })
+        await this.options.push(this.owner, records, { mark })
       } catch (error) {
         if (codeOf(error) !== refusals.impossible) throw error
         for (const note of notes) await this.pushPart([note], mark)
@@ -256,13 +256,13 @@ export class SyncedTable<T extends Owned> {
   protected note(record: T, more: Partial<Waiting> = {}): Waiting {
     const recordId = this.keyOf(record)
     return Waiting.create({
-      id: this.subject.staysHere?.(record) ? undefined : this.noteId(recordId),
+      id: this.options.staysHere?.(record) ? undefined : this.noteId(recordId),
       kind: this.kind,
       recordId,
       userId: this.owner.userId,
       time: record.lastUpdate ?? -1,
       // The row of a deleted record is gone when its turn comes.
-      content: record.status === -1 ? JSON.stringify(toJson(this.subject.type, record)) : '',
+      content: record.status === -1 ? JSON.stringify(toJson(this.options.type, record)) : '',
       ...more,
     })
   }
@@ -283,11 +283,11 @@ export class SyncedTable<T extends Owned> {
     return [this.kind, this.owner.userId, this.owner.appId].join(' ')
   }
 
-  protected keyOf = (record: T) => keyOf(this.subject.type, record) ?? ''
+  protected keyOf = (record: T) => keyOf(this.options.type, record) ?? ''
 
   /** The stored records with the keys of these. */
   protected find(records: readonly T[]): Promise<T[]> {
-    return this.store.load(among(keyColumn(this.subject.type)), [records.map(this.keyOf)])
+    return this.store.load(among(keyColumn(this.options.type)), [records.map(this.keyOf)])
   }
 
   /** The same, by their keys. */
@@ -298,20 +298,20 @@ export class SyncedTable<T extends Owned> {
   /** What goes up for these notes. */
   protected async recordsOf(notes: readonly Waiting[]): Promise<T[]> {
     const deleted = notes.flatMap(({ content }) =>
-      content ? [fromJson(this.subject.type, JSON.parse(content) as Json)] : [],
+      content ? [fromJson(this.options.type, JSON.parse(content) as Json)] : [],
     )
     return [...(await this.stored(notes)), ...deleted]
   }
 
   protected stored(notes: readonly Waiting[]): Promise<T[]> {
     const ids = notes.map(({ recordId }) => recordId)
-    return this.store.load(among(keyColumn(this.subject.type)), [ids])
+    return this.store.load(among(keyColumn(this.options.type)), [ids])
   }
 
   /** The service also tells what this device told it, at most with another time. */
   private async isNews(records: readonly T[]): Promise<boolean> {
     if (!records.length) return false
-    const { type } = this.subject
+    const { type } = this.options
     const textOf = (record: T) => JSON.stringify(toRow(type, { ...record, lastUpdate: undefined }))
     const known = await this.known(records)
     return records.some(record => {

@@ -154,7 +154,7 @@ export async function openDevice(address: string) {
     reload: () => void core.beginSession(core.currentUser()),
     goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
     /** What the app does by itself once a network is there. */
-    hearOfNetwork: () => fire('NetworkStatusEvent'),
+    hearOfNetwork: () => fire('OnlineAgainEvent'),
     async play(answers: Record<number, 0 | 1>, time?: number) {
       await recordGame(logOf(answers, time))
     },

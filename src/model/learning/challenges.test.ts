@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ChallengeCoupleInfo } from '../records'
 import {
   answersOf,
-  type DuelAnswer,
+  type ChallengeAnswer,
   finishCouple,
   outcomeOf,
   PlayerState,
@@ -16,7 +16,7 @@ const { done, outOfTime, playing, surrendered } = PlayerState
 
 /** Right answers by their seconds, wrong ones below zero, and 0 for none. */
 const answers = (...seconds: number[]) =>
-  new Map<string, DuelAnswer>(
+  new Map<string, ChallengeAnswer>(
     seconds.flatMap((second, card) =>
       second ? [[`${card}`, { right: second > 0, time: Math.abs(second) * 1000, index: 0 }]] : [],
     ),

@@ -6,7 +6,7 @@ import { parseJson } from '../records/json'
 export const PlayerState = { playing: 0, done: 1, surrendered: 2, outOfTime: 3 } as const
 
 /** How somebody answered a question of a challenge. */
-export interface DuelAnswer {
+export interface ChallengeAnswer {
   readonly right: boolean
   /** Milliseconds. */
   readonly time: number
@@ -15,7 +15,7 @@ export interface DuelAnswer {
 }
 
 /** The answers of one player, by the id of the card. */
-export type DuelAnswers = ReadonlyMap<Id, DuelAnswer>
+export type ChallengeAnswers = ReadonlyMap<Id, ChallengeAnswer>
 
 /** A question as it travels in a challenge. The last three are there only where they are needed. */
 export interface Quiz {
@@ -40,9 +40,9 @@ export interface Quiz {
 }
 
 /** The questions of a challenge, and the answers of who made it. */
-export interface DuelGame {
+export interface ChallengeQuestions {
   readonly quizzes: readonly Quiz[]
-  readonly answers: DuelAnswers
+  readonly answers: ChallengeAnswers
 }
 
 type Fields = Readonly<Record<string, unknown>>
@@ -56,14 +56,14 @@ const toNumber = (value: unknown) => {
   return value !== null && value !== undefined && Number.isSafeInteger(number) ? number : -1
 }
 
-const answerFrom = (right: unknown, time: unknown, index: unknown): DuelAnswer => ({
+const answerFrom = (right: unknown, time: unknown, index: unknown): ChallengeAnswer => ({
   right: right === true,
   time: toNumber(time),
   index: toNumber(index),
 })
 
-export function writeGame({ quizzes, answers }: DuelGame): string {
-  const ofAll = (part: keyof DuelAnswer, none: unknown) =>
+export function writeGame({ quizzes, answers }: ChallengeQuestions): string {
+  const ofAll = (part: keyof ChallengeAnswer, none: unknown) =>
     Object.fromEntries(quizzes.map(({ id }) => [id, answers.get(String(id))?.[part] ?? none]))
   return JSON.stringify({
     gameObjects: quizzes,
@@ -74,18 +74,18 @@ export function writeGame({ quizzes, answers }: DuelGame): string {
 }
 
 /** Nothing for a damaged text. A damaged question alone is left out. */
-export function readGame(text: string): DuelGame | undefined {
+export function readGame(text: string): ChallengeQuestions | undefined {
   const game = parseJson(text)
   if (!isObject(game) || !Array.isArray(game.gameObjects)) return undefined
   const [rights, times, indexes] = Object.values(parts).map(part => game[part])
   if (!isObject(rights) || !isObject(times) || !isObject(indexes)) return undefined
   const answers = Object.keys(rights)
-    .map((id): [Id, DuelAnswer] => [id, answerFrom(rights[id], times[id], indexes[id])])
+    .map((id): [Id, ChallengeAnswer] => [id, answerFrom(rights[id], times[id], indexes[id])])
     .filter(([, { time }]) => time >= 0)
-  return { quizzes: game.gameObjects.flatMap(readQuiz), answers: new Map(answers) }
+  return { quizzes: game.gameObjects.flatMap(parseQuiz), answers: new Map(answers) }
 }
 
-function readQuiz(raw: unknown): Quiz | [] {
+function parseQuiz(raw: unknown): Quiz | [] {
   if (!isObject(raw) || !Array.isArray(raw.answers) || typeof raw.correctIndex !== 'number') {
     return []
   }
@@ -113,10 +113,10 @@ function readQuiz(raw: unknown): Quiz | [] {
 
 const toText = (value: unknown) => (typeof value === 'string' && value !== 'null' ? value : '')
 
-/** The answers of both players of a pairing, as its `hostsAnswers`. */
-export function writeAnswers(players: ReadonlyMap<string, DuelAnswers>): string {
+/** The answers of both players of a couple, as its `hostsAnswers`. */
+export function writeAnswers(players: ReadonlyMap<string, ChallengeAnswers>): string {
   const cards = new Set([...players.values()].flatMap(answers => [...answers.keys()]))
-  const all = (part: keyof DuelAnswer) =>
+  const all = (part: keyof ChallengeAnswer) =>
     Object.fromEntries(
       [...cards].map(card => [
         card,
@@ -135,9 +135,12 @@ export function writeAnswers(players: ReadonlyMap<string, DuelAnswers>): string 
 }
 
 /** What one player answered; nothing for who hasn't played, and for a damaged text. */
-export function answersOf({ hostsAnswers = '' }: ChallengeCoupleInfo, userId = ''): DuelAnswers {
+export function answersOf(
+  { hostsAnswers = '' }: ChallengeCoupleInfo,
+  userId = '',
+): ChallengeAnswers {
   const all = parseJson(hostsAnswers)
-  const found = new Map<Id, DuelAnswer>()
+  const found = new Map<Id, ChallengeAnswer>()
   if (!isObject(all)) return found
   const at = (part: string, card: string) => {
     const ofCard = isObject(all[part]) ? (all[part] as Fields)[card] : undefined
@@ -152,7 +155,7 @@ export function answersOf({ hostsAnswers = '' }: ChallengeCoupleInfo, userId = '
 
 export const isOver = ({ status }: ChallengeCoupleInfo) => status >= 1 && status <= 3
 
-/** The player of a pairing who isn't this one. */
+/** The player of a couple who isn't this one. */
 export function rivalOf(couple: ChallengeCoupleInfo, userId: string) {
   const { hostId = '', hostName = '', competitorId = '', competitorName = '' } = couple
   return userId === hostId
@@ -160,11 +163,11 @@ export function rivalOf(couple: ChallengeCoupleInfo, userId: string) {
     : { id: hostId, name: hostName }
 }
 
-/** A pairing with what its challenged player did: the scores follow from the answers. */
+/** A couple with what its challenged player did: the scores follow from the answers. */
 export function finishCouple(
   couple: ChallengeCoupleInfo,
   state: number,
-  answers: DuelAnswers = new Map(),
+  answers: ChallengeAnswers = new Map(),
 ): ChallengeCoupleInfo {
   const { hostId = '', competitorId = '' } = couple
   const theirs = answersOf(couple, hostId)
@@ -188,24 +191,24 @@ export function finishCouple(
   })
 }
 
-export type Side = 'host' | 'competitor'
+export type Player = 'host' | 'competitor'
 
 /** Whoever is right first has won a question; of two who took as long, who was challenged. */
-export function winnerOf(host?: DuelAnswer, competitor?: DuelAnswer): Side | undefined {
+export function winnerOf(host?: ChallengeAnswer, competitor?: ChallengeAnswer): Player | undefined {
   if (host?.right && !(competitor?.right && competitor.time <= host.time)) return 'host'
   return competitor?.right ? 'competitor' : undefined
 }
 
-/** How a pairing that is over went; lists, sheets and notices all tell it from here. */
+/** How a couple that is over went; lists, sheets and notices all tell it from here. */
 export interface Outcome {
   /** 0 as many points each, 1 and 2 the host or the other has more, 3 and 4 one gave up, 5 out of time. */
   readonly code: number
-  readonly winner?: Side
-  readonly crown?: Side
+  readonly winner?: Player
+  readonly crown?: Player
   /** Missing where somebody gave up. */
-  readonly scores?: Readonly<Record<Side, number>>
+  readonly scores?: Readonly<Record<Player, number>>
   /** Milliseconds that the won answers took. */
-  readonly times: Readonly<Record<Side, number>>
+  readonly times: Readonly<Record<Player, number>>
 }
 
 export function outcomeOf(couple: ChallengeCoupleInfo): Outcome {
@@ -249,8 +252,8 @@ function codeOf(host: number | undefined, competitor: number | undefined, lead: 
 }
 
 /** The times of the won answers. */
-function wonOf(host: DuelAnswers, competitor: DuelAnswers): Record<Side, number[]> {
-  const won: Record<Side, number[]> = { host: [], competitor: [] }
+function wonOf(host: ChallengeAnswers, competitor: ChallengeAnswers): Record<Player, number[]> {
+  const won: Record<Player, number[]> = { host: [], competitor: [] }
   for (const card of new Set([...host.keys(), ...competitor.keys()])) {
     const answers = { host: host.get(card), competitor: competitor.get(card) }
     const winner = winnerOf(answers.host, answers.competitor)

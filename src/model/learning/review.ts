@@ -5,7 +5,7 @@ import { GameType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { reviewDays } from './settings'
 
-export interface Answer {
+export interface AnswerOutcome {
   /** 1 right, 0 wrong. */
   result: number
   gameType: number
@@ -29,7 +29,7 @@ export const newCardProgress = (card: Card, userId: string, appId: Id) =>
   })
 
 /** A right answer moves the card up a box, a wrong one back to the first. */
-export function afterAnswer(progress: CardProgress, answer: Answer, now = Date.now()) {
+export function afterAnswer(progress: CardProgress, answer: AnswerOutcome, now = Date.now()) {
   const { result, gameType, keepsResult = true } = answer
   // It only shows cards; nothing is asked, so nothing is learnt from it.
   if (gameType === GameType.study) return progress

@@ -50,7 +50,7 @@ export const ChallengeGameData = record('com.tavrin.shared.model.ChallengeGameDa
 })
 export interface ChallengeGameData extends RecordOf<typeof ChallengeGameData> {}
 
-/** One pairing inside a challenge. */
+/** One couple inside a challenge. */
 export const ChallengeCoupleInfo = record(
   'com.tavrin.shared.model.ChallengeCoupleInfo',
   2728364396,
@@ -89,7 +89,7 @@ export const MessageInfo = record('com.tavrin.shared.model.MessageInfo', 3106208
   /** What kind of thing a tap on the message opens. */
   target: maybeText(),
   content: maybeText(),
-  /** The challenge pairing that the message is about. */
+  /** The challenge couple that the message is about. */
   objectId: text(),
   id: id(),
   idSpare: text(),

@@ -31,11 +31,11 @@ export const WaitingUpload = record('com.tavrin.shared.model.WaitingUpload', 0, 
 export interface WaitingUpload extends RecordOf<typeof WaitingUpload> {}
 
 /** A text that this device keeps for itself. The browser may lose what lies elsewhere when it is killed. */
-export const Kept = record('com.tavrin.shared.model.Kept', 0, {
+export const KeptText = record('com.tavrin.shared.model.Kept', 0, {
   id: maybeText(),
   content: text(),
 })
-export interface Kept extends RecordOf<typeof Kept> {}
+export interface KeptText extends RecordOf<typeof KeptText> {}
 
 /** An answer of a running game: a game that ended without a word is recorded from these at the next start. */
 export const GivenAnswer = record('com.tavrin.shared.model.GivenAnswer', 0, {

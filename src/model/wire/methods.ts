@@ -255,7 +255,10 @@ export const methods = {
   getTopicsProgress: method({ parentId, userId, appId, since }, many(TopicProgress), quiet),
   getTopicrogress: method({ ids: list(text) }, many(TopicProgress), { retries: 1, loading: true }),
   getTopicProgress: method({ userId, since: constant(time(), -1) }, many(TopicProgress), awaited),
-  updateTopicProgess: method({ records: many(TopicProgress) }, nothing, quiet),
+  updateTopicProgress: method({ records: many(TopicProgress) }, nothing, {
+    ...quiet,
+    wireName: 'updateTopicProgess',
+  }),
   getTopicHistories: method({ parentId, userId, since }, many(TopicHistory), {
     retries: 1,
     online: true,
@@ -331,7 +334,10 @@ export const methods = {
     many(SystemLog),
     sentOnce,
   ),
-  getRamDomPlayer: method({ appId, count: int() }, many(Profile), awaited),
+  getRandomPlayers: method({ appId, count: int() }, many(Profile), {
+    ...awaited,
+    wireName: 'getRamDomPlayer',
+  }),
 
   // Challenges
   findRandomOpponent: method({ userId, experience: int(), appId }, many(Profile), {
@@ -386,7 +392,7 @@ export const methods = {
   insert: method({ discussion: one(Discussion) }, id()),
   /** Answers the ids of all users who like it now. */
   like: method({ discussion: one(Discussion) }, userIds),
-  deleteDisscussion: method({ id: plainId() }, plainId()),
+  deleteDiscussion: method({ id: plainId() }, plainId(), { wireName: 'deleteDisscussion' }),
   getConversation: method(
     { userId, userName: text, otherId: text, otherName: text },
     maybe(Conversation),

@@ -106,10 +106,10 @@ function writeThrown(exception: object) {
   return `//EX${formatReply(writer.strings, writer.values)}`
 }
 
-export type Reply<T> = { result: T } | { exception: ServerException }
+export type CallOutcome<T> = { result: T } | { exception: ServerException }
 
 /** What the app gets; a text that is no whole reply of this version is a `WireFailure`. */
-export function readReply<K extends MethodName>(name: K, text: string): Reply<ResultOf<K>> {
+export function readReply<K extends MethodName>(name: K, text: string): CallOutcome<ResultOf<K>> {
   if (text.length > maxLength) throw new WireFailure('damaged', 'The reply is too long')
   const failed = text.startsWith('//EX')
   if (!failed && !text.startsWith('//OK')) {

@@ -3,38 +3,38 @@ import { attempt, ui, withLoading } from '../../core/ui'
 import {
   beginReceived,
   drawCards,
-  keptDuels,
+  keptRuns,
   loadGame,
-  newDuel,
-  receivedDuel,
+  newRun,
+  receivedRun,
 } from '../../data/challenges/challenges'
 import { sounds } from '../../device/sounds'
-import { drawQuizzes, readQuiz } from '../../games/duel'
-import { type Duel, isPlayed, proceed } from '../../model/learning/duel'
+import { drawQuizzes, readQuiz } from '../../games/challenge-questions'
+import { type ChallengeRun, isPlayed, proceed } from '../../model/learning/challenge-run'
 import type { ChallengeCoupleInfo, Profile } from '../../model/records'
 import { text } from '../../texts'
 
 /** More cards than questions, since not every card suits a challenge. */
 const choiceOfCards = 3
 
-export interface DuelOptions {
+export interface ChallengeOptions {
   readonly questions: number
   readonly seconds: number
 }
 
-export const usualOptions: DuelOptions = { questions: 10, seconds: 20 }
+export const usualOptions: ChallengeOptions = { questions: 10, seconds: 20 }
 
 /** Begins a new challenge, unless there is nobody to play against or nothing to ask. */
 export async function challenge(
   opponents: readonly Profile[],
-  { questions, seconds }: DuelOptions = usualOptions,
+  { questions, seconds }: ChallengeOptions = usualOptions,
 ): Promise<void> {
   if (!opponents.length) return ui.toast(text('selectOnePlayer'))
   sounds.play('SFX_Play.mp3')
   await attempt(() =>
     withLoading(async () => {
       const quizzes = await drawQuizzes(await drawCards(questions * choiceOfCards), questions)
-      if (quizzes.length) play(newDuel(opponents, quizzes, seconds))
+      if (quizzes.length) play(newRun(opponents, quizzes, seconds))
       else ui.toast(text('challengeDataUnsuitable'))
     }),
   )
@@ -44,14 +44,14 @@ export async function challenge(
 export async function accept(couple: ChallengeCoupleInfo): Promise<void> {
   await attempt(() =>
     withLoading(async () => {
-      const running = (await keptDuels()).find(duel => duel.received?.coupleId === couple.id)
+      const running = (await keptRuns()).find(run => run.received?.coupleId === couple.id)
       if (running) return play(running)
       const game = await loadGame(couple.gameId!)
-      const duel = game && receivedDuel(couple, game)
-      const quizzes = duel?.quizzes.filter(quiz => readQuiz(quiz)) ?? []
-      if (!duel || !quizzes.length) return ui.toast(text('noDataFound'))
-      beginReceived(duel)
-      play({ ...duel, quizzes })
+      const run = game && receivedRun(couple, game)
+      const quizzes = run?.quizzes.filter(quiz => readQuiz(quiz)) ?? []
+      if (!run || !quizzes.length) return ui.toast(text('noDataFound'))
+      beginReceived(run)
+      play({ ...run, quizzes })
     }),
   )
 }
@@ -59,11 +59,11 @@ export async function accept(couple: ChallengeCoupleInfo): Promise<void> {
 const lobby: Place = { name: 'challenge' }
 
 /** A second tap on "Play" must not begin another one over it. */
-export function play(duel: Duel) {
+export function play(run: ChallengeRun) {
   if (currentPlace()?.name !== 'challengeGame')
-    goTo({ name: 'challengeGame', duel, previous: lobby })
+    goTo({ name: 'challengeGame', run, previous: lobby })
 }
 
 /** The challenge that still runs, although the app was closed or the learner went elsewhere. */
 export const findRunning = async () =>
-  (await keptDuels()).find(duel => !isPlayed(proceed(duel, Date.now())))
+  (await keptRuns()).find(run => !isPlayed(proceed(run, Date.now())))

@@ -4,8 +4,8 @@ import { userId } from '../../core/session'
 import { timeAgoLong } from '../../core/time-ago'
 import type { Listing } from '../../data/sync/listing'
 import { View } from '../../frame/view'
+import type { ChallengeRun } from '../../model/learning/challenge-run'
 import { rivalOf } from '../../model/learning/challenges'
-import type { Duel } from '../../model/learning/duel'
 import { type ChallengeCoupleInfo, Profile } from '../../model/records'
 import { capital, text } from '../../texts'
 import '../../widgets/controls/button'
@@ -32,7 +32,7 @@ export class ChallengeView extends View {
   @property({ attribute: false }) lists: readonly Listing<ChallengeCoupleInfo>[] = []
   @property({ type: Number }) tab = 0
   /** A challenge that the learner is still in. */
-  @property({ attribute: false }) running?: Duel
+  @property({ attribute: false }) running?: ChallengeRun
 
   protected override content() {
     const list = this.lists[this.tab]

@@ -20,7 +20,7 @@ import '../../widgets/controls/select'
 import type { Select } from '../../widgets/controls/select'
 import { tell } from '../../widgets/tell'
 import { noFriends } from '../people/no-friends'
-import { type DuelOptions, usualOptions } from './begin'
+import { type ChallengeOptions, usualOptions } from './begin'
 
 const questionCounts = Array.from({ length: 21 }, (_, index) => index + 10)
 const secondChoices = Array.from({ length: 9 }, (_, index) => 20 + 5 * index)
@@ -33,7 +33,7 @@ export class NewChallengeView extends View {
       'add-friends': undefined
       'next-random': undefined
       'show-challenges': undefined
-      start: { opponents: readonly Profile[]; options: DuelOptions }
+      start: { opponents: readonly Profile[]; options: ChallengeOptions }
     }
 
   @property({ attribute: false }) friends?: Listing<Profile>
@@ -156,7 +156,7 @@ export class NewChallengeView extends View {
 
   private settings() {
     const { questions, seconds } = this.options
-    const change = (name: keyof DuelOptions) => (event: Event) => {
+    const change = (name: keyof ChallengeOptions) => (event: Event) => {
       this.options = { ...this.options, [name]: (event.target as Select).value! }
     }
     return html`<app-expander heading=${text('challengeInfo')}>

@@ -5,7 +5,7 @@ import { panels } from '../../core/panels'
 import { userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import {
-  keptDuels,
+  keptRuns,
   loadCouple,
   loadGame,
   rejectChallenge,
@@ -15,19 +15,19 @@ import { ownProfile, personOf } from '../../data/people/people'
 import { network } from '../../device/network'
 import { sharing } from '../../device/share'
 import { publicUrl } from '../../device/store'
-import { readQuiz, withNames } from '../../games/duel'
+import { readQuiz, withNames } from '../../games/challenge-questions'
 import { pointsFor } from '../../games/engine/points'
 import { QuestionPreview } from '../../games/preview'
+import { isPlayed } from '../../model/learning/challenge-run'
 import {
   answersOf,
-  type DuelAnswer,
-  type DuelGame,
+  type ChallengeAnswer,
+  type ChallengeQuestions,
   isOver,
   outcomeOf,
   readGame,
   rivalOf,
 } from '../../model/learning/challenges'
-import { isPlayed } from '../../model/learning/duel'
 import { ChallengeCoupleInfo, type ChallengeGame, Profile } from '../../model/records'
 import { GameType } from '../../model/records/codes'
 import { text } from '../../texts'
@@ -46,7 +46,7 @@ export class ChallengeResult extends Dialog {
   /** One for each opponent of the challenge. */
   @property({ attribute: false }) couples: readonly ChallengeCoupleInfo[] = []
   /** Its questions, which nobody sees before they play. */
-  @property({ attribute: false }) game?: DuelGame
+  @property({ attribute: false }) game?: ChallengeQuestions
   @state() private rival?: Profile
   /** The service hasn't heard of it yet. */
   @state() private isWaiting = false
@@ -58,21 +58,21 @@ export class ChallengeResult extends Dialog {
     const closed = super.show()
     void this.loadRival()
     void this.followSending()
-    on('NetworkStatusEvent', () => this.followSending(), this.signal)
+    on('OnlineAgainEvent', () => this.followSending(), this.signal)
     return closed
   }
 
   private async followSending() {
     const isKept = async () => {
-      const kept = await keptDuels()
-      return kept.some(duel => isPlayed(duel) && duel.since === this.couples[0]?.lastUpdate)
+      const kept = await keptRuns()
+      return kept.some(run => isPlayed(run) && run.since === this.couples[0]?.lastUpdate)
     }
     this.isWaiting = !network.isOnline && (await isKept())
     await sendPlayed()
     this.isWaiting = await isKept()
   }
 
-  /** Only a pairing has a rival; a challenge of several opponents is looked at as a whole. */
+  /** Only a couple has a rival; a challenge of several opponents is looked at as a whole. */
   private get couple() {
     return this.couples.length === 1 ? this.couples[0] : undefined
   }
@@ -333,7 +333,7 @@ const versus = (left: Player, right: Player, score: string) =>
 
 const seconds = (ms: number) => `${(ms / 1000).toFixed(1)} s`
 
-function sign(answer?: DuelAnswer) {
+function sign(answer?: ChallengeAnswer) {
   const [name, look, said] = !answer
     ? (['clock', 'none', text('timeUp')] as const)
     : answer.right
@@ -342,12 +342,12 @@ function sign(answer?: DuelAnswer) {
   return html`<span class=${`sign ${look}`} role="img" aria-label=${said}><app-icon name=${name}></app-icon></span>`
 }
 
-/** Shows how the pairings of a challenge stand. Nobody sees its questions before they play. */
+/** Shows how the couples of a challenge stand. Nobody sees its questions before they play. */
 export function showResult(couples: readonly ChallengeCoupleInfo[], game?: ChallengeGame) {
   void fill(new ChallengeResult(), { couples, game: readGame(game?.dataJson ?? '') }).show()
 }
 
-/** The same for a pairing that the service has. */
+/** The same for a couple that the service has. */
 export async function openResult(couple: ChallengeCoupleInfo) {
   const isToPlay = !isOver(couple) && couple.hostId !== userId()
   showResult([couple], isToPlay ? undefined : await loadGame(couple.gameId!))

@@ -7,7 +7,7 @@ import { HomeView } from './home-view'
 
 type Look = Pick<HomeView, 'shelves' | 'selected' | 'today' | 'admin' | 'menuHasNews'>
 
-interface Kept {
+interface HomeSnapshot {
   /** Another build may have other fields. */
   build: string
   day: number
@@ -39,7 +39,7 @@ export const lastHome = {
       admin,
       menuHasNews,
     }
-    const kept: Kept = { build, day: Day.start(Date.now()), look }
+    const kept: HomeSnapshot = { build, day: Day.start(Date.now()), look }
     try {
       localStorage.setItem(key, JSON.stringify(kept, pack))
     } catch (error) {
@@ -112,7 +112,7 @@ const alone = (folder: Topic): Topic => ({ ...folder, childrentTopics: [] })
 
 function recall(): Look | undefined {
   try {
-    const kept: Kept | null = JSON.parse(localStorage.getItem(key) ?? 'null', unpack)
+    const kept: HomeSnapshot | null = JSON.parse(localStorage.getItem(key) ?? 'null', unpack)
     if (kept?.build !== build) return undefined
     // What is due is another day's.
     return Day.isSame(kept.day, Date.now()) ? kept.look : { ...kept.look, today: undefined }

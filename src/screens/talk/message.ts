@@ -13,7 +13,7 @@ import './content'
 
 /** What somebody says in a conversation, below what was said before. */
 @customElement('app-message')
-export class Message extends LitElement {
+export class ChatMessage extends LitElement {
   declare readonly tells: { author: Entry; 'send-again': Entry; 'delete-entry': Entry }
 
   @property({ attribute: false }) entry!: Entry
@@ -130,6 +130,6 @@ export class Message extends LitElement {
 
 declare global {
   interface HTMLElementTagNameMap {
-    'app-message': Message
+    'app-message': ChatMessage
   }
 }

@@ -12,7 +12,7 @@ export interface Option {
   danger?: boolean
 }
 
-export interface Choice {
+export interface OptionSheetOptions {
   title?: string
   options: (Option | string)[]
   /** The position of what holds now. */
@@ -20,7 +20,7 @@ export interface Choice {
 }
 
 /** Slides the options up from below and answers the position of the tapped one, or nothing. */
-export function chooseOption({ title = '', options, selected }: Choice) {
+export function chooseOption({ title = '', options, selected }: OptionSheetOptions) {
   const sheet = new OptionSheet()
   fill(sheet, { heading: title, options, selected })
   return sheet.show()

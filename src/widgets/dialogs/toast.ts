@@ -9,7 +9,7 @@ export interface ToastOptions {
 
 const positions = ['top', 'centre', 'bottom'] as const
 
-interface Message {
+interface ToastMessage {
   text: string
   position: (typeof positions)[number]
   time: number
@@ -35,9 +35,9 @@ export function toast(text: string, { long = false, position = 'top' }: ToastOpt
 
 @customElement('app-toasts')
 export class Toasts extends LitElement {
-  @state() private messages: Message[] = []
+  @state() private messages: ToastMessage[] = []
 
-  add(message: Message) {
+  add(message: ToastMessage) {
     const others = this.messages.filter(
       other =>
         other.position !== message.position ||
@@ -49,7 +49,7 @@ export class Toasts extends LitElement {
     this.showPopover()
   }
 
-  drop(message: Message) {
+  drop(message: ToastMessage) {
     this.messages = this.messages.filter(other => other !== message)
     if (this.messages.length === 0 && this.matches(':popover-open')) this.hidePopover()
   }

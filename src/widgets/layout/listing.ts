@@ -43,7 +43,7 @@ export class ListingView<T = unknown> extends LitElement {
     this.owner = new AbortController()
     const { signal } = this.owner
     this.listing.onChange(() => this.requestUpdate(), signal)
-    on('NetworkStatusEvent', () => this.listing.retry(), signal)
+    on('OnlineAgainEvent', () => this.listing.retry(), signal)
   }
 
   protected override render() {

@@ -8,7 +8,7 @@ import { fitText } from '../../games/fit-text'
 import type { Question } from '../../games/kinds'
 import { questionScreen } from '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
-import type { DuelAnswer } from '../../model/learning/challenges'
+import type { ChallengeAnswer } from '../../model/learning/challenges'
 import { usableFont } from '../../model/records/repairs'
 import { text } from '../../texts'
 import '../../widgets/signs/icons'
@@ -17,14 +17,14 @@ import './versus'
 
 /** How a question ended. */
 export interface Ending {
-  readonly answer?: DuelAnswer
+  readonly answer?: ChallengeAnswer
   /** Who was right before the learner. */
   readonly quicker?: string
 }
 
 /** One question of a challenge after another, against the clock and the other player. */
-@customElement('app-duel')
-export class DuelView extends View {
+@customElement('app-challenge-game')
+export class ChallengeGameView extends View {
   declare readonly tells: View['tells'] & QuestionElement['tells']
 
   @property({ attribute: false }) question?: Question
@@ -213,6 +213,6 @@ const pad = (number: number) => String(number).padStart(2, '0')
 
 declare global {
   interface HTMLElementTagNameMap {
-    'app-duel': DuelView
+    'app-challenge-game': ChallengeGameView
   }
 }

@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest'
 import {
   answerQuiz,
+  type ChallengeRun,
   couplesOf,
-  type Duel,
   isPlayed,
   proceed,
   scoresOf,
   seenRival,
   shownQuiz,
-} from './duel'
+} from './challenge-run'
 
 const begin = 1_000_000
 const at = (seconds: number) => begin + seconds * 1000
 
-const duel = (more: Partial<Duel> = {}): Duel => ({
+const run = (more: Partial<ChallengeRun> = {}): ChallengeRun => ({
   id: 'd',
   userId: 'bob',
   appId: '1',
@@ -41,21 +41,21 @@ const duel = (more: Partial<Duel> = {}): Duel => ({
   ...more,
 })
 
-const received = (rivals: Duel['rivals']) =>
-  duel({ received: { coupleId: 'c', gameId: '5' }, rivals })
+const received = (rivals: ChallengeRun['rivals']) =>
+  run({ received: { coupleId: 'c', gameId: '5' }, rivals })
 
 test('the time goes on while the app is closed', () => {
-  const answered = answerQuiz(duel(), true, 0, at(4))
+  const answered = answerQuiz(run(), true, 0, at(4))
   // One second of pause, and twenty for the question that nobody saw.
   const later = proceed(answered, at(26))
   expect(later.turns).toEqual([{ right: true, index: 0, time: 4000 }, null])
   expect(shownQuiz(later, at(26))).toEqual({ index: 2, isOpen: true })
   expect(isPlayed(proceed(later, at(60)))).toBe(true)
-  expect(proceed(duel({ timePerQuestion: -1 }), at(1e6)).turns).toEqual([])
+  expect(proceed(run({ timePerQuestion: -1 }), at(1e6)).turns).toEqual([])
 })
 
 test('a clock that was set back gives no more than the whole time', () => {
-  expect(proceed(duel(), at(-3600)).since).toBe(at(-3600))
+  expect(proceed(run(), at(-3600)).since).toBe(at(-3600))
 })
 
 test('whoever is right first gets the point', () => {

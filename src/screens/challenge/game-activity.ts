@@ -1,34 +1,34 @@
 import { goTo } from '../../core/places'
 import { attempt, ui } from '../../core/ui'
-import { dropDuel, keepDuel, recordDuel } from '../../data/challenges/challenges'
+import { dropRun, keepRun, recordRun } from '../../data/challenges/challenges'
 import { keepAwake } from '../../device/screen'
 import { Activity } from '../../frame/activity'
-import { positionOf, readQuiz, withNames } from '../../games/duel'
+import { positionOf, readQuiz, withNames } from '../../games/challenge-questions'
 import { kindOf, type Question } from '../../games/kinds'
 import { loadViews } from '../../games/question'
 import {
   answerQuiz,
+  type ChallengeRun,
   couplesOf,
-  type Duel,
   gameOf,
   isPlayed,
   proceed,
   scoresOf,
   seenRival,
   shownQuiz,
-} from '../../model/learning/duel'
+} from '../../model/learning/challenge-run'
 import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
-import { DuelView } from './duel-view'
+import { ChallengeGameView } from './game-view'
 import { showResult } from './result-panel'
 
 const tickMs = 200
 
-/** Plays a challenge. All that follows from time is in the duel itself, so it goes on when the app was closed. */
-export class DuelActivity extends Activity<'challengeGame'> {
-  readonly view = new DuelView()
+/** Plays a challenge. All that follows from time is in the run itself, so it goes on when the app was closed. */
+export class ChallengeGameActivity extends Activity<'challengeGame'> {
+  readonly view = new ChallengeGameView()
 
-  private duel: Duel = this.place.duel
+  private run: ChallengeRun = this.place.run
   private questions: readonly (Question | undefined)[] = []
   private shown: { index: number; chosen?: number; question?: Question } = { index: -1 }
   private isEnding = false
@@ -42,61 +42,61 @@ export class DuelActivity extends Activity<'challengeGame'> {
   }
 
   protected override async loadData() {
-    const { duel, view } = this
-    const [host, ...others] = duel.players
+    const { run, view } = this
+    const [host, ...others] = run.players
     fill(view, {
-      rival: { people: duel.received ? [host!] : others },
-      own: { people: duel.received ? others : [host!] },
-      count: duel.quizzes.length,
+      rival: { people: run.received ? [host!] : others },
+      own: { people: run.received ? others : [host!] },
+      count: run.quizzes.length,
     })
-    this.questions = duel.quizzes.map(readQuiz)
+    this.questions = run.quizzes.map(readQuiz)
     await loadViews(this.questions.filter(question => question !== undefined))
     if (this.signal.aborted) return
     // The clock begins with the first question that shows, and not again when the app was closed.
-    this.change(duel.since ? duel : { ...duel, since: Date.now() })
+    this.change(run.since ? run : { ...run, since: Date.now() })
     this.timer = setInterval(() => this.tick(), tickMs)
     this.tick()
   }
 
-  private change(duel: Duel) {
-    this.duel = duel
-    keepDuel(duel).catch(console.warn)
+  private change(run: ChallengeRun) {
+    this.run = run
+    keepRun(run).catch(console.warn)
   }
 
   private tick() {
     const now = Date.now()
-    const duel = proceed(this.duel, now)
-    if (duel !== this.duel) this.change(duel)
-    if (isPlayed(duel) && now >= duel.since) void this.end()
+    const run = proceed(this.run, now)
+    if (run !== this.run) this.change(run)
+    if (isPlayed(run) && now >= run.since) void this.end()
     else this.show(now)
   }
 
   private show(now: number) {
-    const { duel, view } = this
-    const { index, isOpen } = shownQuiz(duel, now)
+    const { run, view } = this
+    const { index, isOpen } = shownQuiz(run, now)
     if (index !== view.index) view.response = undefined
-    const { own, rival } = scoresOf(duel)
-    const seen = seenRival(duel, index, now)
+    const { own, rival } = scoresOf(run)
+    const seen = seenRival(run, index, now)
     fill(view, {
-      heading: `${index + 1}/${duel.quizzes.length}`,
+      heading: `${index + 1}/${run.quizzes.length}`,
       index,
       question: this.questionAt(index, seen?.index),
-      scores: duel.received ? { own, rival } : { own },
+      scores: run.received ? { own, rival } : { own },
     })
     if (isOpen) {
-      const limit = duel.timePerQuestion
-      const left = Math.max(limit - (now - duel.since) / 1000, 0)
+      const limit = run.timePerQuestion
+      const left = Math.max(limit - (now - run.since) / 1000, 0)
       const clock = limit > 0 ? { seconds: Math.ceil(left), share: left / limit } : {}
       fill(view, { ending: undefined, ...clock })
     } else if (!view.ending) {
-      const answer = duel.turns[index] ?? undefined
-      view.ending = { answer, quicker: seen?.right ? duel.players[0]?.[1] : undefined }
+      const answer = run.turns[index] ?? undefined
+      view.ending = { answer, quicker: seen?.right ? run.players[0]?.[1] : undefined }
     }
   }
 
   /** The same object as long as nothing more is to be seen, so that it isn't drawn again and again. */
   private questionAt(index: number, chosen?: number) {
-    const [name = ''] = this.duel.players.map(([, name]) => name)
+    const [name = ''] = this.run.players.map(([, name]) => name)
     const { shown } = this
     if (shown.index !== index || shown.chosen !== chosen) {
       const question = this.questions[index]!
@@ -107,15 +107,15 @@ export class DuelActivity extends Activity<'challengeGame'> {
   }
 
   private respond(response: unknown) {
-    const { duel, view } = this
+    const { run, view } = this
     const now = Date.now()
-    const { index, isOpen } = shownQuiz(proceed(duel, now), now)
+    const { index, isOpen } = shownQuiz(proceed(run, now), now)
     if (!isOpen || index !== view.index) return
     view.response = response
     const question = this.questions[index]!
     const verdict = kindOf(question).judge(question, response)
     if (!verdict) return
-    this.change(answerQuiz(duel, verdict.right, positionOf(response), now))
+    this.change(answerQuiz(run, verdict.right, positionOf(response), now))
     this.tick()
   }
 
@@ -125,12 +125,12 @@ export class DuelActivity extends Activity<'challengeGame'> {
     const lost = `${text('confirmQuitGame')} ${text('quitChallengeWarning')}`
     if (!this.isSecondPress(`${lost}. ${text('tapBackToQuit')}`)) return
     clearInterval(this.timer)
-    if (this.duel.received) {
-      this.duel = { ...this.duel, surrendered: true }
+    if (this.run.received) {
+      this.run = { ...this.run, surrendered: true }
       return this.end()
     }
     this.isEnding = true
-    await attempt(() => dropDuel(this.duel))
+    await attempt(() => dropRun(this.run))
     super.onBack()
   }
 
@@ -139,14 +139,14 @@ export class DuelActivity extends Activity<'challengeGame'> {
     if (this.isEnding) return
     this.isEnding = true
     clearInterval(this.timer)
-    const { duel } = this
-    if (!(await attempt(() => recordDuel(duel)))) {
+    const { run } = this
+    if (!(await attempt(() => recordRun(run)))) {
       this.isEnding = false
       return this.askAgain()
     }
     if (this.signal.aborted) return
-    goTo({ name: 'challenge', tab: duel.received ? 2 : 1 })
-    showResult(couplesOf(duel), gameOf(duel))
+    goTo({ name: 'challenge', tab: run.received ? 2 : 1 })
+    showResult(couplesOf(run), gameOf(run))
   }
 
   /** The device couldn't write it down. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { askCard } from './ask'
+import { readQuiz, writeQuiz } from './challenge-questions'
 import { choice } from './choice/choice'
-import { readQuiz, writeQuiz } from './duel'
 import { card, deck } from './engine/fixtures'
 import { kindOf, kindOfType, type Question } from './kinds'
 
