@@ -2,9 +2,17 @@ import { TopicType } from '../src/model/records/codes'
 import type { Mistakes } from './mistakes'
 
 const { cards, grammar, tests, vocabulary } = TopicType
+/** Its children are tabs of their own, once the learner has chosen it. */
+const packageType = 12
 
 /** The kinds of tab on the home screen. */
-const tabTypes: Record<string, number> = { tests, cards, vocabulary, grammar }
+const tabTypes: Record<string, number> = {
+  tests,
+  cards,
+  vocabulary,
+  grammar,
+  package: packageType,
+}
 
 export interface Node {
   name: string
@@ -12,12 +20,14 @@ export interface Node {
   type: number
   /** A file of questions, or `generated:NAME/ARGUMENT`; absent for folders. */
   source?: string
+  /** Where something else names the topic by its id, as exam tips do. */
+  id?: string
   line: number
   children: Node[]
 }
 
-const tabLine = /^# (.+) \((\w+)\)$/
-const itemLine = /^( *)- (?:\[(.+)\]\((.+)\)|(.+))$/
+const tabLine = /^# (?:\[(.+)\]\((.+)\)|(.+)) \((\w+)\)$/
+const itemLine = /^( *)- (?:\[(.+)\]\((.+)\)|(.+?))(?: #(\d+))?$/
 
 /** Reads the table of contents: a heading for each tab, then nested lists of folders and topics. */
 export function parseOutline(file: string, source: string, mistakes: Mistakes): Node[] {
@@ -28,16 +38,16 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
     const tab = tabLine.exec(content)
     const item = itemLine.exec(content)
     if (tab) {
-      const [, name = '', kind = ''] = tab
+      const [, linked, source, name = linked ?? '', kind = ''] = tab
       const type = tabTypes[kind]
       if (!type) {
         const known = Object.keys(tabTypes).join(', ')
         mistakes.add(file, line, `unknown kind of tab "${kind}"; known are ${known}`)
       }
-      path = [{ name, type: type ?? tests, line, children: [] }]
+      path = [{ name, type: type ?? tests, source, line, children: [] }]
       tabs.push(path[0]!)
     } else if (item) {
-      const [, indent = '', linked, link, folder] = item
+      const [, indent = '', linked, link, folder, id] = item
       const depth = indent.length / 2 + 1
       const parent = path[depth - 1]
       if (!parent || parent.source) {
@@ -46,8 +56,9 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
       }
       const node: Node = {
         name: linked ?? folder ?? '',
-        type: parent.type,
+        type: parent.type === packageType ? tests : parent.type,
         source: link,
+        id,
         line,
         children: [],
       }

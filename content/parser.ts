@@ -9,11 +9,13 @@ import {
   type SpecialType,
 } from './question'
 
-const settings = ['type', 'id', 'picture', 'notes']
+const settings = ['type', 'id', 'picture', 'notes', 'hear']
 const settingLine = /^([a-z]+): +(.+)$/
 const cardLine = /^(.*?)\s+=>\s+(.+)$/
 const idLine = /^id: +(.+)$/
 const listLine = new RegExp(`^type: (${Object.keys(listTypes).join('|')})$`)
+/** In front of the questions: all their answers are heard too. */
+const heardAnswers = 'answers: heard'
 const emoji = /^\p{Extended_Pictographic}\uFE0F?$/u
 
 interface Block {
@@ -25,12 +27,14 @@ interface Block {
 export function parseQuestions(file: string, source: string, mistakes: Mistakes): Question[] {
   const questions: Question[] = []
   let passage: Question | undefined
-  for (const block of blocksOf(source)) {
+  const [first, ...others] = blocksOf(source)
+  const hearsAnswers = first?.lines.join() === heardAnswers
+  for (const block of hearsAnswers ? others : first ? [first, ...others] : []) {
     if (block.lines.some(line => cardLine.test(line))) {
       questions.push(...parseCards(file, block, mistakes))
       continue
     }
-    const parsed = parseBlock(file, block, mistakes)
+    const parsed = { ...parseBlock(file, block, mistakes), ...(hearsAnswers && { hearsAnswers }) }
     if (passage && !parsed.type) {
       passage.parts.push(parsed)
     } else {
@@ -92,6 +96,7 @@ function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Q
 
 function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Question {
   const texts: string[] = []
+  const heard: string[] = []
   const made = question('', { line })
   let id: string | undefined
 
@@ -111,6 +116,7 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
       } else if (name === 'type') made.type = value as SpecialType
       else if (name === 'id') id = value
       else if (name === 'picture') made.picture = value
+      else if (name === 'hear') heard.push(value)
       else if (isMelody(value)) made.notes = value
       else mistakes.add(file, at, `"${value}" are no notes like C4 F#4, or C4+E4 for two at once`)
     } else if (content.startsWith('~ ')) {
@@ -129,8 +135,12 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
     } else texts.push(content)
   })
 
-  made.text = texts.join('\n')
+  if (heard.length && texts.length) {
+    mistakes.add(file, line, 'a text that is heard and another one to read; one of them has to go')
+  }
+  made.isHeard = heard.length > 0
+  made.text = [...heard, ...texts].join('\n')
   // What one hears is part of the question.
-  made.key = id ?? [made.text, made.notes].filter(Boolean).join(' ')
+  made.key = id ?? [made.text || made.picture, made.notes].filter(Boolean).join(' ')
   return made
 }

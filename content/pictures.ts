@@ -14,15 +14,27 @@ const toAddress = (svg: string) =>
 
 export const codePoints = (emoji: string) => [...emoji].map(char => char.codePointAt(0)!)
 
-function emojiPicture(emoji: string): string | undefined {
+function emojiDrawing(emoji: string): string | undefined {
   const points = codePoints(emoji).map(point => point.toString(16))
   const names = [points, points.filter(point => point !== 'fe0f')].map(each => each.join('-'))
   const path = names.map(name => join(emojiFolder, `${name}.svg`)).find(existsSync)
-  return path && toAddress(readFileSync(path, 'utf8'))
+  return path && readFileSync(path, 'utf8')
 }
+
+/** Emojis stand in a drawing as `<image href="🚲" x="20" y="90" width="50"/>`. */
+const placedEmoji = /<image href="([^"]+)" (x="[^"]+" y="[^"]+") width="([^"]+)"\/>/g
+
+const withEmojis = (svg: string) =>
+  svg.replace(placedEmoji, (given, emoji, place, size) => {
+    const drawing = emojiDrawing(emoji)
+    return drawing
+      ? drawing.replace('<svg ', `<svg ${place} width="${size}" height="${size}" `)
+      : given
+  })
 
 /** The picture that a question names: a file of `pictures/`, or an emoji. */
 export function findPicture(files: Files, name: string) {
   const svg = files.get(`pictures/${name}`)
-  return svg === undefined ? emojiPicture(name) : toAddress(svg)
+  const drawing = svg === undefined ? emojiDrawing(name) : withEmojis(svg)
+  return drawing && toAddress(drawing)
 }

@@ -30,6 +30,10 @@ export interface Question {
   picture?: string
   /** Notes to hear, such as "C4 G4". */
   notes?: string
+  /** The text is heard, and shows only after the answer. */
+  isHeard?: boolean
+  /** So are the answers: the learner chooses among their letters. */
+  hearsAnswers?: boolean
   type?: SpecialType
   /** Its answer fits no other question of the topic, so it is also matched and spelled, though it has choices. */
   isPair?: boolean

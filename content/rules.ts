@@ -34,10 +34,10 @@ export function checkTopic(file: string, questions: readonly Question[], mistake
 }
 
 function checkKeys(file: string, questions: readonly Question[], mistakes: Mistakes) {
-  const all = questions.flatMap(each => [each, ...each.parts])
-  for (const [each, earlier] of findDoubles(all, ({ key }) => key)) {
+  for (const [each, earlier] of findDoubles(questions, ({ key }) => key)) {
     mistakes.add(file, each.line, `"${each.key}" is already in line ${earlier.line}; give it an id`)
   }
+  for (const { parts } of questions) checkKeys(file, parts, mistakes)
 }
 
 function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
@@ -53,7 +53,7 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
   if (!each.type && each.answers.length > 1 && !each.wrong.length)
     wrong('several right answers but no wrong one')
   if (choices.some(choice => !choice)) wrong('an empty choice')
-  if (standsOut(each)) wrong('the right answer is much longer than the others, which gives it away')
+  if (!each.isHeard && standsOut(each)) wrong('the right answer is much longer than the others, which gives it away')
   for (const [double] of findDoubles(choices, comparable))
     wrong(`the choice "${double}" is doubled`)
   for (const text of texts) {
