@@ -1,15 +1,17 @@
 import { defineConfig } from 'vite'
+import { appPage } from './scripts/app-page.ts'
 import { compress } from './scripts/compress.ts'
 import { content } from './scripts/content.ts'
+import { appFolder } from './scripts/edition.ts'
 import { mathjax } from './scripts/mathjax.ts'
 import { offline } from './scripts/offline.ts'
 import { preload } from './scripts/preload.ts'
 
 export default defineConfig({
-  plugins: [content(), mathjax(), preload(), offline(), compress()],
+  plugins: [appPage(), content(), mathjax(), preload(), offline(), compress()],
   build: {
     target: 'es2022',
-    outDir: 'dist',
+    outDir: appFolder,
     license: { fileName: 'licences.md' },
     // How long each plug-in took is nothing that those who start the app must know.
     rolldownOptions: { checks: { pluginTimings: false } },

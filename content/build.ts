@@ -5,7 +5,7 @@ import type { Manifest } from '../src/storage/packed'
 import { type Content, readContent } from './content'
 import { toCourseRecords } from './course-records'
 import { addTable, buildDatabase } from './database'
-import type { Files } from './files'
+import { type Files, readFiles, sharedFolder } from './files'
 import { toFirstContent } from './first'
 import { makeMedia } from './media'
 import { type ContentRecords, toRecords } from './records'
@@ -25,7 +25,9 @@ function packDatabases(
   files: Files,
 ): Map<string, Buffer> {
   const classes = toCourseRecords(content, files)
-  const words = readWordLists(wordFile, files)
+  // An edition without words of its own has those of the others.
+  const wordFiles = files.has(wordFile) ? files : readFiles(sharedFolder)
+  const words = readWordLists(wordFile, wordFiles)
   return new Map([
     [
       databasePlans.content.file,
@@ -40,7 +42,7 @@ function packDatabases(
     ],
     [
       databasePlans.vocabulary.file,
-      buildDatabase(database => fillVocabulary(database, words, files)),
+      buildDatabase(database => fillVocabulary(database, words, wordFiles)),
     ],
   ])
 }

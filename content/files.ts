@@ -1,10 +1,14 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
+import { EditionConfig } from '../src/model/edition'
+import { general } from '../src/model/editions/general'
 
 /** Path, with slashes and from the source folder on, and text of each file. */
 export type Files = ReadonlyMap<string, string>
 
-export const sourceFolder = join(import.meta.dirname, 'source')
+export const sharedFolder = join(import.meta.dirname, general.contentFolder)
+/** That of the edition which is built. */
+export const sourceFolder = join(import.meta.dirname, EditionConfig.contentFolder)
 
 export const listFiles = (folder: string): string[] =>
   readdirSync(folder, { recursive: true, withFileTypes: true })

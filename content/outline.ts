@@ -1,9 +1,7 @@
 import { TopicType } from '../src/model/records/codes'
 import type { Mistakes } from './mistakes'
 
-const { cards, grammar, tests, vocabulary } = TopicType
-/** Its children are tabs of their own, once the learner has chosen it. */
-const packageType = 12
+const { cards, grammar, package: packages, tests, vocabulary } = TopicType
 
 /** The kinds of tab on the home screen. */
 const tabTypes: Record<string, number> = {
@@ -11,7 +9,7 @@ const tabTypes: Record<string, number> = {
   cards,
   vocabulary,
   grammar,
-  package: packageType,
+  package: packages,
 }
 
 export interface Node {
@@ -56,7 +54,7 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
       }
       const node: Node = {
         name: linked ?? folder ?? '',
-        type: parent.type === packageType ? tests : parent.type,
+        type: parent.type === packages ? tests : parent.type,
         source: link,
         id,
         line,

@@ -2,11 +2,14 @@ import { createHash } from 'node:crypto'
 import { isJudged } from '../src/games/kinds'
 import { EditionConfig } from '../src/model/edition'
 import { toMarkup } from '../src/model/learning/card-texts'
+import { spokenText } from '../src/model/learning/cards'
 import { Card, CardData, Topic } from '../src/model/records'
 import { LanguageId, TopicType } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
+import { scoreTable } from '../src/texts/scores'
 import type { Content } from './content'
 import type { Files } from './files'
+import { withLetters } from './heard'
 import { archivesOf, soundPath } from './media'
 import type { Node } from './outline'
 import { findPicture } from './pictures'
@@ -34,15 +37,16 @@ export interface ContentRecords {
 }
 
 export function toRecords(content: Content, files: Files): ContentRecords {
-  const { appId, appName } = EditionConfig
+  const { appId, appName, nestsContent } = EditionConfig
   const topics = [Topic.create({ id: appId, appId, name: appName, lastUpdate: published })]
   const lists: CardData[] = []
   const cards: Card[] = []
+  const tests: Test[] = []
 
   function addTopic(node: Node, parentId: Id, path: string, position: number) {
     const { name, type, source, children } = node
     const isVocabulary = type === TopicType.vocabulary
-    const id = isVocabulary ? vocabularyId : idOf(`topic/${source ?? path}`)
+    const id = isVocabulary ? vocabularyId : (node.id ?? idOf(`topic/${source ?? path}`))
     const topic = Topic.create({
       id,
       parentId,
@@ -78,7 +82,9 @@ export function toRecords(content: Content, files: Files): ContentRecords {
     const isAsked = found.some(([card, ...childCards]) => isJudged({ ...card!, childCards }))
     if (!isAsked) topic.questionPracticeNum = 0
     // The topic is itself the parent of its cards.
-    topic.childrentIds = [id]
+    topic.childrentIds = nestsContent ? [id] : cardIds
+    if (!nestsContent) topic.childrentType = childrenAreCards
+    if (topic.type === TopicType.tests) tests.push({ topic, questions })
     lists.push(CardData.create({ id, parentId: id, cardIds, lastUpdate: published }))
     cards.push(...found.flat())
   }
@@ -86,17 +92,50 @@ export function toRecords(content: Content, files: Files): ContentRecords {
   content.tabs.forEach((tab, index) => {
     addTopic(tab, appId, tab.name, index + 1)
   })
+  if (scoreTable(appId).size) shareScore(tests)
   return { topics, lists, cards }
 }
 
+interface Test {
+  topic: Topic
+  questions: readonly Question[]
+}
+
+const childrenAreCards = 2
+/** So many right answers the score table knows, of what is heard and of what is read. */
+const mostCounted = 100
+
+/** A test is played as a whole, and counts for the score as much as it has of all questions. */
+function shareScore(tests: readonly Test[]) {
+  const partsOf = ({ questions }: Test) =>
+    questions.reduce((sum, { parts }) => sum + (parts.length || 1), 0)
+  for (const heard of [true, false]) {
+    const same = tests.filter(({ questions }) => isListening(questions[0]!) === heard)
+    const total = same.reduce((sum, test) => sum + partsOf(test), 0)
+    let before = 0
+    for (const test of same) {
+      const { topic } = test
+      const after = before + partsOf(test)
+      const upTo = (count: number) => Math.round((count * mostCounted) / total)
+      topic.examCardNum = upTo(after) - upTo(before)
+      topic.allCardNum = partsOf(test)
+      topic.questionPracticeNum = topic.totalCardNum
+      before = after
+    }
+  }
+}
+
+const isListening = ({ hearsAnswers, isHeard }: Question) => Boolean(hearsAnswers || isHeard)
+
 /** The card of a question, followed by those of the questions about it. */
 function toCards(
-  question: Question,
+  given: Question,
   name: string,
   parentId: Id,
   orderIndex: number,
   files: Files,
 ): Card[] {
+  const question = given.hearsAnswers && !given.type ? withLetters(given) : given
   const { text, answers, wrong, explanation = '', picture, type, parts } = question
   const id = idOf(`card/${name}`)
   const children = parts.flatMap((part, index) =>
@@ -109,6 +148,7 @@ function toCards(
     type: type ? cardTypes[type] : question.isPair ? TopicType.cards : 0,
     frontText: toMarkup(text),
     frontImage: picture ? findPicture(files, picture) : '',
+    frontSound: question.isHeard ? spokenText : '',
     frontLanguage: english,
     // A passage shows the hint of its front when it has been answered, a question that of its back.
     frontHint: type ? toMarkup(explanation) : '',

@@ -53,7 +53,8 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
   if (!each.type && each.answers.length > 1 && !each.wrong.length)
     wrong('several right answers but no wrong one')
   if (choices.some(choice => !choice)) wrong('an empty choice')
-  if (!each.isHeard && standsOut(each)) wrong('the right answer is much longer than the others, which gives it away')
+  if (!each.isHeard && standsOut(each))
+    wrong('the right answer is much longer than the others, which gives it away')
   for (const [double] of findDoubles(choices, comparable))
     wrong(`the choice "${double}" is doubled`)
   for (const text of texts) {

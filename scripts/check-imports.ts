@@ -21,7 +21,7 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ['media'],
     ['sync'],
   ],
-  'src/model': [['wire', 'learning', 'people'], ['basics'], ['records']],
+  'src/model': [['wire', 'learning', 'people'], ['basics'], ['editions'], ['records']],
   'src/widgets': [['people', 'topics', 'media'], ['dialogs'], ['layout'], ['controls'], ['signs']],
 }
 

@@ -2,10 +2,11 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { extname, join, sep } from 'node:path'
 import type { Plugin } from 'vite'
+import { edition, editionName } from './edition.ts'
 
-const folder = '.cache/content'
+const folder = `.cache/content/${editionName}`
 /** Pages to print, which open beside the app. */
-const documents = 'content/source/documents'
+const documents = join('content', edition.contentFolder, 'documents')
 
 /** The module with what the first question needs. */
 const firstContent = 'virtual:first-content'
@@ -73,7 +74,7 @@ export function content(): Plugin {
         if (!isWanted || statSync(join(folder, path)).isDirectory()) continue
         this.emitFile({ type: 'asset', fileName, source: readFileSync(join(folder, path)) })
       }
-      for (const name of readdirSync(documents)) {
+      for (const name of existsSync(documents) ? readdirSync(documents) : []) {
         const source = readFileSync(join(documents, name))
         this.emitFile({ type: 'asset', fileName: `documents/${name}`, source })
       }

@@ -3,6 +3,7 @@ import { dirname, join, resolve, sep } from 'node:path'
 import compress from '@fastify/compress'
 import files from '@fastify/static'
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
+import { appFolder as builtFolder } from '../scripts/edition'
 import { refusals } from '../src/model/wire/refusals'
 import { markHeader, requestHeader, sessionHeader, writeException } from '../src/model/wire/wire'
 import type { RequestHeaders } from './caller'
@@ -32,7 +33,7 @@ export interface Settings {
   lookups?: Lookups
 }
 
-const builtApp = join(import.meta.dirname, '../dist')
+const builtApp = join(import.meta.dirname, '..', builtFolder)
 const dataFolder = join(import.meta.dirname, '../data')
 
 /** Beside the data, where these are a file. */

@@ -1,5 +1,5 @@
 import { isListeningEdition } from '../model/edition'
-import { defaultGameTypes, newUserSetting } from '../model/learning/settings'
+import { newUserSetting, offeredGames } from '../model/learning/settings'
 import type { UserSetting } from '../model/records'
 import { appId } from './edition'
 import { userId } from './session'
@@ -8,9 +8,8 @@ let current: UserSetting | undefined
 
 /** The learner's study settings; the defaults until the stored ones are loaded. */
 export function settings(): UserSetting {
-  const isListening = isListeningEdition(appId())
-  current ??= newUserSetting(userId(), isListening)
-  if (!current.gameTypes.length) current.gameTypes = defaultGameTypes(isListening)
+  current ??= newUserSetting(userId(), isListeningEdition(appId()))
+  if (!current.gameTypes.length) current.gameTypes = [...offeredGames]
   return current
 }
 

@@ -47,9 +47,7 @@ function chosenFor(card: Card, { gameTypes, isTest, random }: Asking) {
   const own = card.gameTypes.filter(type => type !== undefined)
   const shared = gameTypes.filter(type => own.includes(type))
   const allowed = own.length === 0 ? gameTypes : shared.length > 0 ? shared : own
-  const chosen = kindOfType(
-    gameTypeFor(masteryLevel(card), allowed.filter(kindOfType), appId(), random),
-  )
+  const chosen = kindOfType(gameTypeFor(masteryLevel(card), allowed.filter(kindOfType), random))
   const isWritten =
     isTest && chosen === choice && borrowsAnswers(card) && isShortAnswer(card, appId())
   return (isWritten && (!own.length || own.includes(spelling)) && kindOfType(spelling)) || chosen

@@ -1,8 +1,6 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { appId } from '../core/edition'
-import { isListeningEdition } from '../model/edition'
-import { defaultGameTypes } from '../model/learning/settings'
+import { offeredGames } from '../model/learning/settings'
 import { markupText, text } from '../texts'
 import '../widgets/controls/checkbox'
 import '../widgets/media/markup'
@@ -17,11 +15,10 @@ export class GameTypes extends LitElement {
   @property({ attribute: false }) chosen: (number | undefined)[] = []
 
   protected override render() {
-    const offered = defaultGameTypes(isListeningEdition(appId()))
-    const chosen = offered.filter(type => this.chosen.includes(type))
+    const chosen: number[] = offeredGames.filter(type => this.chosen.includes(type))
     return html`<app-markup id="label" .text=${markupText('preferredGames')}></app-markup>
       <div role="group" aria-labelledby="label">
-        ${offered.map(type => {
+        ${offeredGames.map(type => {
           const kind = kindOfType(type)
           if (!kind?.label) return ''
           const isChosen = chosen.includes(type)

@@ -1,27 +1,17 @@
+import { general } from './editions/general'
+import { listening } from './editions/listening'
 import type { Id } from './records/fields'
 
 // Filled in by the build for the page; empty where the same file runs in Node.
 const settings: Record<string, string | undefined> = import.meta.env ?? {}
 
-/** What sets this build apart from the other apps of the family. */
+/** The name of the edition, written into the page when it is built. */
+declare const __EDITION__: string
+const name = typeof __EDITION__ === 'undefined' ? process.env.EDITION : __EDITION__
+
 export const EditionConfig = {
-  /** Id of the root topic whose content the app shows, and the edition's identity towards the service. */
-  appId: '4782475343560704' as Id,
-  /** 1 is a vocabulary edition, 2 an exam-practice edition. */
-  appMode: 2 as number,
-  /** Topics hold topics, and a topic's cards are stored under its childrentIds. */
-  nestsContent: true as boolean,
-  /** Practice mixes in spelling, and true or false, as listening editions always do. */
-  playsAllGames: true as boolean,
-  /** Words that the learner looked up become cards, as in listening editions. */
-  keepsDictionary: true as boolean,
-  /** Topics come with the app alone; otherwise the service is asked for newer ones. */
-  hasFixedTopics: true as boolean,
-  appName: 'VEK',
+  ...(name === 'listening' ? listening : general),
   productFamily: 'learning',
-  androidPackage: 'com.tavrin.vek',
-  /** Empty until the app is in that store. */
-  iosStoreId: '',
   /** The phone's projects need the keys of a push service; without them a registration would end the app. */
   hasPush: settings.VITE_PUSH === '1',
   /** Empty until there is a tracker; analytics sends nothing before. */
@@ -64,14 +54,10 @@ const listeningApps = new Set<Id>([
   '5761053073866752',
   '5669125336596480',
 ])
-const appsWithRootChildren = new Set<Id>(['5373822530224128', '6732565643788288'])
 
 /** Whether questions may be asked by sound. */
 export const isListeningEdition = (appId: Id) =>
   EditionConfig.appMode === 1 || listeningApps.has(appId)
-
-/** Whether the home screen looks into the children of the root topics when it loads them. */
-export const loadsRootTopicChildren = (appId: Id) => appsWithRootChildren.has(appId)
 
 /** Level 1 spans 0 to 49 points, and each level is 50 points longer than the one before. */
 export function levelForExperience(experience: number) {

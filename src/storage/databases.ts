@@ -1,3 +1,4 @@
+import { EditionConfig } from '../model/edition'
 import {
   Card,
   CardDaily,
@@ -78,7 +79,7 @@ export const databasePlans = {
   },
   /** The edition's topics and cards, and what the service adds to them. */
   content: {
-    file: 'vek_1.1.6.sqlite',
+    file: `${EditionConfig.appName.replaceAll(' ', '_').toLowerCase()}_1.1.6.sqlite`,
     packed: true,
     tables: { Card, Topic, CardData, Course, DocumentInfo, News },
     indexes: { CardParent: 'Card(parentId)' },

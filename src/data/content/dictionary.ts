@@ -2,7 +2,7 @@ import { settings } from '../../core/settings'
 import { network } from '../../device/network'
 import { Day } from '../../model/basics/day'
 import { cleanWord, plainForms } from '../../model/basics/words'
-import { AppConstants, EditionConfig, isListeningEdition } from '../../model/edition'
+import { AppConstants } from '../../model/edition'
 import { toMarkup } from '../../model/learning/card-texts'
 import { toPlain } from '../../model/learning/own-cards'
 import { newCardProgress, scheduleReview } from '../../model/learning/review'
@@ -58,7 +58,6 @@ const turns = new Turns()
 /** Makes a translated word a card of the learner's "Dictionary", due tomorrow. */
 export async function keepWord(word: Card): Promise<void> {
   const { appId } = learner().owner
-  if (!EditionConfig.keepsDictionary && !isListeningEdition(appId)) return
   const { backText, frontText } = word
   if (backText.trim().toLowerCase().includes(frontText.trim().toLowerCase())) return
   const own = learner()

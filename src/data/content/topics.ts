@@ -1,6 +1,5 @@
 import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
-import { loadsRootTopicChildren } from '../../model/edition'
 import { byPriority, isPassed, setChildTopics } from '../../model/learning/topics'
 import type { Topic } from '../../model/records'
 import { LanguageId, SourceCode, TopicType } from '../../model/records/codes'
@@ -26,7 +25,6 @@ export async function loadRootTopics(): Promise<Topic[]> {
   const edition = appId()
   if (Number(edition) <= 0 || edition === vocabularyId) return []
   const roots = await packedContent.topicsBelow([edition])
-  if (loadsRootTopicChildren(edition)) await addChildren(roots)
   await addProgress(roots)
   refreshTopics(edition)
   return forLanguage(roots, settings().nativeLangId).sort(byPriority)

@@ -14,5 +14,8 @@ export function masteryLevel({ progress }: Card) {
 export const needsChoices = ({ multiChoices, type }: Card) =>
   multiChoices.length > 0 && type !== TopicType.cards
 
+/** In place of a recording: the device speaks the text, which shows only after the answer. */
+export const spokenText = 'spoken'
+
 /** Some content says "null" where there is nothing. */
 export const faceText = (text: string) => (text.toLowerCase() === 'null' ? '' : text)

@@ -1,5 +1,4 @@
-import { expect, test, vi } from 'vitest'
-import { EditionConfig } from '../edition'
+import { expect, test } from 'vitest'
 import { TopicProgress, UserSetting } from '../records'
 import { newUserSetting, reviewDays } from './settings'
 
@@ -23,12 +22,6 @@ test('progress is 100 percent at most, and older records name their app as a cou
     TopicProgress.create({ progress: 130, appId: undefined, courseId: '88' }),
   )
   expect(repaired).toMatchObject({ progress: 100, appId: '88' })
-})
-
-test('a listening edition starts with more games', () => {
-  vi.spyOn(EditionConfig, 'playsAllGames', 'get').mockReturnValue(false)
-  expect(newUserSetting('u1', false)).toMatchObject({ gameTypes: [6, 3], searchDirect: 0 })
-  expect(newUserSetting('u1', true)).toMatchObject({ gameTypes: [6, 3, 4, 17], searchDirect: 1 })
 })
 
 test('a box that does not exist is reviewed like the nearest one', () => {

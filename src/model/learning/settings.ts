@@ -1,4 +1,3 @@
-import { EditionConfig } from '../edition'
 import { UserSetting } from '../records'
 import { GameType, LanguageId } from '../records/codes'
 import { usableDays } from '../records/repairs'
@@ -7,15 +6,18 @@ import { usableDays } from '../records/repairs'
 export const newUserSetting = (userId: string, isListening: boolean) =>
   UserSetting.create({
     userId,
-    gameTypes: defaultGameTypes(isListening),
+    gameTypes: [...offeredGames],
     searchDirect: isListening ? 1 : 0,
     topicId: String(LanguageId.english),
   })
 
-export const defaultGameTypes = (isListening: boolean) =>
-  isListening || EditionConfig.playsAllGames
-    ? [GameType.matching, GameType.choice, GameType.spelling, GameType.statement]
-    : [GameType.matching, GameType.choice]
+/** The games to choose from; who has chosen none plays them all. */
+export const offeredGames = [
+  GameType.matching,
+  GameType.choice,
+  GameType.spelling,
+  GameType.statement,
+] as const
 
 /** The colours of cards for who has chosen none. */
 export const usualColors = { cardColor: '#333333', cardBackground: '#ffffff' }

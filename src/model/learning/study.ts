@@ -8,29 +8,23 @@ const spelling = 4
 const matching = 6
 const trueOrFalse = 17
 
-const plainTypes = [multipleChoice, matching]
 const mixedTypes = [
   [multipleChoice, matching, trueOrFalse],
   [multipleChoice, matching, trueOrFalse],
   [multipleChoice, matching, spelling],
   [multipleChoice, spelling],
 ]
+const strictTypes = [multipleChoice, spelling]
 
 /** What suits a card at a level of mastery; from 5 on everything does. */
-function typesAt(masteryLevel: number, appId: Id) {
+function typesAt(masteryLevel: number) {
   if (masteryLevel > mixedTypes.length) return []
-  const playsAll = EditionConfig.playsAllGames || isListeningEdition(appId)
-  return playsAll ? mixedTypes[masteryLevel - 1]! : plainTypes
+  return EditionConfig.nestsContent ? mixedTypes[masteryLevel - 1]! : strictTypes
 }
 
 /** Chooses how a card is asked, among the types that the learner plays. */
-export function gameTypeFor(
-  masteryLevel: number,
-  allowed: readonly number[],
-  appId: Id,
-  random?: Random,
-) {
-  const fitting = typesAt(masteryLevel, appId).filter(type => allowed.includes(type))
+export function gameTypeFor(masteryLevel: number, allowed: readonly number[], random?: Random) {
+  const fitting = typesAt(masteryLevel).filter(type => allowed.includes(type))
   const types = fitting.length > 0 ? fitting : allowed
   return types[randomInt(types.length, random)]!
 }

@@ -5,6 +5,8 @@ export const TopicType = {
   vocabulary: 3,
   own: 4,
   grammar: 11,
+  /** One of several contents of an edition; its children become the tabs of home. */
+  package: 12,
   speaking: 13,
   writing: 14,
 } as const

@@ -1,0 +1,13 @@
+import type { Edition } from './edition'
+
+/** Questions of many subjects. */
+export const general: Edition = {
+  appId: '4782475343560704',
+  appName: 'VEK',
+  contentFolder: 'source',
+  androidPackage: 'com.tavrin.vek',
+  iosStoreId: '',
+  appMode: 2,
+  nestsContent: true,
+  hasFixedTopics: true,
+}

@@ -1,0 +1,13 @@
+import type { Edition } from './edition'
+
+/** An English exam with a score, half of which is heard. */
+export const listening: Edition = {
+  appId: '5702387421413376',
+  appName: 'VEK English',
+  contentFolder: 'listening',
+  androidPackage: 'com.tavrin.vek.english',
+  iosStoreId: '',
+  appMode: 1,
+  nestsContent: false,
+  hasFixedTopics: false,
+}
