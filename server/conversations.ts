@@ -57,6 +57,8 @@ export class Conversations {
     if (known) return known.id
     await new Attempts(store).count(`conversations of ${own}`, mostBegun)
     const id = await store.newId()
+    // Earlier versions let anybody write below ids that nothing had yet.
+    await store.run('DELETE FROM Discussion WHERE parentId = ?', id)
     await store.put('Conversation', { id, pair, activeTime: 0 })
     for (const userId of new Set([own, other])) {
       await store.put('Member', { conversationId: id, userId })

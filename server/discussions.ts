@@ -9,6 +9,7 @@ import { Conversations } from './conversations'
 import { Entries } from './entries'
 import { once, reads, type ServiceContext, writes } from './methods'
 import { tellFollowers } from './notices'
+import { isParent, pathUp } from './parents'
 import { Refused } from './refused'
 
 /** Posts have the edition itself as their parent, as its own discussion has. */
@@ -37,11 +38,13 @@ export function discussions(context: ServiceContext) {
 
   /** Everybody reads everything but the conversations of others. */
   async function isOpenTo(parentId: Id, caller: Caller): Promise<boolean> {
-    const above = await parentOf(parentId)
-    if (above) return isOpenTo(above.parentId, caller)
-    const members = await conversations.membersOf(parentId)
+    const top = (await pathUp(store, 'Discussion', parentId)).at(-1)!
+    const members = await conversations.membersOf(top)
     return !members.length || members.includes(caller.account?.id ?? '')
   }
+
+  const exists = (parentId: Id) =>
+    isParent(store, parentId, ['Discussion', 'Conversation', 'Topic', 'Card'])
 
   async function mustBeOpen(parentId: Id, caller: Caller) {
     if (!(await isOpenTo(parentId, caller))) {
@@ -49,7 +52,10 @@ export function discussions(context: ServiceContext) {
     }
   }
 
-  live.offer('talk', { isOpenTo })
+  // Else somebody could listen to a conversation before it begins.
+  live.offer('talk', {
+    isOpenTo: async (id, caller) => (await exists(id)) && isOpenTo(id, caller),
+  })
 
   /** Tells whoever reads there which entry to look at again. */
   const tell = (discussion: Discussion) =>
@@ -114,7 +120,8 @@ export function discussions(context: ServiceContext) {
           throw new Refused('impossible', 'This is no comment')
         }
         const above = await parentOf(parentId)
-        if (Number(parentId) <= 0 || (above && (await parentOf(above.parentId)))) {
+        const isTooDeep = above && (await parentOf(above.parentId))
+        if (Number(parentId) <= 0 || isTooDeep || !(await exists(parentId))) {
           throw new Refused('impossible', 'Nothing can be written there')
         }
         const answers = type === TalkType.reply || (type === TalkType.post && parentId !== appId)

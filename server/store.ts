@@ -7,6 +7,11 @@ export type Argument = Value | Buffer | undefined | readonly (string | undefined
 
 /** Ids lie above every time in milliseconds, by which the app knows what was made on a device, and below those of the content. */
 const firstId = 2n ** 51n
+const endOfIds = 2n ** 52n
+
+/** Whether the service itself gives ids like this one, now or later. */
+export const isServiceId = (id: Id) =>
+  /^\d{16}$/.test(id) && BigInt(id) >= firstId && BigInt(id) < endOfIds
 
 type Listener = (text: string) => void
 

@@ -5,6 +5,7 @@ import type { Id } from '../src/model/records/fields'
 import { type Caller, shownName } from './caller'
 import { copySet } from './copy-set'
 import type { ServiceContext } from './methods'
+import { isParent, pathUp } from './parents'
 import { Refused } from './refused'
 import { among } from './rows'
 import type { Store } from './store'
@@ -47,6 +48,7 @@ export class TopicChanges {
   async saveTopics(caller: Caller, records: readonly Topic[]) {
     for (const record of records) {
       const { mark } = await this.begin(caller, record.id)
+      await this.mustFit(record.parentId, record.id)
       await this.tables.topics.save([await this.ownedBy(caller, 'Topic', record)], mark)
       if (record.status === -1 && record.id) await this.unshare(record.id)
     }
@@ -58,6 +60,7 @@ export class TopicChanges {
       const before = await this.store.first<{ parentId?: Id }>(sql, record.id)
       await this.begin(caller, before?.parentId ?? undefined)
       const { mark } = await this.begin(caller, record.parentId)
+      await this.mustFit(record.parentId)
       await this.tables.cards.save([await this.ownedBy(caller, 'Card', record)], mark)
     }
   }
@@ -87,7 +90,19 @@ export class TopicChanges {
     return { ...record, userId: known.userId }
   }
 
+  /** Refuses a parent that doesn't exist yet, or that lies below the topic itself. */
+  private async mustFit(parentId: Id | undefined, topicId?: Id) {
+    if (!parentId) return
+    if (!(await isParent(this.store, parentId, ['Topic', 'Card']))) {
+      throw new Refused('impossible', 'There is no such topic')
+    }
+    if (topicId && (await pathUp(this.store, 'Topic', parentId)).includes(topicId)) {
+      throw new Refused('impossible', 'A topic can not lie below itself')
+    }
+  }
+
   async addTopic(caller: Caller, topic: Topic) {
+    await this.mustFit(topic.parentId)
     const id = await this.store.newId()
     const { userId, mark } = await this.begin(caller, id)
     await this.tables.topics.save([{ ...topic, id, userId, lastUpdate: undefined }], mark)
@@ -101,6 +116,7 @@ export class TopicChanges {
     const drafts = added.map((card, index) => ({ ...card, id: ids[index]!, lastUpdate: undefined }))
     for (const [parentId, own] of groupBy(drafts, card => card.parentId)) {
       const { userId, mark } = await this.begin(caller, parentId)
+      await this.mustFit(parentId)
       await this.tables.cards.save(
         own.map(card => ({ ...card, userId })),
         mark,
@@ -120,8 +136,9 @@ export class TopicChanges {
     const mark = await this.store.nextMark('')
     await this.unshare(setId!)
     const own = await this.tables.cards.select(
-      'parentId = ? AND status = 1 ORDER BY orderIndex',
+      'parentId = ? AND userId = ? AND status = 1 ORDER BY orderIndex',
       setId,
+      userId,
     )
     const set = { ...topic, cards: own }
     const topicId = await copySet(this, set, { userId: '', userName }, mark)
