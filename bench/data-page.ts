@@ -4,9 +4,9 @@ import { restoreUser } from '../src/data/account/account'
 import { loadCards } from '../src/data/content/cards'
 import { learner } from '../src/data/learner/learner'
 import { practice } from '../src/data/study/practice'
-import { outcomeOf } from '../src/games/engine/outcome'
 import { Day } from '../src/model/basics/day'
 import { newUuid } from '../src/model/basics/uuid'
+import { changesAfter } from '../src/model/learning/game-log'
 import { newCardProgress } from '../src/model/learning/review'
 import { newCardDaily } from '../src/model/learning/statistics'
 import {
@@ -112,5 +112,5 @@ async function playedGame(cardIds: readonly string[]) {
       time: Date.now(),
     })),
   }
-  return outcomeOf(log, await practice.loadLearner(log))
+  return changesAfter(log, await practice.loadLearner(log))
 }

@@ -33,8 +33,9 @@ export interface Places {
   tutorial: object
 }
 
-/** The games add the `results`: what one is, only they know. */
 export interface EndGame {
+  /** One for each answered question. Only the games know what is in it: `marksOf` gives them. */
+  results: readonly object[]
   topic?: Topic
   topics?: Topic[]
   cards: Card[]

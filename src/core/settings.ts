@@ -1,5 +1,5 @@
 import { isListeningEdition } from '../model/edition'
-import { newUserSetting, offeredGames } from '../model/learning/settings'
+import { newUserSetting } from '../model/learning/settings'
 import type { UserSetting } from '../model/records'
 import { appId } from './edition'
 import { userId } from './session'
@@ -9,7 +9,6 @@ let current: UserSetting | undefined
 /** The learner's study settings; the defaults until the stored ones are loaded. */
 export function settings(): UserSetting {
   current ??= newUserSetting(userId(), isListeningEdition(appId()))
-  if (!current.gameTypes.length) current.gameTypes = [...offeredGames]
   return current
 }
 

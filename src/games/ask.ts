@@ -1,13 +1,14 @@
 import { appId } from '../core/edition'
 import { masteryLevel } from '../model/learning/cards'
-import { gameTypeFor, isShortAnswer } from '../model/learning/study'
+import { isShortAnswer } from '../model/learning/study'
 import type { Card } from '../model/records'
+import { GameType } from '../model/records/codes'
 import { borrowsAnswers, choice } from './choice/choice'
 import { cardsOf, type Deck } from './engine/kind'
 import { flip } from './flip/flip'
-import { kindOfType, ownerOf, type Question } from './kinds'
-
-const spelling = 4
+import { ownerOf, type Question } from './kinds'
+import { chooseKind } from './mix'
+import { spelling } from './spelling/spelling'
 
 export interface Asking extends Omit<Deck, 'cards' | 'waiting'> {
   /** The games that the learner plays. */
@@ -47,8 +48,11 @@ function chosenFor(card: Card, { gameTypes, isTest, random }: Asking) {
   const own = card.gameTypes.filter(type => type !== undefined)
   const shared = gameTypes.filter(type => own.includes(type))
   const allowed = own.length === 0 ? gameTypes : shared.length > 0 ? shared : own
-  const chosen = kindOfType(gameTypeFor(masteryLevel(card), allowed.filter(kindOfType), random))
+  const chosen = chooseKind(masteryLevel(card), allowed, random)
   const isWritten =
-    isTest && chosen === choice && borrowsAnswers(card) && isShortAnswer(card, appId())
-  return (isWritten && (!own.length || own.includes(spelling)) && kindOfType(spelling)) || chosen
+    isTest &&
+    chosen?.gameType === GameType.choice &&
+    borrowsAnswers(card) &&
+    isShortAnswer(card, appId())
+  return isWritten && (!own.length || own.includes(GameType.spelling)) ? spelling : chosen
 }

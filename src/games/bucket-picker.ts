@@ -1,9 +1,9 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { type Bucket, type BucketCounts, piles } from '../model/learning/buckets'
 import { text } from '../texts'
 import { controls } from '../widgets/controls/controls'
 import { tell } from '../widgets/tell'
-import { type Bucket, type BucketCounts, piles } from './engine/buckets'
 
 const labels = {
   all: 'boxAllLabel',

@@ -13,14 +13,6 @@ import { askedSide, sideOf } from './engine/sides'
 import { isPlayable, kindOfType, type Question } from './kinds'
 import { findLenders } from './lenders'
 
-/** Choices, written answers, orders and statements: a single response is judged, and soon given. */
-const quickTypes = [
-  GameType.choice,
-  GameType.spelling,
-  GameType.order,
-  GameType.statement,
-] as readonly number[]
-
 /** Makes the questions of a challenge, in the form in which both players get them. */
 export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz[]> {
   const loaded = await practice.loadCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
@@ -48,7 +40,7 @@ export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz
 export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz | undefined {
   const { card, gameType } = question
   const isCarried = choices.every(({ image, text }) => text.trim() && !image)
-  if (!quickTypes.includes(gameType) || !isCarried || !Number.isSafeInteger(Number(card.id))) {
+  if (!kindOfType(gameType)?.isQuick || !isCarried || !Number.isSafeInteger(Number(card.id))) {
     return undefined
   }
   const right = choices.flatMap((choice, index) => (choice.right ? index : []))
@@ -73,7 +65,7 @@ export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz 
 export function readQuiz(quiz: Quiz): Question | undefined {
   const { gameType = GameType.choice } = quiz
   const card = cardOf(quiz)
-  if (!rightOf(quiz).length || !quickTypes.includes(gameType)) return undefined
+  if (!rightOf(quiz).length || !kindOfType(gameType)?.isQuick) return undefined
   if (gameType !== GameType.choice) {
     // Only a choice needs wrong answers of its own; a written answer must not have any.
     const asked = gameType === GameType.statement ? card : { ...card, multiChoices: [] }

@@ -1,40 +1,40 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { offeredGames } from '../model/learning/settings'
 import { markupText, text } from '../texts'
 import '../widgets/controls/checkbox'
 import '../widgets/media/markup'
 import { tell } from '../widgets/tell'
-import { kindOfType } from './kinds'
+import { mixedKinds } from './kinds'
+import { playedTypes } from './mix'
 
 /** The games that the learner likes to play, at least one. */
 @customElement('app-game-types')
 export class GameTypes extends LitElement {
-  declare readonly tells: { 'game-types': (number | undefined)[] }
+  declare readonly tells: { 'game-types': readonly (number | undefined)[] }
 
-  @property({ attribute: false }) chosen: (number | undefined)[] = []
+  @property({ attribute: false }) chosen: readonly (number | undefined)[] = []
 
   protected override render() {
-    const chosen: number[] = offeredGames.filter(type => this.chosen.includes(type))
+    const played = playedTypes({ gameTypes: this.chosen })
+    const chosen = mixedKinds.filter(({ gameType }) => played.includes(gameType))
     return html`<app-markup id="label" .text=${markupText('preferredGames')}></app-markup>
       <div role="group" aria-labelledby="label">
-        ${offeredGames.map(type => {
-          const kind = kindOfType(type)
-          if (!kind?.label) return ''
-          const isChosen = chosen.includes(type)
+        ${mixedKinds.map(kind => {
+          const isChosen = chosen.includes(kind)
           return html`<app-checkbox
             ?checked=${isChosen}
             ?disabled=${isChosen && chosen.length === 1}
-            @change=${() => this.toggle(type)}
-            >${text(kind.label)}</app-checkbox
+            @change=${() => this.toggle(kind.gameType)}
+            >${kind.label && text(kind.label)}</app-checkbox
           >`
         })}
       </div>`
   }
 
   private toggle(type: number) {
-    const others = this.chosen.filter(other => other !== type)
-    this.chosen = others.length < this.chosen.length ? others : [...others, type]
+    const played = playedTypes({ gameTypes: this.chosen })
+    const others = played.filter(other => other !== type)
+    this.chosen = others.length < played.length ? others : [...others, type]
     tell(this, 'game-types', this.chosen)
   }
 

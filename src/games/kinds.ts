@@ -28,9 +28,14 @@ const kinds = {
 /** One question of a game, as plain data. */
 export type Question = NonNullable<ReturnType<(typeof kinds)[keyof typeof kinds]['make']>>
 
-export const kindOf = (question: Question): Kind<Question> => kinds[question.kind]
+export type AnyKind = Kind<Question>
 
-const all: readonly Kind<Question>[] = Object.values(kinds)
+export const kindOf = (question: Question): AnyKind => kinds[question.kind]
+
+const all: readonly AnyKind[] = Object.values(kinds)
+
+/** Those that a practice mixes; learners choose among them in their settings. */
+export const mixedKinds = all.filter(({ mix }) => mix)
 
 /** The kind that the settings and the cards call by this number. */
 export const kindOfType = (gameType: number) =>

@@ -3,15 +3,16 @@ import type { CardIds, GameOptions } from '../core/places'
 import { practice } from '../data/study/practice'
 import { type Random, shuffled } from '../model/basics/random'
 import { boxNumOf } from '../model/learning/cards'
+import { scoreTable } from '../model/learning/exam-scores'
 import type { Card, UserSetting } from '../model/records'
 import { GameType, TopicType } from '../model/records/codes'
-import { scoreTable } from '../texts/scores'
 import { type Asking, askCards } from './ask'
 import { orderForGame } from './engine/select'
 import { isComplete } from './engine/sides'
 import { studyQuestion } from './flip/flip'
 import { isPlayable, kindOfType, ownerOf, type Question } from './kinds'
 import { findLenders } from './lenders'
+import { playedTypes } from './mix'
 
 /** So many times more cards than questions are looked through, so that the boxes have a choice. */
 const choiceOfCards = 3
@@ -37,7 +38,7 @@ export async function prepareGame(
   const cards = task ? [task] : orderForGame(shown, settings.studyOrder === 1, random)
   if (isStudy) return cards.slice(0, count).map(studyQuestion)
   return ask(cards, count, {
-    gameTypes: settings.gameTypes,
+    gameTypes: playedTypes(settings),
     percent: learntOf(game),
     isMixed: game.cardIds !== undefined,
     isTest: game.topic?.type === TopicType.tests,

@@ -3,14 +3,15 @@ import { appId, chooseAppId } from '../core/edition'
 import { userId } from '../core/session'
 import { loadTopics } from '../data/content/topics'
 import { learner } from '../data/learner/learner'
-import { type Answer, type GameLog, practice } from '../data/study/practice'
+import { practice } from '../data/study/practice'
 import { openTopic } from '../data/testing/topic'
 import { Day } from '../model/basics/day'
 import { newUuid } from '../model/basics/uuid'
 import { AppConstants, EditionConfig } from '../model/edition'
+import type { Answer, GameLog } from '../model/learning/game-log'
 import { Topic } from '../model/records'
 import { card } from './engine/fixtures'
-import { recordGame, recordLater, recordLostGame } from './record'
+import { recordLater, recordLostGame } from './record'
 
 const noon = new Date(2026, 2, 27, 12).getTime()
 const today = Day.start(noon)
@@ -100,7 +101,7 @@ test('a game that found no room is recorded as soon as there is some, with all i
 
 describe('a recorded game', () => {
   test('moves cards, reviews, counts and points together', async () => {
-    await recordGame(
+    await practice.record(
       logOf([
         [0, true],
         [1, false],
@@ -127,9 +128,9 @@ describe('a recorded game', () => {
   })
 
   test('counts one review of a card, however often it was asked', async () => {
-    await recordGame(logOf([[0, true]]))
+    await practice.record(logOf([[0, true]]))
     vi.setSystemTime(Day.add(noon, 3))
-    await recordGame(
+    await practice.record(
       logOf([
         [0, false],
         [0, false],
@@ -145,7 +146,7 @@ describe('a recorded game', () => {
     chooseAppId(AppConstants.toeicAppId)
     const { databases } = learner().owner
     await databases.content.store(Topic).save([{ ...topic, examCardNum: 3 }])
-    await recordGame(
+    await practice.record(
       logOf([
         [0, true],
         [1, false],
@@ -154,7 +155,7 @@ describe('a recorded game', () => {
       ]),
     )
     expect(await learner().scores.current()).toMatchObject({ readingCorrect: 2, score: 15 })
-    await recordGame(
+    await practice.record(
       logOf([
         [1, true],
         [3, true],
@@ -172,7 +173,7 @@ describe('a recorded game', () => {
 
   test('leaves an ignored card out of the boxes', async () => {
     await learner().boxes.toggle('ignored', '0', '10', 2)
-    await recordGame(logOf([[0, true]]))
+    await practice.record(logOf([[0, true]]))
     expect(await boxes()).toMatchObject({ cardBox2: [], cardIgnores: ['0'] })
   })
 
@@ -182,7 +183,7 @@ describe('a recorded game', () => {
       const cardId = String(50 + index)
       return { ...passage, cardId, parentId: '0', right, points: 0, isPart: true }
     })
-    await recordGame({ ...logOf([]), answers: [passage, ...parts] })
+    await practice.record({ ...logOf([]), answers: [passage, ...parts] })
     expect(await progressOf('0')).toMatchObject({ cardType: 1, progress: 75, boxNum: 1 })
     expect(await progressOf('50')).toMatchObject({ cardType: -1, reviewDate: -1, history: [1] })
     expect((await boxes()).cardBox1).toEqual(['0'])
@@ -194,7 +195,7 @@ describe('a recorded game', () => {
   })
 
   test('files a bad score under the topic alone', async () => {
-    await recordGame(logOf([[0, false]]))
+    await practice.record(logOf([[0, false]]))
     expect([await scoresOf('1'), await scoresOf('10')]).toEqual([[-1], []])
     expect((await learner().profiles.current())?.experience).toBe(1)
   })
@@ -222,14 +223,14 @@ describe('a game that the app was ended in', () => {
     expect(await progressOf('0')).toMatchObject({ history: [1] })
 
     // The learner heard of a failure though all was saved, and tried again.
-    await recordGame(kept!)
+    await practice.record(kept!)
     expect(await counts('content')).toMatchObject([{ answerNum: 2, correctNum: 1 }])
   })
 
   test('leaves nothing to record when it came to its end', async () => {
     const played = log()
     await keep(played)
-    await recordGame(played)
+    await practice.record(played)
     expect(await practice.keptLogs()).toEqual([])
   })
 

@@ -1,14 +1,8 @@
 import { appId } from '../core/edition'
 import type { GameOptions } from '../core/places'
 import { userId } from '../core/session'
-import {
-  type Answer,
-  type GameChanges,
-  type GameLog,
-  type Learner,
-  practice,
-} from '../data/study/practice'
-import { outcomeOf } from './engine/outcome'
+import { practice } from '../data/study/practice'
+import type { Answer, GameLog } from '../model/learning/game-log'
 
 /** The log of a game that began at a place, with the answers so far. */
 export const logOf = (
@@ -23,19 +17,6 @@ export const logOf = (
   topicIds: [...new Set([...topics.map(({ id }) => id!), ...answers.map(one => one.topicId)])],
   answers,
 })
-
-export interface Recorded {
-  before: Learner
-  changes: GameChanges
-}
-
-/** Saves all that follows from a practice. */
-export async function recordGame(log: GameLog): Promise<Recorded> {
-  const before = await practice.loadLearner(log)
-  const changes = outcomeOf(log, before)
-  await practice.save(changes)
-  return { before, changes }
-}
 
 /** Games that the device had no room for, not even for their answers. */
 const unsaved = new Map<string, GameLog>()
@@ -60,7 +41,7 @@ async function recordUnsaved() {
     // Somebody else may have logged in meanwhile.
     if (log.userId !== userId() || log.appId !== appId()) continue
     try {
-      await recordGame(log)
+      await practice.record(log)
       unsaved.delete(log.id)
     } catch (error) {
       console.warn(error)
@@ -73,6 +54,6 @@ async function recordUnsaved() {
 export async function recordLostGame() {
   for (const log of await practice.keptLogs()) {
     // The device may have had room for the first answers only.
-    if (!unsaved.has(log.id)) await recordGame(log)
+    if (!unsaved.has(log.id)) await practice.record(log)
   }
 }

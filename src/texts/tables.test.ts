@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { scoreTable } from '../model/learning/exam-scores'
 import { languages } from './languages'
 import { pictureAddress } from './pictures'
-import { scoreTable } from './scores'
 import { tipsPage } from './tips'
 
 test('offered languages stand in code-unit order and each has its flag', () => {

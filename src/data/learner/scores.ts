@@ -1,4 +1,5 @@
 import { laterThan } from '../../model/basics/merge'
+import { scoreTable } from '../../model/learning/exam-scores'
 import {
   type AnswerMark,
   newScoreData,
@@ -7,7 +8,6 @@ import {
   withCorrectCounts,
 } from '../../model/learning/statistics'
 import { ScoreData, ScoreHistory, type Topic } from '../../model/records'
-import { scoreTable } from '../../texts/scores'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 

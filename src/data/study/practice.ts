@@ -1,20 +1,14 @@
 import { displayName } from '../../core/session'
 import { settings } from '../../core/settings'
 import { groupBy } from '../../model/basics/group'
-import type { AnswerMark } from '../../model/learning/statistics'
 import {
-  type Card,
-  type CardProgress,
-  type CardUserStatistic,
-  GivenAnswer,
-  KeptText,
-  type MyCardData,
-  type Topic,
-  type TopicHistory,
-  type TopicProgress,
-  type UserSetting,
-} from '../../model/records'
-import type { Id } from '../../model/records/fields'
+  type Answer,
+  changesAfter,
+  type GameChanges,
+  type GameLog,
+  type Learner,
+} from '../../model/learning/game-log'
+import { type Card, GivenAnswer, KeptText, type Topic, type UserSetting } from '../../model/records'
 import {
   loadCardLists,
   loadCardsOf,
@@ -29,64 +23,10 @@ import { tellPractised } from '../people/activities'
 import { tellOvertaken } from '../people/friends'
 import { loadCardStatistics } from './card-statistics'
 
-/** One answer as it is kept and recorded; it has to make sense without the game around it. */
-export interface Answer {
-  readonly cardId: Id
-  readonly database: number
-  readonly topicId: Id
-  readonly parentId: Id
-  readonly right: boolean
-  readonly gameType: number
-  readonly skill: Id
-  readonly points: number
-  /** It belongs to a passage, which is its parent, and has no box of its own. */
-  readonly isPart?: true
-  /** When it was given. */
-  readonly time: number
-}
-
-/** The answers of one practice, as JSON can hold them; all that follows from a game follows from its log. */
-export interface GameLog {
-  /** Names the game, so that it is recorded once. */
-  readonly id: string
-  readonly userId: Id
-  readonly appId: Id
-  /** The topics that were played. */
-  readonly topicIds: readonly Id[]
-  /** The topic under which the result is filed; games over single cards have none. */
-  readonly topicId?: Id
-  readonly answers: readonly Answer[]
-}
-
-/** What the learner has of all that a practice changes. */
-export interface Learner {
-  readonly userName: string
-  readonly settings: UserSetting
-  /** Of the answered cards, and after a passage of all beside it, by card id. */
-  readonly progress: ReadonlyMap<Id, CardProgress>
-  /** Those of the log, each with the parents under which its cards lie. */
-  readonly topics: readonly { topic: Topic; parentIds: readonly Id[] }[]
-  /** Of every parent named here or by an answer. */
-  readonly boxes: readonly MyCardData[]
-}
-
-/** What follows from a practice. */
-export interface GameChanges {
-  readonly gameId: string
-  readonly progress: readonly CardProgress[]
-  readonly boxes: readonly MyCardData[]
-  /** The day on which each reviewed card was due. */
-  readonly reviewed: readonly number[]
-  readonly topics: readonly TopicProgress[]
-  readonly histories: readonly TopicHistory[]
-  /** What the practice adds to the totals. */
-  readonly counted: readonly CardUserStatistic[]
-  /** What was answered for the first time in a test that counts for the exam score. */
-  readonly test?: { readonly topic: Topic; readonly marks: readonly AnswerMark[] }
-  /** What it adds to the learner's experience. */
-  readonly points: number
-  /** When its last answer was given. */
-  readonly time: number
+/** What the learner had before a practice, and what it changed. */
+export interface Recorded {
+  before: Learner
+  changes: GameChanges
 }
 
 export type CardMarks = Readonly<Record<MarkName, boolean>>
@@ -127,6 +67,14 @@ export const practice = {
 
   saveNote: ({ id, database }: Card, note: string) =>
     learner().notes.write(id!, note, { database }),
+
+  /** Saves all that follows from a practice. */
+  async record(log: GameLog): Promise<Recorded> {
+    const before = await practice.loadLearner(log)
+    const changes = changesAfter(log, before)
+    await practice.save(changes)
+    return { before, changes }
+  },
 
   async loadLearner({ topicIds, answers }: GameLog): Promise<Learner> {
     const { boxes, progress } = learner()

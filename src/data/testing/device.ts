@@ -9,21 +9,15 @@ export const cardIds = Array.from({ length: 12 }, (_, index) => String(600000000
 /** A whole app of its own, as on another device: its modules share nothing with those of the others. */
 export async function openDevice(address: string) {
   vi.resetModules()
-  const [
-    account,
-    core,
-    { useDatabases },
-    { learner },
-    { practice },
-    { recordGame, recordLostGame },
-  ] = await Promise.all([
-    import('../account/account'),
-    import('../../core/session'),
-    import('../sync/databases'),
-    import('../learner/learner'),
-    import('../study/practice'),
-    import('../../games/record'),
-  ])
+  const [account, core, { useDatabases }, { learner }, { practice }, { recordLostGame }] =
+    await Promise.all([
+      import('../account/account'),
+      import('../../core/session'),
+      import('../sync/databases'),
+      import('../learner/learner'),
+      import('../study/practice'),
+      import('../../games/record'),
+    ])
   const [
     { openMemoryDatabases },
     { ask, connect },
@@ -156,7 +150,7 @@ export async function openDevice(address: string) {
     /** What the app does by itself once a network is there. */
     hearOfNetwork: () => fire('OnlineAgainEvent'),
     async play(answers: Record<number, 0 | 1>, time?: number) {
-      await recordGame(logOf(answers, time))
+      await practice.record(logOf(answers, time))
     },
     /** A game that doesn't come to its end. */
     async playOn(answers: Record<number, 0 | 1>) {

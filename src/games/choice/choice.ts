@@ -34,6 +34,9 @@ export interface ChoiceQuestion extends QuestionData {
 export const choice: Kind<ChoiceQuestion, readonly number[]> = {
   label: 'gameChoice',
   gameType: GameType.choice,
+  mix: { levels: [1, 2, 3, 4], isForExams: true },
+  inTime: [2, 4],
+  isQuick: true,
   goesOn: false,
   repeats: true,
   owns: () => false,

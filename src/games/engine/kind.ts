@@ -11,8 +11,14 @@ import type { QuestionElement } from '../question-element'
 export interface Kind<Q extends QuestionData = QuestionData, R = unknown> {
   /** What the learner reads under the name of the topic. */
   readonly label: MessageKey | ''
-  /** By this the settings and the cards choose the kind; 0 where the learner has no say. */
+  /** By this the settings, the cards and the kept answers name the kind; 0 where nothing names it. */
   readonly gameType: number
+  /** When a practice asks cards of any kind in this way; without it only cards that name the kind are. */
+  readonly mix?: Mix
+  /** A right answer within the first number of seconds is worth three points, within the second two, else one. */
+  readonly inTime?: readonly [three: number, two: number]
+  /** Challenges ask it too: the response is a single one, and soon given. */
+  readonly isQuick?: boolean
   /** Whether the game goes on by itself, without telling what was right. */
   readonly goesOn: boolean
   /** Whether the question comes again until it was answered right. */
@@ -28,6 +34,13 @@ export interface Kind<Q extends QuestionData = QuestionData, R = unknown> {
   explain(question: Q, response?: R): Explanation
   /** The element that shows the question, and tells `respond`. */
   view(): Promise<new () => QuestionElement<Q, R>>
+}
+
+export interface Mix {
+  /** The levels of mastery of the cards, from 1 for a new one to 4; cards that are known better are asked in every way. */
+  readonly levels: readonly number[]
+  /** Editions with exam topics ask cards that aren't known well in these ways alone. */
+  readonly isForExams?: boolean
 }
 
 export interface QuestionData {

@@ -1,4 +1,5 @@
-import type { Answer } from '../../data/study/practice'
+import type { EndGame } from '../../core/places'
+import type { Answer } from '../../model/learning/game-log'
 import { kindOf, type Question } from '../kinds'
 import type { Result, Verdict } from './kind'
 import { pointsFor } from './points'
@@ -20,12 +21,8 @@ export interface Mark {
   }
 }
 
-declare module '../../core/places' {
-  interface EndGame {
-    /** One for each answered question. */
-    results: readonly Mark[]
-  }
-}
+/** How the questions of a game stood at its end. */
+export const marksOf = ({ results }: EndGame) => results as readonly Mark[]
 
 /** A running game: its questions come again until each was answered right. */
 export interface Round {

@@ -1,4 +1,5 @@
 import { faceText } from '../../model/learning/cards'
+import { listeningSkill } from '../../model/learning/game-log'
 import type { Card } from '../../model/records'
 import { LanguageId, SourceCode } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
@@ -19,8 +20,6 @@ export const isWord = ({ database }: Card) => database === SourceCode.vocabulary
 
 /** Whether the card has something to ask and something to answer. */
 export const isComplete = (card: Card) => !isBlank(frontOf(card)) && !isBlank(backOf(card))
-
-export const listeningSkill: Id = '-200'
 
 /** Listening counts apart from reading in the learner's statistics. */
 export const skillOf = (card: Card): Id => (card.frontSound ? listeningSkill : '-100')

@@ -26,6 +26,8 @@ const fewestCards = 5
 export const matching: Kind<MatchingQuestion, readonly number[]> = {
   label: 'gameMatching',
   gameType: GameType.matching,
+  mix: { levels: [1, 2, 3] },
+  inTime: [3, 5],
   goesOn: false,
   repeats: true,
   owns: () => false,

@@ -16,6 +16,8 @@ export interface OrderQuestion extends QuestionData {
 export const order: Kind<OrderQuestion, readonly number[]> = {
   label: 'gameOrder',
   gameType: GameType.order,
+  inTime: [3, 5],
+  isQuick: true,
   goesOn: false,
   repeats: true,
   owns: () => false,

@@ -37,6 +37,9 @@ const mostLetters = 10
 export const spelling: Kind<SpellingQuestion, Written> = {
   label: 'gameSpelling',
   gameType: GameType.spelling,
+  mix: { levels: [3, 4], isForExams: true },
+  inTime: [3, 5],
+  isQuick: true,
   goesOn: false,
   repeats: true,
   owns: () => false,

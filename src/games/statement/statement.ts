@@ -30,6 +30,9 @@ export interface StatementQuestion extends QuestionData {
 export const statement: Kind<StatementQuestion, boolean> = {
   label: 'gameTrueFalse',
   gameType: GameType.statement,
+  mix: { levels: [1, 2] },
+  inTime: [3, 5],
+  isQuick: true,
   goesOn: false,
   repeats: true,
   owns: () => false,

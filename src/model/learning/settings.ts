@@ -1,23 +1,14 @@
 import { UserSetting } from '../records'
-import { GameType, LanguageId } from '../records/codes'
+import { LanguageId } from '../records/codes'
 import { usableDays } from '../records/repairs'
 
 /** What the settings of a learner begin with. */
 export const newUserSetting = (userId: string, isListening: boolean) =>
   UserSetting.create({
     userId,
-    gameTypes: [...offeredGames],
     searchDirect: isListening ? 1 : 0,
     topicId: String(LanguageId.english),
   })
-
-/** The games to choose from; who has chosen none plays them all. */
-export const offeredGames = [
-  GameType.matching,
-  GameType.choice,
-  GameType.spelling,
-  GameType.statement,
-] as const
 
 /** The colours of cards for who has chosen none. */
 export const usualColors = { cardColor: '#333333', cardBackground: '#ffffff' }

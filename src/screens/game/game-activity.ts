@@ -4,7 +4,7 @@ import { type GameOptions, goTo, type Place, previousOf } from '../../core/place
 import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt, ui, withLoading } from '../../core/ui'
-import { practice } from '../../data/study/practice'
+import { practice, type Recorded } from '../../data/study/practice'
 import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
 import { keepStorage } from '../../device/storage'
@@ -24,7 +24,7 @@ import { studyQuestion } from '../../games/flip/flip'
 import { kindOf, ownerOf, type Question } from '../../games/kinds'
 import { prepareGame, questionCount } from '../../games/prepare'
 import { loadViews } from '../../games/question'
-import { logOf, type Recorded, recordGame, recordLater, recordLostGame } from '../../games/record'
+import { logOf, recordLater, recordLostGame } from '../../games/record'
 import { showNewCards } from '../../games/slides/new-cards'
 import { SlideShow } from '../../games/slides/slide-show'
 import { isValidDate } from '../../model/basics/day'
@@ -281,7 +281,7 @@ export class GameActivity extends Activity<'game'> {
   private async save(): Promise<Recorded | undefined> {
     for (;;) {
       try {
-        return await withLoading(() => recordGame(this.log()))
+        return await withLoading(() => practice.record(this.log()))
       } catch (error) {
         console.error(error)
       }

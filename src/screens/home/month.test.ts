@@ -6,6 +6,7 @@ import { beginAsGuest } from '../../core/session'
 import { settings } from '../../core/settings'
 import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
+import { practice } from '../../data/study/practice'
 import { useDatabases } from '../../data/sync/databases'
 import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
@@ -14,7 +15,7 @@ import { cardsOf, type Verdict } from '../../games/engine/kind'
 import { answerQuestion, beginRound, nextQuestion, type Round } from '../../games/engine/round'
 import type { Question } from '../../games/kinds'
 import { prepareGame } from '../../games/prepare'
-import { logOf, recordGame } from '../../games/record'
+import { logOf } from '../../games/record'
 import { loadToday, reviewOf } from '../../games/today'
 import { Day } from '../../model/basics/day'
 import { newUuid } from '../../model/basics/uuid'
@@ -99,7 +100,7 @@ async function play(game: GameOptions, mistakes: number, random: () => number) {
     last = answerQuestion(round, verdictOn(mark.question, right), undefined, Date.now())
     round = nextQuestion(last)
   }
-  await recordGame(logOf(newUuid(), game, last.answers))
+  await practice.record(logOf(newUuid(), game, last.answers))
   return questions
 }
 

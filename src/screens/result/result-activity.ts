@@ -7,15 +7,15 @@ import { learner } from '../../data/learner/learner'
 import { practice } from '../../data/study/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
-import { cardIdsIn, countBuckets, mostOfBucket } from '../../games/engine/buckets'
-import { firstResults, totalPoints } from '../../games/engine/round'
+import { firstResults, marksOf, totalPoints } from '../../games/engine/round'
 import { questionCount } from '../../games/prepare'
 import { QuestionPreview } from '../../games/preview'
 import { loadToday, review } from '../../games/today'
+import { cardIdsIn, countBuckets, mostOfBucket } from '../../model/learning/buckets'
+import { scoreTable } from '../../model/learning/exam-scores'
 import { levelCount, reachedLevels } from '../../model/learning/levels'
 import type { MyCardData, Topic } from '../../model/records'
 import { text } from '../../texts'
-import { scoreTable } from '../../texts/scores'
 import { fill } from '../../widgets/tell'
 import { LevelPopup } from './level-popup'
 import { askForRating } from './rating'
@@ -31,7 +31,7 @@ export class ResultActivity extends Activity<'endGame'> {
   private boxes: readonly MyCardData[] = []
 
   private get marks() {
-    return this.place.results
+    return marksOf(this.place)
   }
 
   /** Only one topic has a standing, boxes and a way on. */

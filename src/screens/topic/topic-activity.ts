@@ -23,16 +23,16 @@ import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
 import { bringBack, toggleBookmark, writeNote } from '../../games/card-tools'
+import { isJudged, isPlayable } from '../../games/kinds'
+import { isValidDate } from '../../model/basics/day'
+import { laterThan } from '../../model/basics/merge'
 import {
   type Bucket,
   buckets,
   cardIdsIn,
   countBuckets,
   mostOfBucket,
-} from '../../games/engine/buckets'
-import { isJudged, isPlayable } from '../../games/kinds'
-import { isValidDate } from '../../model/basics/day'
-import { laterThan } from '../../model/basics/merge'
+} from '../../model/learning/buckets'
 import { type CardDraft, draftOf, withDraft } from '../../model/learning/own-cards'
 import { isOwn } from '../../model/learning/topics'
 import { Card, type MyCardData, Topic } from '../../model/records'

@@ -1,5 +1,5 @@
-import type { MyCardData } from '../../model/records'
-import type { Id } from '../../model/records/fields'
+import type { MyCardData } from '../records'
+import type { Id } from '../records/fields'
 
 /** The piles of cards that a learner sees and can practise on their own. */
 export const piles = ['all', 'wrong', 'once', 'twice', 'passed', 'bookmarks'] as const

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { MyCardData } from '../../model/records'
+import { MyCardData } from '../records'
 import { cardIdsIn, countBuckets } from './buckets'
 
 test('cards stand in the order of their topic, whatever box they are in', () => {

@@ -1,26 +1,91 @@
-import type { Answer, GameChanges, GameLog, Learner } from '../../data/study/practice'
-import { Day } from '../../model/basics/day'
-import { groupBy } from '../../model/basics/group'
-import { putInBox } from '../../model/learning/boxes'
+import { Day } from '../basics/day'
+import { groupBy } from '../basics/group'
 import {
-  afterAnswer,
-  boxTopicId,
-  newCardProgress,
-  scheduleReview,
-} from '../../model/learning/review'
-import { answerMark, newCardUserStatistic, withAnswer } from '../../model/learning/statistics'
-import { afterVisit, countCards, newTopicHistory } from '../../model/learning/topics'
-import { Card, CardProgress, MyCardData } from '../../model/records'
-import type { Id } from '../../model/records/fields'
-import { scoreTable } from '../../texts/scores'
+  Card,
+  CardProgress,
+  type CardUserStatistic,
+  MyCardData,
+  type Topic,
+  type TopicHistory,
+  type TopicProgress,
+  type UserSetting,
+} from '../records'
+import type { Id } from '../records/fields'
+import { putInBox } from './boxes'
 import { cardIdsIn } from './buckets'
-import { listeningSkill } from './sides'
+import { scoreTable } from './exam-scores'
+import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from './review'
+import { type AnswerMark, answerMark, newCardUserStatistic, withAnswer } from './statistics'
+import { afterVisit, countCards, newTopicHistory } from './topics'
+
+/** Listening counts apart from the rest in the learner's statistics. */
+export const listeningSkill: Id = '-200'
+
+/** One answer as it is kept and recorded; it has to make sense without the game around it. */
+export interface Answer {
+  readonly cardId: Id
+  readonly database: number
+  readonly topicId: Id
+  readonly parentId: Id
+  readonly right: boolean
+  readonly gameType: number
+  readonly skill: Id
+  readonly points: number
+  /** It belongs to a passage, which is its parent, and has no box of its own. */
+  readonly isPart?: true
+  /** When it was given. */
+  readonly time: number
+}
+
+/** The answers of one practice, as JSON can hold them; all that follows from a game follows from its log. */
+export interface GameLog {
+  /** Names the game, so that it is recorded once. */
+  readonly id: string
+  readonly userId: Id
+  readonly appId: Id
+  /** The topics that were played. */
+  readonly topicIds: readonly Id[]
+  /** The topic under which the result is filed; games over single cards have none. */
+  readonly topicId?: Id
+  readonly answers: readonly Answer[]
+}
+
+/** What the learner has of all that a practice changes. */
+export interface Learner {
+  readonly userName: string
+  readonly settings: UserSetting
+  /** Of the answered cards, and after a passage of all beside it, by card id. */
+  readonly progress: ReadonlyMap<Id, CardProgress>
+  /** Those of the log, each with the parents under which its cards lie. */
+  readonly topics: readonly { topic: Topic; parentIds: readonly Id[] }[]
+  /** Of every parent named here or by an answer. */
+  readonly boxes: readonly MyCardData[]
+}
+
+/** What follows from a practice. */
+export interface GameChanges {
+  readonly gameId: string
+  readonly progress: readonly CardProgress[]
+  readonly boxes: readonly MyCardData[]
+  /** The day on which each reviewed card was due. */
+  readonly reviewed: readonly number[]
+  readonly topics: readonly TopicProgress[]
+  readonly histories: readonly TopicHistory[]
+  /** What the practice adds to the totals. */
+  readonly counted: readonly CardUserStatistic[]
+  /** What was answered for the first time in a test that counts for the exam score. */
+  readonly test?: { readonly topic: Topic; readonly marks: readonly AnswerMark[] }
+  /** What it adds to the learner's experience. */
+  readonly points: number
+  /** When its last answer was given. */
+  readonly time: number
+}
 
 /**
  * Everything that a practice changes, from its log alone: a game that ended without a word is
  * recorded later exactly as it would have been then.
  */
-export function outcomeOf(log: GameLog, learner: Learner): GameChanges {
+export function changesAfter(log: GameLog, learner: Learner): GameChanges {
   const time = endOf(log)
   const progress = progressAfter(log, learner)
   const boxes = movedBoxes(progress, learner.boxes, time)
