@@ -1,6 +1,7 @@
 import type { FirstContent } from '../src/data/content/first'
 import { hasPractice } from '../src/model/learning/topics'
 import { Card, CardData, Topic } from '../src/model/records'
+import { TopicType } from '../src/model/records/codes'
 import { type Json, toJson } from '../src/model/records/json'
 import type { RecordType } from '../src/model/records/record'
 import type { ContentRecords } from './records'
@@ -9,7 +10,9 @@ import type { ContentRecords } from './records'
 export function toFirstContent({ topics, lists, cards }: ContentRecords): FirstContent {
   const [root] = topics
   const tabs = topics.filter(({ parentId }) => parentId === root!.id)
-  const inside = topics.slice(2, topics.indexOf(tabs[1] ?? topics.at(-1)!))
+  const hasPackages = tabs.some(({ type }) => type === TopicType.package)
+  const end = hasPackages ? topics.length : topics.indexOf(tabs[1] ?? topics.at(-1)!)
+  const inside = topics.slice(2, end).filter(topic => !tabs.includes(topic))
   const offered = inside.find(hasPractice)
   return {
     // Pages of theory come with the content.

@@ -16,6 +16,7 @@ export type PreferenceKey =
   | 'sessionId'
   | 'deviceId'
   | 'newCardsFirst'
+  | '12_topic_selected'
   | `syn_profile_${string}`
   | `${string}_auto_create_challenge`
 

@@ -52,6 +52,13 @@ export abstract class PagedView extends View {
     View.styles,
     edgeToEdge,
     css`
+      main {
+        display: flex;
+        flex-direction: column;
+      }
+      main > * {
+        width: 100%;
+      }
       .page {
         height: 100%;
         overflow: hidden auto;

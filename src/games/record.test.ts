@@ -1,13 +1,14 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { appId, chooseAppId } from '../core/edition'
+import { appId } from '../core/edition'
 import { userId } from '../core/session'
 import { loadTopics } from '../data/content/topics'
 import { learner } from '../data/learner/learner'
 import { practice } from '../data/study/practice'
+import { useEdition } from '../data/testing/edition'
 import { openTopic } from '../data/testing/topic'
 import { Day } from '../model/basics/day'
 import { newUuid } from '../model/basics/uuid'
-import { AppConstants, EditionConfig } from '../model/edition'
+import { listening } from '../model/editions/listening'
 import type { Answer, GameLog } from '../model/learning/game-log'
 import { Topic } from '../model/records'
 import { card } from './engine/fixtures'
@@ -48,6 +49,8 @@ const topic = Topic.create({
   totalCardNum: 10,
 })
 
+let restoreEdition = () => {}
+
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: noon })
   await openTopic(
@@ -56,7 +59,7 @@ beforeEach(async () => {
   )
 })
 afterEach(() => {
-  chooseAppId(EditionConfig.appId)
+  restoreEdition()
   vi.restoreAllMocks()
   vi.useRealTimers()
 })
@@ -143,7 +146,7 @@ describe('a recorded game', () => {
   })
 
   test('counts for the exam score how a test was answered the first time', async () => {
-    chooseAppId(AppConstants.toeicAppId)
+    restoreEdition = useEdition({ ...listening, nestsContent: true })
     const { databases } = learner().owner
     await databases.content.store(Topic).save([{ ...topic, examCardNum: 3 }])
     await practice.record(

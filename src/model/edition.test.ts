@@ -1,12 +1,7 @@
 import { expect, test } from 'vitest'
-import {
-  AppConstants,
-  botAccounts,
-  EditionConfig,
-  experienceForLevel,
-  isListeningEdition,
-  levelForExperience,
-} from './edition'
+import { botAccounts, experienceForLevel, isListeningEdition, levelForExperience } from './edition'
+import { general } from './editions/general'
+import { listening } from './editions/listening'
 
 test('levels begin exactly where the one before ends', () => {
   expect([-1000, -1, 0, 49, 50, 149, 150, 300].map(levelForExperience)).toEqual([
@@ -19,12 +14,7 @@ test('levels begin exactly where the one before ends', () => {
 })
 
 test('some apps also ask by sound', () => {
-  const { ieltsAppId, toeicAppId } = AppConstants
-  expect([EditionConfig.appId, toeicAppId, ieltsAppId].map(isListeningEdition)).toEqual([
-    false,
-    true,
-    true,
-  ])
+  expect([general.appId, listening.appId].map(isListeningEdition)).toEqual([false, true])
 })
 
 test('there are 27 opponents, and each caller gets a map of its own', () => {

@@ -1,3 +1,4 @@
+import type { Edition } from './editions/edition'
 import { general } from './editions/general'
 import { listening } from './editions/listening'
 import type { Id } from './records/fields'
@@ -10,7 +11,7 @@ declare const __EDITION__: string
 const name = typeof __EDITION__ === 'undefined' ? process.env.EDITION : __EDITION__
 
 export const EditionConfig = {
-  ...(name === 'listening' ? listening : general),
+  ...(name === 'listening' ? listening : (general as Edition)),
   productFamily: 'learning',
   /** The phone's projects need the keys of a push service; without them a registration would end the app. */
   hasPush: settings.VITE_PUSH === '1',
@@ -31,9 +32,6 @@ export const AppConstants = {
   speakingRootId: '-400' as Id,
   /** The importedId of the learner's topic that collects words from the dictionary. */
   dictionaryTopicMark: '-500' as Id,
-
-  toeicAppId: '5702387421413376' as Id,
-  ieltsAppId: '6307075185442816' as Id,
 
   serviceBaseUrl,
   /** Where pictures and sounds of the content lie; ends with a slash. */

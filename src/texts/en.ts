@@ -684,6 +684,7 @@ export const en = {
   liveVideo: 'Live video',
   tooManyAttempts: 'Too many attempts. Please try again in a few minutes',
   experienceAmount: '{0} exp',
+  selectContent: 'Select content',
   totalScore: 'Total score',
   practicedToday: 'You practiced {0} {question|questions} today',
   todayDone: 'Done for today',

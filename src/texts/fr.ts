@@ -698,6 +698,7 @@ export const fr: Messages = {
   liveVideo: 'Vidéo en direct',
   tooManyAttempts: 'Trop de tentatives. Réessayez dans quelques minutes',
   experienceAmount: '{0} exp',
+  selectContent: 'Choisir le contenu',
   totalScore: 'Score total',
   practicedToday: "Aujourd'hui, vous avez travaillé {0} {question|questions}",
   todayDone: 'Terminé pour aujourd’hui',

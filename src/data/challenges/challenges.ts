@@ -4,6 +4,7 @@ import { displayName, isLoggedIn, perSession, session, userId } from '../../core
 import { groupBy } from '../../model/basics/group'
 import { shuffled } from '../../model/basics/random'
 import { newUuid } from '../../model/basics/uuid'
+import { EditionConfig } from '../../model/edition'
 import {
   type ChallengeRun,
   couplesOf,
@@ -21,7 +22,9 @@ import { parseJson } from '../../model/records/json'
 import { refusals } from '../../model/wire/refusals'
 import { ask, CallFailure, call } from '../../remote'
 import { loadCardLists } from '../content/cards'
+import { chosenPackage, packagesOf } from '../content/packages'
 import { loadRootTopics, loadTopics } from '../content/topics'
+import { vocabularyId } from '../content/vocabulary'
 import { learner } from '../learner/learner'
 import { finishChallenge } from '../people/messages'
 import { databases } from '../sync/databases'
@@ -85,8 +88,17 @@ const suited: readonly number[] = [
 
 /** So many cards by chance out of everything that a challenge may ask. */
 export async function drawCards(count: number): Promise<CardIds> {
-  const roots = (await loadRootTopics()).filter(({ type }) => suited.includes(type))
-  const topics = await loadTopics(roots.map(({ id }) => id!))
+  const roots = await loadRootTopics()
+  const packages = packagesOf(roots)
+  const chosen = await chosenPackage(roots)
+  const asked = packages.length
+    ? chosen
+      ? [chosen]
+      : packages
+    : roots.filter(({ type }) => suited.includes(type))
+  const ids = asked.map(({ id }) => id!)
+  if (EditionConfig.appMode === 1) ids.push(vocabularyId)
+  const topics = await loadTopics(ids)
   const all = (await loadCardLists(topics)).flatMap(({ cardIds, database }) =>
     cardIds.map(id => ({ id, database })),
   )

@@ -1,13 +1,22 @@
-import { CardData } from '../../model/records'
+import { CardData, type Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 import { databases } from '../sync/databases'
 import { saveCards } from './refresh'
+import { cardParentIds, loadChildTopics } from './topics'
 
 const batchSize = 200
 
+/** Brings all cards of a topic and of those inside it onto the device, or fails. */
+export async function downloadTopic(topic: Topic, onPercent: (percent: number) => void) {
+  await downloadCards((await loadChildTopics(topic)).flatMap(cardParentIds), onPercent)
+}
+
 /** Brings all cards below these topics of the content onto the device, or fails. */
-export async function downloadCards(parentIds: readonly Id[]): Promise<void> {
+export async function downloadCards(
+  parentIds: readonly Id[],
+  onPercent: (percent: number) => void = () => {},
+): Promise<void> {
   const ids = [...new Set(parentIds)]
   if (!ids.length) return
   // All of them: what an earlier, broken download stored doesn't tell what it lacked.
@@ -18,6 +27,7 @@ export async function downloadCards(parentIds: readonly Id[]): Promise<void> {
   ])
   const cards = [...found.result.values()].flat()
   for (let start = 0; start < cards.length; start += batchSize) {
+    onPercent(Math.trunc(10 + (start * 90) / cards.length))
     await saveCards(cards.slice(start, start + batchSize))
   }
   // Last, so that a topic never lists cards that are still on their way.

@@ -83,13 +83,17 @@ async function removeCards(cards: readonly Card[]): Promise<void> {
   )
   const topics = await content
     .store(Topic)
-    .load(`EXISTS (SELECT 1 FROM json_each(childrentIds) WHERE ${among('value')})`, [parentIds])
+    .load(
+      `${among('id')} OR EXISTS (SELECT 1 FROM json_each(childrentIds) WHERE ${among('value')})`,
+      [parentIds, parentIds],
+    )
   await content.write(
     content.store(Card).removing(among('id'), [[...ids]]),
     content.store(CardData).saving(shorter),
     content.store(Topic).saving(
       topics.map(topic => {
-        const lost = topic.childrentIds.reduce((sum, id) => sum + (lostIn.get(id) ?? 0), 0)
+        const holders = new Set([topic.id!, ...topic.childrentIds])
+        const lost = [...holders].reduce((sum, id) => sum + (lostIn.get(id) ?? 0), 0)
         return Topic.copy(topic, { totalCardNum: Math.max(topic.totalCardNum - lost, 0) })
       }),
     ),

@@ -1,5 +1,6 @@
 import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
+import { EditionConfig } from '../../model/edition'
 import { byPriority, isPassed, setChildTopics } from '../../model/learning/topics'
 import type { Topic } from '../../model/records'
 import { LanguageId, SourceCode, TopicType } from '../../model/records/codes'
@@ -7,6 +8,7 @@ import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 import { learner } from '../learner/learner'
 import { ownContent } from './own'
+import { packagesOf } from './packages'
 import { packedContent, packedOfType } from './packed'
 import { refreshTopics, saveTopics } from './refresh'
 import type { Source } from './source'
@@ -25,9 +27,11 @@ export async function loadRootTopics(): Promise<Topic[]> {
   const edition = appId()
   if (Number(edition) <= 0 || edition === vocabularyId) return []
   const roots = await packedContent.topicsBelow([edition])
+  if (packagesOf(roots).length) await addChildren(roots)
   await addProgress(roots)
   refreshTopics(edition)
-  return forLanguage(roots, settings().nativeLangId).sort(byPriority)
+  const shown = EditionConfig.nestsContent ? forLanguage(roots, settings().nativeLangId) : roots
+  return shown.sort(byPriority)
 }
 
 /**
@@ -80,6 +84,8 @@ export async function loadCourseCategories(): Promise<Topic[]> {
 
 /** The ids under which the topic's cards are listed, and under which the learner has boxes of them. */
 export function cardParentIds(topic: Topic): Id[] {
+  const isWhole = topic.database === SourceCode.content && topic.totalCardNum > 0
+  if (!EditionConfig.nestsContent && isWhole) return [topic.id!]
   if (topic.childrentIds.length) return topic.childrentIds
   // One that was made a moment ago may have got its first card since.
   if (topic.database === SourceCode.own && !topic.childrentTopics.length) return [topic.id!]

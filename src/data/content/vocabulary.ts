@@ -80,7 +80,8 @@ export async function findPackedWord(words: readonly string[], languageId: numbe
   return found.filter(({ word }) => word === known).map(({ meaning }) => String(meaning))
 }
 
-const vocabularyRoot = () =>
+/** Where the words hang that each learner has in their own language. */
+export const vocabularyRoot = () =>
   Topic.create({
     id: vocabularyId,
     parentId: appId(),

@@ -1,4 +1,5 @@
 import type { Id } from '../records/fields'
+import type { Score } from './exam-scores'
 
 /** All that sets one app of the family apart from the others; `EDITION` names the one to build. */
 export interface Edition {
@@ -19,4 +20,10 @@ export interface Edition {
   nestsContent: boolean
   /** Topics, courses and news come with the app alone; otherwise the service is asked for newer ones. */
   hasFixedTopics: boolean
+  /** Of the exam, where it has a score. */
+  exam?: {
+    scores: ReadonlyMap<number, Score>
+    /** Advice by topic id, in the form that `tipsPage` reads. */
+    loadTips(): Promise<Readonly<Record<Id, string>>>
+  }
 }

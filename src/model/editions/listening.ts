@@ -1,4 +1,5 @@
 import type { Edition } from './edition'
+import { examScores } from './exam-scores.ts'
 
 /** An English exam with a score, half of which is heard. */
 export const listening: Edition = {
@@ -10,4 +11,8 @@ export const listening: Edition = {
   appMode: 1,
   nestsContent: false,
   hasFixedTopics: false,
+  exam: {
+    scores: examScores,
+    loadTips: async () => (await import('./exam-tips.ts')).examTips,
+  },
 }

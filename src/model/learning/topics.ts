@@ -1,4 +1,5 @@
 import { laterThan } from '../basics/merge'
+import { EditionConfig } from '../edition'
 import { type Topic, TopicHistory, TopicProgress } from '../records'
 import { LanguageId, TopicType } from '../records/codes'
 import type { Id } from '../records/fields'
@@ -56,7 +57,10 @@ export function standingIn(topic: Topic): Standing {
   return { ...sum, percent: Math.floor(learnt / (cards || 1)) }
 }
 
-export const byPriority = (a: Topic, b: Topic) => a.priority - b.priority
+const placeOf = ({ orderIndex, priority }: Topic) =>
+  EditionConfig.nestsContent ? priority : orderIndex
+
+export const byPriority = (a: Topic, b: Topic) => placeOf(a) - placeOf(b)
 
 export function setChildTopics(topic: Topic, children: readonly Topic[] = []) {
   topic.childrentTopics = [...children].sort(byPriority)

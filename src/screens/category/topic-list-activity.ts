@@ -1,10 +1,10 @@
-import { appId } from '../../core/edition'
 import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { currentUser } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { createOwnTopic } from '../../data/content/own-topics'
 import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
+import { tipsPage } from '../../data/content/tips'
 import { loadChildTopics } from '../../data/content/topics'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'
@@ -14,7 +14,6 @@ import { isAdmin } from '../../model/people/users'
 import type { Topic } from '../../model/records'
 import { TopicType } from '../../model/records/codes'
 import { text } from '../../texts'
-import { tipsPage } from '../../texts/tips'
 import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
 import type { Shelf, TopicList } from './topic-list'
@@ -111,7 +110,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   }
 
   private async openTips(topic: Topic) {
-    const page = await tipsPage(appId(), topic.id)
+    const page = await tipsPage(topic.id)
     if (page) this.read(topic, [page])
   }
 
@@ -164,6 +163,6 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
 }
 
 async function topicsWithTips(topics: readonly Topic[]) {
-  const pages = await Promise.all(topics.map(({ id }) => tipsPage(appId(), id)))
+  const pages = await Promise.all(topics.map(({ id }) => tipsPage(id)))
   return new Set(topics.flatMap(({ id }, index) => (pages[index] && id ? id : [])))
 }

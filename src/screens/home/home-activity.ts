@@ -1,4 +1,4 @@
-import { perEdition } from '../../core/edition'
+import { appId, perEdition } from '../../core/edition'
 import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
@@ -19,9 +19,13 @@ import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import type { Shelf } from '../category/topic-list'
 import { TopicListActivity } from '../category/topic-list-activity'
+import type { HomeExtras } from './home-extras'
 import { HomeView } from './home-view'
 import { lastHome } from './last-home'
 import { type Found, findTopics, nextTopic, pathOf } from './next-topic'
+
+/** An exam with a score, words to learn and newer topics have their place on home too. */
+const isPlain = EditionConfig.appMode === 2 && !EditionConfig.exam && EditionConfig.hasFixedTopics
 
 /** What the last visit showed; it stands there again until fresher data come. */
 const lastShelves = perEdition((): { shelves: readonly Shelf[]; selected: number } => ({
@@ -40,6 +44,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   private readonly last = lastShelves()
   private words = ''
   private found: readonly Found[] = []
+  private extras?: HomeExtras
   /** Tabs that show what they held before the latest news. */
   private outdated = new Set<Id>()
 
@@ -58,6 +63,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   override async start() {
     await super.start()
     lastHome.release()
+    void this.extras?.welcome()
   }
 
   override stop() {
@@ -84,11 +90,13 @@ export class HomeActivity extends TopicListActivity<'home'> {
   protected override async loadData() {
     void this.pointToTutorial()
     const { place, view } = this
-    const [roots, stored] = await Promise.all([
+    const [found, stored] = await Promise.all([
       loadRootTopics(),
       storedNumber('maintopic-practice'),
       this.countToday(),
     ])
+    const extras = await this.loadExtras()
+    const roots = extras ? await extras.arrange(found) : found
     roots.push(ownRootOf(TopicType.own)!)
     const known = new Map(view.shelves.map(shelf => [shelf.folder.id, shelf]))
     view.shelves = roots.map(folder => ({ ...known.get(folder.id), folder }))
@@ -99,9 +107,22 @@ export class HomeActivity extends TopicListActivity<'home'> {
     const position = roots.findIndex(root => root.id === rootId && this.mayOpen(root))
     this.selected = view.selected = Math.max(position, 0)
     this.outdated.delete(this.shelf.folder.id!)
-    await this.fill(this.shelf, topicsOf(this.shelf.folder))
+    await Promise.all([this.fill(this.shelf, topicsOf(this.shelf.folder)), extras?.loadScore()])
     // The screen shows first.
     setTimeout(() => this.fillOthers(), 100)
+  }
+
+  private async loadExtras() {
+    if (isPlain) return undefined
+    const { HomeExtras } = await import('./home-extras')
+    this.extras ??= new HomeExtras({
+      view: this.view,
+      signal: this.signal,
+      reload: () => this.reload(),
+      refresh: root => this.fill({ folder: root }),
+    })
+    this.view.extras = this.extras
+    return this.extras
   }
 
   private mayOpen(root: Topic) {
@@ -196,7 +217,8 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
 /** A root comes with all inside, unless that lies elsewhere or the service is asked for newer ones. */
 function topicsOf(root: Topic) {
-  const isWhole = EditionConfig.hasFixedTopics && !isTask(root) && root.childrentTopics.length > 0
+  const isKnown = EditionConfig.hasFixedTopics || root.id === appId()
+  const isWhole = isKnown && !isTask(root) && root.childrentTopics.length > 0
   return isWhole ? root.childrentTopics : undefined
 }
 

@@ -26,6 +26,15 @@ const icons: Record<number, IconName> = {
   [TopicType.writing]: 'note',
 }
 
+/** What only some editions have on home; it comes in a file of its own. */
+export interface Extras {
+  /** In the header. */
+  actions(): unknown
+  above(): unknown
+  /** Before the topics of a tab. */
+  before(shelf: Shelf): unknown
+}
+
 /** A tab for each root of the topics. */
 @customElement('app-home')
 export class HomeView extends PagedView {
@@ -42,11 +51,12 @@ export class HomeView extends PagedView {
   /** Missing until it is counted. */
   @property({ attribute: false }) today?: Today
   @property({ type: Boolean }) admin = false
+  @property({ attribute: false }) extras?: Extras
 
   protected override hasBack = false
 
   protected override actions() {
-    return html`<app-icon-button
+    return html`${this.extras?.actions()}<app-icon-button
         icon="calendar"
         label=${text('reviewCalendar')}
         .count=${this.today?.due ?? 0}
@@ -72,17 +82,17 @@ export class HomeView extends PagedView {
     const { shelves, results } = this
     if (results) return this.searched(results)
     if (!shelves.length) return html`<app-empty text=${text('noDataFound')}></app-empty>`
-    return this.pages(
+    return html`${this.extras?.above()}${this.pages(
       shelves.map((shelf, position) => ({
         label: shelf.folder.name,
         icon: icons[shelf.folder.type],
         content: shelf.topics || position === this.selected ? this.shelfPage(shelf) : nothing,
       })),
-    )
+    )}`
   }
 
   private shelfPage(shelf: Shelf) {
-    return html`${this.nextStep(shelf)}
+    return html`${this.nextStep(shelf)}${this.extras?.before(shelf)}
       <app-topic-list .shelf=${shelf} ?admin=${this.admin}></app-topic-list>`
   }
 

@@ -1,6 +1,5 @@
-import type { TipsPages } from './index'
-
-export const toeic: TipsPages = {
+/** Advice for each part of the exam, by the id of its topic. */
+export const examTips: Readonly<Record<string, string>> = {
   '5676619362467840': `
 # TOEIC Part 1: Photographs
 = You see a photograph and hear four short statements. Choose the one that describes the photograph best. The statements are not printed, and you hear them only once.

@@ -1,13 +1,8 @@
-import { pictureAddress } from '../pictures'
+import { EditionConfig } from '../../model/edition'
+import type { Id } from '../../model/records/fields'
+import { pictureAddress } from '../../texts/pictures'
 
-/** Advice by topic id. The sign that a line begins with says what it is, see `markup`. */
-export type TipsPages = Readonly<Record<string, string>>
-
-const editions: Readonly<Record<string, () => Promise<TipsPages>>> = {
-  '5702387421413376': async () => (await import('./toeic')).toeic,
-  '6307075185442816': async () => (await import('./ielts')).ielts,
-}
-
+/** The sign that a line of advice begins with says what it is. */
 const markup: Readonly<Record<string, (line: string) => string>> = {
   '#': title => `<p><b style="color:#000080;font-size:1.25em">${title}</b></p>`,
   '=': task => `<p><b style="color:#8B4513">${task}</b></p>`,
@@ -20,8 +15,8 @@ const markup: Readonly<Record<string, (line: string) => string>> = {
 }
 
 /** The page of exam advice for a topic, as HTML. Most editions and topics have none. */
-export async function tipsPage(appId: string | undefined, topicId: string | undefined) {
-  const pages = await editions[appId ?? '']?.()
+export async function tipsPage(topicId: Id | undefined) {
+  const pages = await EditionConfig.exam?.loadTips()
   return pages?.[topicId ?? '']?.trim().split('\n').map(toHtml).join('\n')
 }
 

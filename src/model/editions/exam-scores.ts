@@ -1,0 +1,18 @@
+export interface Score {
+  correct: number
+  listeningScore: number
+  readingScore: number
+}
+
+/** The scores by number of correct answers in one half of the exam. */
+export const examScores: ReadonlyMap<number, Score> = new Map(
+  Array.from({ length: 101 }, (_, correct) => [correct, scoreOf(correct)]),
+)
+
+function scoreOf(correct: number): Score {
+  return {
+    correct,
+    listeningScore: correct === 0 ? 5 : Math.min(10 + 5 * correct, 495),
+    readingScore: correct === 0 ? 5 : Math.max(10, 5 * (correct - 1)),
+  }
+}

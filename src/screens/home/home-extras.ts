@@ -1,0 +1,173 @@
+import { html, nothing } from 'lit'
+import { appId } from '../../core/edition'
+import { on } from '../../core/events'
+import { goTo } from '../../core/places'
+import { currentUser } from '../../core/session'
+import { settings } from '../../core/settings'
+import { attempt } from '../../core/ui'
+import { downloadTopic } from '../../data/content/download'
+import { languagesForDevice } from '../../data/content/languages'
+import { choosePackage, chosenPackage, packagesOf } from '../../data/content/packages'
+import { tipsPage } from '../../data/content/tips'
+import { vocabularyRoot } from '../../data/content/vocabulary'
+import { learner } from '../../data/learner/learner'
+import { EditionConfig } from '../../model/edition'
+import { scoreTable } from '../../model/learning/exam-scores'
+import { byPriority } from '../../model/learning/topics'
+import { type ScoreData, Topic, UserSetting } from '../../model/records'
+import { LanguageId, TopicType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
+import { language, messagesOf, text } from '../../texts'
+import '../../widgets/controls/button'
+import '../../widgets/controls/icon-button'
+import { LanguagePicker } from '../../widgets/dialogs/language-picker'
+import { startJob } from '../../widgets/dialogs/loading'
+import { chooseOption } from '../../widgets/dialogs/option-sheet'
+import type { Shelf } from '../category/topic-list'
+import type { Extras, HomeView } from './home-view'
+import './score-strip'
+
+/** The screen that the extras belong to. */
+interface Home {
+  readonly view: HomeView
+  readonly signal: AbortSignal
+  reload(): Promise<void>
+  /** Loads the topics of a tab anew. */
+  refresh(root: Topic): Promise<void>
+}
+
+/** What only editions such as that of a listening exam have on home. */
+export class HomeExtras implements Extras {
+  private packages: readonly Topic[] = []
+  private chosen?: Topic
+  private hasChosen = false
+  private score?: ScoreData
+  private readonly tips = new Map<Id, string>()
+  /** Tabs for which the service has newer topics. */
+  private readonly outdated = new Set<Id>()
+
+  constructor(private readonly home: Home) {
+    on(
+      'OnUpdateTopicsEvent',
+      ({ parentId, topics }) => {
+        const roots = parentId === appId() ? topics.map(({ id }) => id!) : [parentId]
+        for (const id of roots) this.outdated.add(id)
+        home.view.requestUpdate()
+      },
+      home.signal,
+    )
+  }
+
+  /** The tabs of home. Roots that hold cards themselves stand in one list instead. */
+  async arrange(all: readonly Topic[]): Promise<Topic[]> {
+    const shown = await this.choosePackage(all)
+    const roots = EditionConfig.appMode === 1 ? [...shown, vocabularyRoot()] : [...shown]
+    await this.loadTips(roots)
+    if (!roots.some(({ totalCardNum }) => totalCardNum > 0)) return roots
+    const name = this.chosen?.name ?? EditionConfig.appName
+    return [Topic.create({ id: appId(), name, type: TopicType.cards, childrentTopics: roots })]
+  }
+
+  private async choosePackage(all: readonly Topic[]): Promise<readonly Topic[]> {
+    this.packages = packagesOf(all)
+    if (!this.packages.length) return all
+    const chosen = await chosenPackage(all)
+    this.hasChosen = chosen !== undefined
+    this.chosen = chosen ?? this.packages[0]!
+    const { childrentTopics, name } = this.chosen
+    this.home.view.heading = name
+    const isWhole = !childrentTopics.length || childrentTopics.some(child => child.totalCardNum > 0)
+    return isWhole ? [this.chosen] : childrentTopics.toSorted(byPriority)
+  }
+
+  private async loadTips(roots: readonly Topic[]) {
+    for (const { id } of roots) {
+      const page = await tipsPage(id)
+      if (page) this.tips.set(id!, page)
+    }
+  }
+
+  /** What a new learner has to say before the content fits. */
+  async welcome() {
+    if (EditionConfig.appMode === 1 && settings().nativeLangId === LanguageId.english) {
+      await this.askLanguage()
+    }
+    if (this.packages.length && !this.hasChosen) await this.choose()
+  }
+
+  private async askLanguage() {
+    const picker = new LanguagePicker()
+    picker.question = { languages: languagesForDevice(), withoutEnglish: true }
+    const chosen = await picker.show()
+    if (!chosen || this.home.signal.aborted) return
+    const { languageId } = chosen
+    const changes = { nativeLangId: languageId, topicId: String(languageId) }
+    const before = language()
+    await attempt(() => learner().settings.save(UserSetting.copy(settings(), changes)))
+    if (messagesOf(languageId) !== before) location.reload()
+  }
+
+  private async choose() {
+    const packages = this.packages.toSorted((a, b) => (a.name < b.name ? -1 : 1))
+    const position = await chooseOption({
+      title: text('selectContent'),
+      options: packages.map(({ name }) => name),
+      selected: this.chosen && packages.indexOf(this.chosen),
+    })
+    if (position === undefined) return
+    await choosePackage(packages[position]!.id!)
+    await this.home.reload()
+  }
+
+  async loadScore() {
+    const { view } = this.home
+    if (!scoreTable(appId()).size) return
+    this.score = await learner().scores.current()
+    view.requestUpdate()
+  }
+
+  actions() {
+    return this.packages.length > 1
+      ? html`<app-icon-button
+          icon="folder"
+          label=${text('selectContent')}
+          @click=${() => this.choose()}
+        ></app-icon-button>`
+      : nothing
+  }
+
+  above() {
+    return this.score
+      ? html`<app-score-strip
+          .score=${this.score}
+          @click=${() => goTo({ name: 'profile', user: currentUser(), previous: { name: 'home' } })}
+        ></app-score-strip>`
+      : nothing
+  }
+
+  before({ folder }: Shelf) {
+    const page = this.tips.get(folder.id!)
+    const isOutdated = this.outdated.has(folder.id!)
+    return page || isOutdated
+      ? html`<div class="extras">
+          ${page ? html`<app-button look="secondary" icon="hint" @click=${() => this.read(folder, page)}>${text('tipsAndTricks')}</app-button>` : nothing}
+          ${isOutdated ? html`<app-button icon="download" @click=${() => this.update(folder)}>${text('update')}</app-button>` : nothing}
+        </div>`
+      : nothing
+  }
+
+  private read(topic: Topic, page: string) {
+    goTo({ name: 'theory', topic, pages: [page], previous: { name: 'home' } })
+  }
+
+  private async update(root: Topic) {
+    const job = startJob(text('updatingNewData'))
+    const done = await attempt(() =>
+      downloadTopic(root, percent => job.say(`${text('updatingContent')} ${percent}%`)),
+    )
+    job.end()
+    if (!done) return
+    this.outdated.delete(root.id!)
+    await this.home.refresh(root)
+  }
+}

@@ -1,0 +1,76 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { currentUser, displayName } from '../../core/session'
+import { partsOf } from '../../data/study/standing'
+import type { ScoreData } from '../../model/records'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls/controls'
+import '../../widgets/people/avatar'
+
+/** The learner's exam score in one line, which leads to their profile. */
+@customElement('app-score-strip')
+export class ScoreStrip extends LitElement {
+  @property({ attribute: false }) score!: ScoreData
+
+  protected override render() {
+    const { listening, reading } = partsOf(this.score)
+    const hasAny = this.score.listeningCorrect + this.score.readingCorrect > 0
+    const values = [
+      [text('totalScore'), listening + reading],
+      [text('listeningSkill'), listening],
+      [text('readingSkill'), reading],
+    ] as const
+    return html`<button>
+      <app-avatar .picture=${currentUser().avatar} .name=${displayName()}></app-avatar>
+      ${values.map(
+        ([label, value]) => html`<span><strong>${hasAny ? value : 0}</strong>${label}</span>`,
+      )}
+    </button>`
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        flex: none;
+        display: block;
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+      }
+      button {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        width: 100%;
+        max-width: calc(var(--page-width) + 2 * var(--space-4));
+        min-height: 64px;
+        margin-inline: auto;
+        padding: var(--space-2) var(--space-4);
+      }
+      app-avatar {
+        flex: none;
+        font-size: var(--text-l);
+      }
+      span {
+        display: grid;
+        flex: 1;
+        justify-items: center;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        line-height: var(--line-tight);
+        text-align: center;
+      }
+      strong {
+        color: var(--color-action);
+        font-size: var(--text-xl);
+        font-variant-numeric: tabular-nums;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-score-strip': ScoreStrip
+  }
+}
