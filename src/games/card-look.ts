@@ -32,3 +32,19 @@ export const fillsHeight = css`
     flex-direction: column;
   }
 `
+
+/** The colours of what was right, and of what was wrong. */
+export const tones = css`
+  .right,
+  :where(.true) {
+    --tone: var(--color-right);
+    --tone-soft: var(--color-right-soft);
+    --tone-text: var(--color-right-text);
+  }
+  .wrong,
+  :where(.false) {
+    --tone: var(--color-wrong);
+    --tone-soft: var(--color-wrong-soft);
+    --tone-text: var(--color-wrong-text);
+  }
+`

@@ -8,7 +8,7 @@ import { Dialog } from '../widgets/dialogs/dialog'
 import '../widgets/controls/icon-button'
 import './answer-panel'
 import type { Mark } from './engine/round'
-import './question'
+import { questionDialog } from './question'
 import { Swipe } from './swipe'
 
 /** Answered questions, one a page, with what was tapped and what was right. */
@@ -59,17 +59,10 @@ export class QuestionPreview extends Dialog {
 
   static override styles = [
     Dialog.styles,
+    questionDialog,
     css`
       .question {
-        --question-size: 1.35rem;
-        display: grid;
-        gap: var(--space-4);
-        max-width: var(--page-width);
-        margin: 0 auto;
         animation: enter var(--fast) var(--ease);
-      }
-      app-answer-panel {
-        border-radius: var(--radius-m);
       }
       @keyframes enter {
         from {

@@ -1,5 +1,9 @@
-import { css, LitElement } from 'lit'
+import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { keyed } from 'lit/directives/keyed.js'
+import type { UserSetting } from '../model/records'
+import { usableFont } from '../model/records/repairs'
+import { fitText } from './fit-text'
 import { kindOf, type Question } from './kinds'
 import type { QuestionElement } from './question-element'
 
@@ -34,6 +38,41 @@ export const questionScreen = css`
     padding-block: var(--space-4);
     outline: none;
     animation: enter var(--fast) var(--ease);
+  }
+`
+
+interface Asked {
+  readonly question: Question
+  readonly response?: unknown
+  readonly answered?: boolean
+}
+
+/** The question on such a screen. Each turn has an element of its own, so that nothing stays of the one before. */
+export const askedQuestion = (turn: number, asked: Asked, look = '') =>
+  keyed(
+    turn,
+    html`<div class="question ${look}" tabindex="-1">
+      <app-question .question=${asked.question} .response=${asked.response} ?answered=${asked.answered}></app-question>
+    </div>`,
+  )
+
+/** Shows the question in the learner's size or the largest below it that fits. */
+export function fitQuestion(screen: HTMLElement, { gameFont }: UserSetting) {
+  const question = screen.querySelector('app-question')
+  if (question) void fitText(screen, question, usableFont(gameFont))
+}
+
+/** A dialog with one question and what is told of it. */
+export const questionDialog = css`
+  .question {
+    --question-size: 1.35rem;
+    display: grid;
+    gap: var(--space-4);
+    max-width: var(--page-width);
+    margin: 0 auto;
+  }
+  app-answer-panel {
+    border-radius: var(--radius-m);
   }
 `
 

@@ -7,6 +7,7 @@ import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import { QuestionElement } from '../question-element'
 import '../side'
+import { tones } from '../card-look'
 import type { Choice, ChoiceQuestion } from './choice'
 
 /** Seconds to read the answers before a recording begins. */
@@ -51,6 +52,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
 
   static override styles = [
     controls,
+    tones,
     css`
       :host {
         display: grid;
@@ -133,27 +135,18 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       }
       .right,
       .wrong {
+        border-color: var(--tone);
+        background: var(--tone-soft);
         color: var(--color-text);
       }
       /* For administrators, who check the questions. */
       .known {
         border-color: #09ae84;
       }
-      .right {
-        border-color: var(--color-right);
-        background: var(--color-right-soft);
-      }
-      .wrong {
-        border-color: var(--color-wrong);
-        background: var(--color-wrong-soft);
-      }
       .right .sign,
       .wrong .sign {
         border: 0;
-        color: var(--color-right-text);
-      }
-      .wrong .sign {
-        color: var(--color-wrong-text);
+        color: var(--tone-text);
       }
     `,
   ]

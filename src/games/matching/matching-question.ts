@@ -4,7 +4,7 @@ import { styleMap } from 'lit/directives/style-map.js'
 import { GameType } from '../../model/records/codes'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
-import { fillsHeight, paper } from '../card-look'
+import { fillsHeight, paper, tones } from '../card-look'
 import { cardsOf } from '../engine/kind'
 import { QuestionElement } from '../question-element'
 import '../side'
@@ -108,6 +108,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     controls,
     fillsHeight,
     paper,
+    tones,
     css`
       :host {
         gap: var(--space-2);
@@ -173,8 +174,8 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         color: var(--color-text);
       }
       .wrong .face {
-        border-color: var(--color-wrong);
-        background: var(--color-wrong-soft);
+        border-color: var(--tone);
+        background: var(--tone-soft);
         color: var(--color-text);
         animation: shake var(--calm);
       }

@@ -4,7 +4,7 @@ import { styleMap } from 'lit/directives/style-map.js'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/media/markup'
-import { paper } from '../card-look'
+import { paper, tones } from '../card-look'
 import { wordsOf } from '../engine/typed'
 import { QuestionElement } from '../question-element'
 import type { OrderQuestion } from './order'
@@ -126,6 +126,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
   static override styles = [
     controls,
     paper,
+    tones,
     css`
       :host {
         display: grid;
@@ -187,14 +188,10 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
         border-color: var(--color-theme);
         box-shadow: var(--shadow-2);
       }
-      .right {
-        border-color: var(--color-right);
-        background: var(--color-right-soft);
-        color: var(--color-text);
-      }
+      .right,
       .wrong {
-        border-color: var(--color-wrong);
-        background: var(--color-wrong-soft);
+        border-color: var(--tone);
+        background: var(--tone-soft);
         color: var(--color-text);
       }
     `,

@@ -9,7 +9,7 @@ import '../../widgets/controls/icon-button'
 import '../../widgets/signs/icons'
 import '../../widgets/controls/text-field'
 import type { TextField } from '../../widgets/controls/text-field'
-import { paper } from '../card-look'
+import { paper, tones } from '../card-look'
 import { QuestionElement } from '../question-element'
 import '../side'
 import { type SpellingQuestion, spelling, type Written } from './spelling'
@@ -171,6 +171,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
   static override styles = [
     controls,
     paper,
+    tones,
     css`
       :host {
         display: grid;
@@ -285,15 +286,11 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       .given app-icon {
         flex: none;
       }
-      .right {
-        border-color: var(--color-right);
-        background: var(--color-right-soft);
-        color: var(--color-right-text);
-      }
+      .right,
       .wrong {
-        border-color: var(--color-wrong);
-        background: var(--color-wrong-soft);
-        color: var(--color-wrong-text);
+        border-color: var(--tone);
+        background: var(--tone-soft);
+        color: var(--tone-text);
       }
       @media (max-height: 30rem) {
         :host {

@@ -3,7 +3,7 @@ import { customElement } from 'lit/decorators.js'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
-import { fillsHeight, paper } from '../card-look'
+import { fillsHeight, paper, tones } from '../card-look'
 import type { Side } from '../engine/sides'
 import { QuestionElement } from '../question-element'
 import '../side'
@@ -56,6 +56,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
     controls,
     fillsHeight,
     paper,
+    tones,
     css`
       :host {
         gap: var(--space-4);
@@ -96,11 +97,9 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         background: var(--color-dark);
         color: var(--color-on-dark);
       }
-      .statement > .right {
-        background: var(--color-right-text);
-      }
+      .statement > .right,
       .statement > .wrong {
-        background: var(--color-wrong-text);
+        background: var(--tone-text);
       }
       .truth {
         display: flex;
@@ -142,18 +141,6 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         font-size: var(--text-l);
         font-weight: var(--weight-bold);
         transition: opacity var(--fast);
-      }
-      .true,
-      button.right {
-        --tone: var(--color-right);
-        --tone-soft: var(--color-right-soft);
-        --tone-text: var(--color-right-text);
-      }
-      .false,
-      button.wrong {
-        --tone: var(--color-wrong);
-        --tone-soft: var(--color-wrong-soft);
-        --tone-text: var(--color-wrong-text);
       }
       button:active:not(:disabled) {
         background: var(--tone-soft);

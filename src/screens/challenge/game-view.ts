@@ -1,15 +1,12 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
-import { keyed } from 'lit/directives/keyed.js'
 import { settings } from '../../core/settings'
 import { View } from '../../frame/view'
 import { pointsFor } from '../../games/engine/points'
-import { fitText } from '../../games/fit-text'
 import type { Question } from '../../games/kinds'
-import { questionScreen } from '../../games/question'
+import { askedQuestion, fitQuestion, questionScreen } from '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
 import type { ChallengeAnswer } from '../../model/learning/challenges'
-import { usableFont } from '../../model/records/repairs'
 import { text } from '../../texts'
 import '../../widgets/signs/icons'
 import type { Player } from './versus'
@@ -50,12 +47,7 @@ export class ChallengeGameView extends View {
         <app-versus .left=${this.rival} .right=${this.own}>${this.clock()}</app-versus>
         <div class="bars">${this.bar(this.scores.rival)}${this.bar(this.scores.own)}</div>
       </div>
-      ${keyed(
-        index,
-        html`<div class="question" tabindex="-1">
-          <app-question .question=${question} .response=${response} ?answered=${ending !== undefined}></app-question>
-        </div>`,
-      )}`
+      ${askedQuestion(index, { question, response, answered: ending !== undefined })}`
   }
 
   private clock() {
@@ -101,8 +93,7 @@ export class ChallengeGameView extends View {
     const question = this.renderRoot.querySelector<HTMLElement>('.question')
     question?.focus({ preventScroll: true })
     this.box.scrollTop = 0
-    const shown = this.renderRoot.querySelector('app-question')
-    if (shown) void fitText(this.box, shown, usableFont(settings().gameFont))
+    fitQuestion(this.box, settings())
   }
 
   static override styles = [

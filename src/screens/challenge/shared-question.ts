@@ -1,4 +1,4 @@
-import { css, html, nothing } from 'lit'
+import { html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import type { CardIds } from '../../core/places'
 import { withLoading } from '../../core/ui'
@@ -7,7 +7,7 @@ import '../../games/answer-panel'
 import type { Verdict } from '../../games/engine/kind'
 import { kindOf, type Question } from '../../games/kinds'
 import { prepareShared } from '../../games/prepare'
-import '../../games/question'
+import { questionDialog } from '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
 import { text } from '../../texts'
 import { Dialog } from '../../widgets/dialogs/dialog'
@@ -50,19 +50,7 @@ export class SharedQuestion extends Dialog {
     }
   }
 
-  static override styles = [
-    Dialog.styles,
-    css`
-      .question {
-        --question-size: 1.35rem;
-        display: grid;
-        gap: var(--space-4);
-      }
-      app-answer-panel {
-        border-radius: var(--radius-m);
-      }
-    `,
-  ]
+  static override styles = [Dialog.styles, questionDialog]
 }
 
 /** Shows the cards of a link as one question. A link to nothing that can be asked opens nothing. */

@@ -1,6 +1,5 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
-import { keyed } from 'lit/directives/keyed.js'
 import type { CardMarks } from '../../data/study/practice'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
@@ -13,12 +12,10 @@ import {
   lastResults,
   type Round,
 } from '../../games/engine/round'
-import { fitText } from '../../games/fit-text'
 import { kindOf } from '../../games/kinds'
-import { questionScreen } from '../../games/question'
+import { askedQuestion, fitQuestion, questionScreen } from '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
 import type { CardStatistic, UserSetting } from '../../model/records'
-import { usableFont } from '../../model/records/repairs'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
 import '../../widgets/controls/icon-button'
@@ -79,11 +76,10 @@ export class GameView extends View {
     const isCounted = round.marks.length > 1 || kindOf(question).repeats
     return html`${isCounted ? this.bar(round) : nothing}
       ${this.again ? html`<p class="again">${text('wrongLastTime')}</p>` : nothing}
-      ${keyed(
+      ${askedQuestion(
         this.turn,
-        html`<div class="question ${isCounted ? 'counted' : ''}" tabindex="-1">
-        <app-question .question=${question} .response=${this.response} ?answered=${this.answered}></app-question>
-      </div>`,
+        { question, response: this.response, answered: this.answered },
+        isCounted ? 'counted' : '',
       )}`
   }
 
@@ -163,9 +159,10 @@ export class GameView extends View {
   protected override updated(changed: PropertyValues<this>) {
     if (changed.has('answered') && this.answered) void this.focusOn('.next')
     else if (changed.has('turn') || changed.has('state')) void this.focusOn('.question')
-    if (!changed.has('turn') && !changed.has('settings') && !changed.has('state')) return
-    this.box.scrollTop = 0
-    this.fit()
+    if (changed.has('turn') || changed.has('settings') || changed.has('state')) {
+      this.box.scrollTop = 0
+      fitQuestion(this.box, this.settings)
+    }
   }
 
   /** Whoever plays with keys, or listens, goes on where the game does. */
@@ -178,12 +175,9 @@ export class GameView extends View {
   protected override firstUpdated() {
     super.firstUpdated()
     // What is told after the answer takes some room; the question stays as it was read.
-    new ResizeObserver(() => this.answered || this.fit()).observe(this.box)
-  }
-
-  private fit() {
-    const question = this.renderRoot.querySelector('app-question')
-    if (question) void fitText(this.box, question, usableFont(this.settings.gameFont))
+    new ResizeObserver(() => this.answered || fitQuestion(this.box, this.settings)).observe(
+      this.box,
+    )
   }
 
   static override styles = [

@@ -3,6 +3,7 @@ import { customElement, query, state } from 'lit/decorators.js'
 import { edgeToEdge, View } from '../../frame/view'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
+import { pageLook, pagerLook, scrollToPage, shownPage } from '../../widgets/layout/pager'
 import { tell } from '../../widgets/tell'
 
 /** What the pictures show, in their order; `scripts/pictures.ts` takes them from the running app. */
@@ -62,11 +63,11 @@ export class TutorialView extends View {
   }
 
   private turnTo(step: number) {
-    this.pages.scrollTo({ left: step * this.pages.clientWidth, behavior: 'smooth' })
+    scrollToPage(this.pages, step, 'smooth')
   }
 
   private scrolled() {
-    this.step = Math.round(this.pages.scrollLeft / (this.pages.clientWidth || 1))
+    this.step = shownPage(this.pages)
   }
 
   static override styles = [
@@ -74,27 +75,19 @@ export class TutorialView extends View {
     edgeToEdge,
     css`
       ol {
-        display: flex;
+        ${pagerLook}
         height: 100%;
         margin: 0;
         padding: 0;
-        overflow: auto hidden;
-        overscroll-behavior-x: contain;
-        scroll-snap-type: x mandatory;
-        scrollbar-width: none;
         list-style: none;
       }
       li {
+        ${pageLook}
         display: flex;
-        flex: 0 0 100%;
         flex-direction: column;
         align-items: center;
         gap: var(--space-2);
-        min-width: 0;
         padding: var(--space-4) var(--space-5);
-        overflow: hidden auto;
-        scroll-snap-align: start;
-        scroll-snap-stop: always;
         text-align: center;
       }
       h2,

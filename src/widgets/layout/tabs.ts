@@ -4,6 +4,7 @@ import { controls } from '../controls/controls'
 import '../signs/icons'
 import type { IconName } from '../signs/icons'
 import { tell } from '../tell'
+import { pageLook, pagerLook, scrollToPage, shownPage } from './pager'
 
 export interface Tab {
   label: string
@@ -61,7 +62,9 @@ export class Tabs extends LitElement {
     if (!changed.has('selected') || !this.hasPages) return
     this.hideOthers()
     // A way that is still being scrolled ends at the new page too.
-    if (this.heading !== undefined || this.shownPage !== this.selected) this.scrollToPage('smooth')
+    if (this.heading !== undefined || shownPage(this.pages) !== this.selected) {
+      this.scrollToSelected('smooth')
+    }
     this.showTab('smooth')
   }
 
@@ -69,7 +72,7 @@ export class Tabs extends LitElement {
     this.hideOthers()
     // The first page is there by itself, and a look at it would take time from the start.
     if (this.hasPages || this.selected > 0) {
-      this.scrollToPage('instant')
+      this.scrollToSelected('instant')
       this.showTab('instant')
     }
     this.hasPages = true
@@ -88,20 +91,16 @@ export class Tabs extends LitElement {
     }
   }
 
-  private get shownPage() {
-    return Math.round(this.pages.scrollLeft / (this.pages.clientWidth || 1))
-  }
-
-  private scrollToPage(behavior: ScrollBehavior) {
+  private scrollToSelected(behavior: ScrollBehavior) {
     this.heading = behavior === 'smooth' ? this.selected : undefined
-    this.pages.scrollTo({ left: this.selected * this.pages.clientWidth, behavior })
+    scrollToPage(this.pages, this.selected, behavior)
     clearTimeout(this.patience)
     // A page that changes its size on the way makes the browser snap back to where it began.
     if (behavior === 'smooth') this.patience = setTimeout(() => this.endLate(), longestWayMs)
   }
 
   private endLate() {
-    if (this.heading !== undefined && this.isConnected) this.scrollToPage('instant')
+    if (this.heading !== undefined && this.isConnected) this.scrollToSelected('instant')
   }
 
   private select(position: number) {
@@ -117,7 +116,7 @@ export class Tabs extends LitElement {
   }
 
   private scrolled() {
-    const page = this.shownPage
+    const page = shownPage(this.pages)
     if (page === this.heading) this.arrive()
     if (this.heading === undefined && page !== this.selected) this.select(page)
   }
@@ -136,20 +135,12 @@ export class Tabs extends LitElement {
         min-height: 0;
       }
       .pages {
-        display: flex;
         flex: 1;
         min-height: 0;
-        overflow: auto hidden;
-        overscroll-behavior-x: contain;
-        scroll-snap-type: x mandatory;
-        scrollbar-width: none;
+        ${pagerLook}
       }
       ::slotted(*) {
-        flex: 0 0 100%;
-        min-width: 0;
-        overflow: hidden auto;
-        scroll-snap-align: start;
-        scroll-snap-stop: always;
+        ${pageLook}
       }
       .strip {
         display: flex;
