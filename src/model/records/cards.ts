@@ -11,7 +11,7 @@ import {
   time,
   wireOnly,
 } from './fields'
-import { type RecordOf, record } from './record'
+import { deviceOnly, type RecordOf, record } from './record'
 import { atLeastFirstBox, withoutLeadingSlash } from './repairs'
 import type { CardStatistic } from './statistics'
 
@@ -147,7 +147,7 @@ export const MyCardData = record(
 export interface MyCardData extends RecordOf<typeof MyCardData> {}
 
 /** Marks a topic whose pictures and sounds are on the device (status 3). It never leaves it. */
-export const MediaDownloaded = record('com.tavrin.shared.model.MediaDownloaded', 0, {
+export const MediaDownloaded = record('com.tavrin.shared.model.MediaDownloaded', deviceOnly, {
   id: id(undefined, { column: 'integer' }),
   status: int(),
 })

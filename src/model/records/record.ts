@@ -4,7 +4,17 @@ type Fields = Readonly<Record<string, Field>>
 type ValueOf<F> = F extends Field<infer T> ? T : never
 type Values<F extends Fields> = { -readonly [K in keyof F]: ValueOf<F[K]> }
 
-export interface RecordOptions {
+/** In place of a signature: the record never leaves the device. */
+export const deviceOnly = 0
+/** In place of a signature: it is computed from the fields, as for every record that isn't published yet. */
+export const fromFields = -1
+
+export interface RecordOptions<Later extends Fields = Fields> {
+  /**
+   * Fields that came after the record was published. They travel last, and change its signature, so that
+   * a page that doesn't know them hears that it is out of date.
+   */
+  later?: Later
   /** The status that JSON and rows carry, for records that are never deleted through it. */
   status?: number
   /** The field that names the record; `id` unless said otherwise. */
@@ -18,6 +28,7 @@ export interface RecordOptions {
 export interface RecordType<T extends object = object> {
   /** The qualified name that the type has on the wire. */
   readonly name: string
+  /** The published one, `deviceOnly` or `fromFields`. */
   readonly signature: number
   /** Name and field in the order in which they travel. */
   readonly fields: readonly (readonly [string, Field])[]
@@ -42,20 +53,20 @@ export function recordTypeOf(value: object): RecordType | undefined {
  * Declares a record once. Its type, its forms on the wire, in JSON and in a table,
  * and its copies all come from here. The order of the fields is the order in which they travel.
  *
- * The signature tells the other side which fields to expect: it must change whenever a field comes,
- * goes, moves or gets another kind. Otherwise pages that are still open misread the service.
+ * The signature tells the other side which fields to expect. A published record keeps its number and
+ * the fields that belong to it; more fields go into the option `later`.
  */
-export function record<F extends Fields>(
+export function record<F extends Fields, Later extends Fields = Record<never, Field>>(
   name: string,
   signature: number,
   fields: F,
-  options: RecordOptions = {},
-): RecordType<Values<F>> {
-  const entries = Object.entries(fields) as [string, Field][]
+  options: RecordOptions<Later> = {},
+): RecordType<Values<F & Later>> {
+  const entries = Object.entries({ ...fields, ...options.later }) as [string, Field][]
   // An object that grows key by key ends as a slow dictionary; a copy of one that has all keys doesn't.
   const blank = { ...Object.fromEntries(entries.map(([key]) => [key, undefined])) }
   const repaired = entries.filter(([, field]) => field.stored)
-  const type: RecordType<Values<F>> = {
+  const type: RecordType<Values<F & Later>> = {
     name,
     signature,
     fields: entries,
@@ -64,7 +75,7 @@ export function record<F extends Fields>(
       const made: Record<string | symbol, unknown> = { ...blank, [typeOf]: type }
       for (const [key, field] of entries) made[key] = field.initial()
       if (partial) Object.assign(made, partial)
-      return made as Values<F>
+      return made as Values<F & Later>
     },
     copy(original, changes) {
       const made = { ...original, [typeOf]: type } as Record<string, unknown>
@@ -72,7 +83,7 @@ export function record<F extends Fields>(
         if (field.kind === 'list') made[key] = [...(made[key] as unknown[])]
         if (field.kind === 'map') made[key] = copyMap(made[key] as Map<unknown, unknown>)
       }
-      return Object.assign(made, changes) as Values<F>
+      return Object.assign(made, changes) as Values<F & Later>
     },
     repair(record) {
       const values = record as Record<string, unknown>

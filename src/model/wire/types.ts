@@ -1,6 +1,6 @@
 import { allRecords } from '../records'
 import { type Field, maybeText } from '../records/fields'
-import { type RecordType, record, simpleName } from '../records/record'
+import { deviceOnly, fromFields, type RecordType, record, simpleName } from '../records/record'
 
 /** How the values after a type's signature are laid out. */
 type Layout =
@@ -64,10 +64,29 @@ export const Refusal = record(
   { message: maybeText() },
 )
 
-// Some records live on the device only and have no number.
-const records = [...allRecords, Refusal].filter(type => type.signature > 0)
-const recordSignatures = new Map(records.map(type => [type, `${type.name}/${type.signature}`]))
+const declaredNames: Record<Exclude<Field['kind'], 'record'>, string> = {
+  int: 'I',
+  long: 'J',
+  boolean: 'Z',
+  double: 'D',
+  Integer: 'java.lang.Integer',
+  Long: 'java.lang.Long',
+  text: 'java.lang.String',
+  list: 'java.util.List',
+  map: 'java.util.Map',
+  any: 'java.lang.Object',
+}
+
+const records = [...allRecords, Refusal].filter(type => type.signature !== deviceOnly)
 const recordsByName = new Map(records.map(type => [simpleName(type), type]))
+const recordSignatures = new Map(records.map(type => [type, `${type.name}/${numberOf(type)}`]))
+
+/** A published record without later fields has its published number; all others follow from their fields. */
+export function numberOf(type: RecordType) {
+  const { options, signature } = type
+  if (signature !== fromFields && !options.later) return signature
+  return crc32(`${signature} ${layoutOf(type)}`)
+}
 
 const types = new Map<string, WireType>()
 for (const [signature, place, layout = place] of libraryTypes) {
@@ -95,27 +114,15 @@ export function typeOfSignature(signature: string): WireType | undefined {
 function addArrays() {
   for (const type of records) {
     const name = `[L${type.name};`
-    const number = type.options.arraySignature ?? crc32(name + describe(type))
+    const number = type.options.arraySignature ?? crc32(name + layoutOf(type))
     types.set(`${name}/${number}`, { place: 'list', layout: 'list' })
   }
 }
 
-function describe(type: RecordType) {
+/** Names and kinds of all fields, in the order in which they travel. */
+export function layoutOf(type: RecordType) {
   const fields = type.fields.map(([name, field]) => name + declaredName(field))
   return `${type.name}${fields.join('')}java.lang.Object`
-}
-
-const declaredNames: Record<Exclude<Field['kind'], 'record'>, string> = {
-  int: 'I',
-  long: 'J',
-  boolean: 'Z',
-  double: 'D',
-  Integer: 'java.lang.Integer',
-  Long: 'java.lang.Long',
-  text: 'java.lang.String',
-  list: 'java.util.List',
-  map: 'java.util.Map',
-  any: 'java.lang.Object',
 }
 
 function declaredName(field: Field) {
@@ -133,7 +140,7 @@ export function parameterSignature(field: Field) {
 }
 
 /** The checksum of zlib over the text's UTF-8 form. */
-function crc32(text: string) {
+export function crc32(text: string) {
   let sum = ~0
   for (const byte of new TextEncoder().encode(text)) {
     sum ^= byte

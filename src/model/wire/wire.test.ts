@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { allRecords, Card, CardProgress, Topic } from '../records'
 import type { Field } from '../records/fields'
-import type { RecordType } from '../records/record'
+import { deviceOnly, type RecordType } from '../records/record'
 import { isConstant, type Method, type MethodName, methods } from './methods'
 import {
   maxLength,
@@ -14,7 +14,7 @@ import {
   writeRequest,
 } from './wire'
 
-const travelling = allRecords.filter(type => type.signature > 0)
+const travelling = allRecords.filter(type => type.signature !== deviceOnly)
 const named = new Map(travelling.map(type => [type.name.split('.').at(-1), type]))
 
 /** A value that differs from the one of a new record. */
