@@ -186,6 +186,25 @@ test('every language has most words, each in a group that shows it, and none twi
   }
 })
 
+test('each English word is packed with its pronunciation and an example', () => {
+  const rows = words.prepare('SELECT word, phoneme, sample FROM Language_16').all() as {
+    word: string
+    phoneme: string | null
+    sample: string | null
+  }[]
+  expect(rows.filter(({ phoneme, sample }) => !phoneme || !sample)).toEqual([])
+  expect(rows.find(({ word }) => word === 'dog')?.phoneme).toBe('/dɒɡ/')
+
+  const hints = 'vocabulary-hints.txt'
+  const changed = files
+    .get(hints)!
+    .replace(/^cat .*\n/m, '')
+    .replace(/^(dog \/.+\/) .*$/m, '$1 It barks.')
+  const pack = () => packAll(new Map([...files, [hints, changed]]))
+  expect(pack).toThrow('"cat" has no line')
+  expect(pack).toThrow('the example doesn\'t use "dog"')
+})
+
 test('words are the usual ones, not captions of the pictures', () => {
   const wordFor = (languageId: number, english: string) =>
     words

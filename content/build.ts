@@ -10,8 +10,10 @@ import { toFirstContent } from './first'
 import { makeMedia } from './media'
 import { type ContentRecords, toRecords } from './records'
 import { fillVocabulary, readWordLists } from './vocabulary'
+import { readWordHints } from './word-hints'
 
 const wordFile = 'vocabulary.txt'
+const hintFile = 'vocabulary-hints.txt'
 
 /** The ready-made databases, by file name. */
 export function packAll(files: Files): Map<string, Buffer> {
@@ -28,6 +30,7 @@ function packDatabases(
   // An edition without words of its own has those of the others.
   const wordFiles = files.has(wordFile) ? files : readFiles(sharedFolder)
   const words = readWordLists(wordFile, wordFiles)
+  const hints = readWordHints(hintFile, wordFiles, words)
   return new Map([
     [
       databasePlans.content.file,
@@ -42,7 +45,7 @@ function packDatabases(
     ],
     [
       databasePlans.vocabulary.file,
-      buildDatabase(database => fillVocabulary(database, words, wordFiles)),
+      buildDatabase(database => fillVocabulary(database, words, hints, wordFiles)),
     ],
   ])
 }

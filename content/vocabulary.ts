@@ -2,15 +2,17 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type Database from 'better-sqlite3'
 import { CardData, WordCategory } from '../src/model/records'
+import { LanguageId } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
 import { languages } from '../src/texts/languages'
 import { addTable } from './database'
 import type { Files } from './files'
 import { Mistakes } from './mistakes'
 import { codePoints, findPicture } from './pictures'
+import type { WordHint } from './word-hints'
 import { localeOf, wordsIn } from './words'
 
-interface WordList {
+export interface WordList {
   group: string
   pictures: string[]
   line: number
@@ -82,6 +84,7 @@ const place = (list: WordList): PlacedList => ({
 export function fillVocabulary(
   database: Database.Database,
   wordLists: readonly WordList[],
+  hints: ReadonlyMap<string, WordHint>,
   files: Files,
 ) {
   const lists = wordLists.map(place)
@@ -90,6 +93,7 @@ export function fillVocabulary(
   const categories = languages.flatMap(({ languageId, languageCode }) => {
     const words = wordsIn(languageCode, pictures)
     addWords(database, languageId, lists, words, inEnglish)
+    if (languageId === LanguageId.english) addHints(database, hints)
     return categoriesIn(languageId, localeOf(languageCode), lists, words)
   })
   const cardIds = lists.map(({ id, groupId, pictures }) =>
@@ -125,6 +129,13 @@ function addWords(
       if (word) insert.run(mediaIdOf(picture), word, levelOf(inEnglish.get(picture)!), id)
     }
   }
+}
+
+function addHints(database: Database.Database, hints: ReadonlyMap<string, WordHint>) {
+  const update = database.prepare(
+    `UPDATE Language_${LanguageId.english} SET phoneme = ?, sample = ? WHERE word = ?`,
+  )
+  for (const [word, { phoneme, sample }] of hints) update.run(phoneme, sample, word)
 }
 
 /** The groups and lists that have words in the language, in the order of the source. */
