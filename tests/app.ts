@@ -129,7 +129,7 @@ async function buttonsOf(page: Page, element: Locator, question: Shown, right: b
   }
   const positions =
     question.kind === 'matching' ? tapsOn(question.tiles, right) : picksOf(question.choices, right)
-  const buttons = element.locator('.tiles button, .choices button')
+  const buttons = element.locator('.tiles > .tile > button, .choices button')
   return positions.map(position => buttons.nth(position))
 }
 

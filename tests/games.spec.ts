@@ -97,7 +97,7 @@ test('true or false is judged by what the statement says', async ({ page }) => {
 
 test('pairs are found in time, and each card of them is recorded', async ({ page }) => {
   await page.goto(`${address}?game=6`)
-  const tiles = page.locator('.tiles button')
+  const tiles = page.locator('.tile > button')
   await expect(page.getByText('6 tries left')).toBeVisible()
   await tiles.first().tap()
   await expect(page.getByText('5 tries left')).toBeVisible()

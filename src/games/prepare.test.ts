@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { practice } from '../data/study/practice'
 import { newUserSetting } from '../model/learning/settings'
 import { card, seeded } from './engine/fixtures'
-import { prepareGame } from './prepare'
+import { prepareGame, prepareShared } from './prepare'
 
 const passage = card(50, { hasChild: 1, childCards: [card(51)] })
 const cards = [
@@ -36,4 +36,15 @@ test('a passage is a practice of its own, and one card among others to study', a
   expect(await prepare('practice', 5)).toMatchObject([{ kind: 'passage' }])
   const questions = await prepare('study', 5)
   expect(questions[0]).toMatchObject({ kind: 'flip', card: { id: '50' } })
+})
+
+test.each([
+  ['matching', 6, [0, 1, 2], { kind: 'matching', gameType: 6, tiles: { length: 6 } }],
+  ['memory', 16, [0, 1], { kind: 'matching', gameType: 16, tiles: { length: 4 } }],
+  ['a single card in place of a grid', 6, [1], { kind: 'choice' }],
+  ['a passage, which is no pair', 16, [50, 2], { kind: 'passage' }],
+])('a link opens %s', async (_, gameType, ids, expected) => {
+  const linked = ids.map(id => cards.find(card => card.id === String(id))!)
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(linked)
+  expect(await prepareShared(new Map(), gameType)).toMatchObject(expected)
 })

@@ -12,6 +12,7 @@ import { isComplete } from './engine/sides'
 import { studyQuestion } from './flip/flip'
 import { isPlayable, kindOfType, ownerOf, type Question } from './kinds'
 import { findLenders } from './lenders'
+import { differentPairs, matchingQuestion } from './matching/matching'
 import { playedTypes } from './mix'
 
 /** So many times more cards than questions are looked through, so that the boxes have a choice. */
@@ -64,16 +65,20 @@ export async function prepareCard(card: Card): Promise<Question | undefined> {
   return question
 }
 
-/** The cards as one question of a game; a memory game asks them as pairs do. */
+/** The cards as one question of a game. */
 export async function prepareShared(
   cardIds: CardIds,
   gameType: number,
 ): Promise<Question | undefined> {
   const cards = await practice.loadCards({ mode: 'practice', source: 'SELECTED_CARDS', cardIds }, 0)
-  const type = gameType === GameType.memory ? GameType.matching : gameType
-  const kind = kindOfType(type)
   const [card, ...waiting] = cards
-  if (!card || !kind) return undefined
+  if (!card) return undefined
+  if (gameType === GameType.matching || gameType === GameType.memory) {
+    const pairs = differentPairs(cards)
+    return pairs.length > 1 ? matchingQuestion(pairs, gameType) : prepareCard(card)
+  }
+  const kind = kindOfType(gameType)
+  if (!kind) return undefined
   const deck = { cards, waiting, percent: 0, isMixed: true, lenders: await findLenders(cards) }
   return (kind.make(card, deck) as Question | undefined) ?? prepareCard(card)
 }

@@ -7,6 +7,7 @@ import {
   askedSide,
   explainSides,
   isComplete,
+  isShown,
   lookOf,
   rightAnswers,
   type Side,
@@ -43,6 +44,8 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
 
   make(card, { lenders, random }) {
     const right = rightAnswers(card).map(side => ({ ...side, right: true }))
+    // Choices are seen: one can't listen to each and remember them all.
+    if (!right.every(isShown)) return undefined
     const own = card.multiChoices.map(text => ({ ...sideOf(text), right: false }))
     const taken = new Set([...card.backTexts.map(sideOf), ...right].map(lookOf))
     let wrong = withoutTwins(own, taken)
@@ -50,6 +53,7 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
       const borrowed = lenders(card)
         .filter(other => other.id !== card.id && other.hasChild !== 1 && isComplete(other))
         .flatMap(other => rightAnswers(other).slice(0, 1))
+        .filter(isShown)
         .map(answer => ({ ...answer, hint: '', right: false }))
       wrong = withoutTwins(borrowed, taken).slice(0, borrowedAt(masteryLevel(card)))
     }

@@ -44,13 +44,11 @@ export function explainSides(card: Card, front: Side, right: readonly Side[]): E
 export const isSameText = (a: string, b: string) =>
   a.trim().toLowerCase() === b.trim().toLowerCase()
 
-export const sideOf = (text: string): Side => ({
-  text: faceText(text),
-  image: '',
-  sound: '',
-  hint: '',
-  language: 0,
-})
+/** A text that begins with a picture has it where the pictures of other answers are. */
+export function sideOf(text: string): Side {
+  const [, image = '', rest = text] = /^\s*@PS@(.*?)@PE@(.*)$/s.exec(text) ?? []
+  return { text: faceText(rest.trim()), image: image.trim(), sound: '', hint: '', language: 0 }
+}
 
 export const frontOf = (card: Card): Side => ({
   ...withPicture(card.frontText, card.frontImage),
@@ -94,11 +92,11 @@ const withPicture = (text: string, image: string) =>
     ? { text: '', image: text }
     : { text: faceText(text), image: image.replace(/^\//, '') }
 
-const isBlank = (side: Side) => !side.text.trim() && !side.image && !side.sound
+export const isBlank = (side: Side) => !side.text.trim() && !side.image && !side.sound
 
-/** Two sides that a learner can't tell apart look the same. */
+/** Two sides that a learner can't tell apart look the same. What is only heard is told apart by its sound. */
 export const lookOf = (side: Side) =>
-  `${side.text.replace(/(\s|&nbsp;)+/g, ' ').trim()}|${side.image}`
+  `${side.text.replace(/(\s|&nbsp;)+/g, ' ').trim()}|${side.image || (isShown(side) ? '' : side.sound)}`
 
 export function withoutTwins<T extends Side>(sides: readonly T[], taken: ReadonlySet<string>): T[] {
   const seen = new Set(taken)

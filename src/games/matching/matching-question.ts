@@ -1,11 +1,14 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { styleMap } from 'lit/directives/style-map.js'
+import { player } from '../../data/media/player'
 import { GameType } from '../../model/records/codes'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
+import '../../widgets/media/sound'
 import { fillsHeight, paper, tones } from '../card-look'
 import { cardsOf } from '../engine/kind'
+import { isShown } from '../engine/sides'
 import { QuestionElement } from '../question-element'
 import '../side'
 import type { MatchingQuestion } from './matching'
@@ -14,7 +17,10 @@ import { type Grid, play } from './play'
 const lookMs = 1500
 const wrongMs = 1000
 
-const pairColors = ['#c4df9b', '#9dcdc8', '#fbafb6', '#bd8cbf']
+const pairColors = [
+  ...['#c4df9b', '#9dcdc8', '#fbafb6', '#bd8cbf', '#e0eef5', '#b9c5b8'],
+  ...['#c2c2de', '#fde183', '#b3ffff', '#fbaf88', '#a39b82', '#64a76a'],
+]
 
 /** Whose tiles were seen already lie face down when the question comes again. */
 const seen = new WeakSet<MatchingQuestion>()
@@ -85,22 +91,27 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     const isDown = isMemory && !(answered || isPreview || isMatched || isSelected || isWrong)
     const pair = cardsOf(question).findIndex(({ id }) => id === cardId)
     const name = answered || isMatched ? 'found' : isWrong ? 'wrong' : isSelected ? 'selected' : ''
-    return html`<button
-      class="${name} ${isDown ? 'down' : ''}"
-      style=${styleMap({ '--pair': pairColors[pair % pairColors.length]! })}
-      aria-pressed=${isSelected}
-      aria-label=${isDown ? text('tile', position + 1) : nothing}
-      ?disabled=${answered || isMatched || isPreview}
-      @click=${() => this.tap(position)}
-    >
-      <span class="face paper">
-        <app-side .side=${side} .picture=${`${text('picture')} ${position + 1}`}></app-side>
-        ${name === 'found' ? html`<span class="pair">${pair + 1}</span>` : ''}
-      </span>
-    </button>`
+    const isHeard = side.sound !== '' && !isDown
+    return html`<div class="tile ${isHeard ? (isShown(side) ? 'heard' : 'only heard') : ''}">
+      <button
+        class="${name} ${isDown ? 'down' : ''}"
+        style=${styleMap({ '--pair': pairColors[pair % pairColors.length]! })}
+        aria-pressed=${isSelected}
+        aria-label=${isDown || !isShown(side) ? text('tile', position + 1) : nothing}
+        ?disabled=${answered || isMatched || isPreview}
+        @click=${() => this.tap(position)}
+      >
+        <span class="face paper">
+          <app-side .side=${side} .picture=${`${text('picture')} ${position + 1}`}></app-side>
+          ${name === 'found' ? html`<span class="pair">${pair + 1}</span>` : ''}
+        </span>
+      </button>
+      ${isHeard ? html`<app-sound .heard=${{ sound: side.sound }}></app-sound>` : nothing}
+    </div>`
   }
 
   private tap(position: number) {
+    player.stop()
     this.respond([...(this.response ?? []), position])
   }
 
@@ -137,6 +148,24 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
           --height: 7rem;
           grid-template-columns: repeat(4, minmax(0, 1fr));
         }
+      }
+      .tile {
+        position: relative;
+        display: grid;
+      }
+      /* Beside the tile's own button and not in it: each has its tap. */
+      app-sound {
+        position: absolute;
+        bottom: 0;
+        left: 50%;
+        transform: translateX(-50%);
+      }
+      .only app-sound {
+        bottom: 50%;
+        transform: translate(-50%, 50%);
+      }
+      .heard:not(.only) .face {
+        padding-bottom: var(--touch);
       }
       button {
         display: grid;

@@ -47,6 +47,14 @@ test('tiles that say the same never lie in one grid', () => {
   expect(ids).toEqual(['1', '1', '4', '4', '5', '5', '6', '6'])
 })
 
+test('cards that are only heard make a grid, and no choices', () => {
+  const heard = [1, 2, 3, 4, 5].map(id =>
+    card(id, { frontText: '', frontSound: `${id}.mp3`, backText: '', backSound: `${id}b.mp3` }),
+  )
+  expect(ask(heard)[0]).toMatchObject({ kind: 'matching', tiles: { length: 4 } })
+  expect(ask(heard, { gameTypes: [3, 17] })[0]?.kind).toBe('flip')
+})
+
 test('a few cards, or cards from anywhere, make no grid', () => {
   const cards = [1, 2, 3, 4, 5].map(id => card(id))
   const kinds = (questions: { kind: string }[]) => new Set(questions.map(({ kind }) => kind))

@@ -4,7 +4,7 @@ import type { Card } from '../../model/records'
 import { GameType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { cardsOf, type Kind, type QuestionData } from '../engine/kind'
-import { frontOf, isShown, meaningOf, rightAnswers, type Side, skillOf } from '../engine/sides'
+import { frontOf, isBlank, meaningOf, rightAnswers, type Side, skillOf } from '../engine/sides'
 import { play } from './play'
 
 export interface Tile {
@@ -35,7 +35,7 @@ export const matching: Kind<MatchingQuestion, readonly number[]> = {
   make(card, { cards, waiting, percent, isMixed, random }) {
     if (isMixed || cards.length < fewestCards || needsChoices(card)) return undefined
     const count = percent > 70 ? 4 : percent > 30 ? 3 : 2
-    const pairs = differentPairs([card, ...waiting, ...cards]).slice(0, count)
+    const pairs = differentPairs([card, ...waiting, ...cards].filter(isShort)).slice(0, count)
     if (pairs.length < 2 || pairs[0] !== card) return undefined
     return matchingQuestion(pairs, GameType.matching, random)
   },
@@ -66,17 +66,19 @@ export function matchingQuestion(
   return { kind: 'matching', card, partners, gameType, tiles: shuffled(tiles, random) }
 }
 
-const sidesOf = (card: Card): Side[] => [frontOf(card), rightAnswers(card)[0]!]
+const sidesOf = (card: Card): Side[] => [frontOf(card), ...rightAnswers(card).slice(0, 1)]
 
-/** Those that fit on tiles; nothing that one of them says is said by another one too. */
-function differentPairs(cards: readonly Card[]): Card[] {
+const isShort = (card: Card) => !needsChoices(card) && card.frontText.length <= longestText
+
+/** Those with two sides; nothing that one of them says is said by another one too. */
+export function differentPairs(cards: readonly Card[]): Card[] {
   const taken = new Set<string>()
   return cards.filter(card => {
-    if (card.hasChild === 1 || needsChoices(card)) return false
-    if (card.frontText.length > longestText) return false
+    if (card.hasChild === 1) return false
     const sides = sidesOf(card)
+    if (sides.length < 2 || sides.some(isBlank)) return false
     const meanings = sides.map(meaningOf)
-    if (!sides.every(isShown) || meanings[0] === meanings[1]) return false
+    if (meanings[0] === meanings[1]) return false
     if (meanings.some(meaning => taken.has(meaning))) return false
     for (const meaning of meanings) taken.add(meaning)
     return true

@@ -7,6 +7,7 @@ import {
   explainSides,
   frontOf,
   isComplete,
+  isShown,
   meaningOf,
   rightAnswers,
   type Side,
@@ -39,6 +40,7 @@ export const statement: Kind<StatementQuestion, boolean> = {
 
   make(card, { lenders, random }) {
     const answers = rightAnswers(card)
+    if (!answers.every(isShown)) return undefined
     const wrong = wrongAnswers(card, answers, lenders(card))
     // Where no answer is wrong, every statement would be true.
     if (!wrong.length) return undefined
@@ -74,5 +76,5 @@ function wrongAnswers(card: Card, answers: readonly Side[], lenders: readonly Ca
   return lenders
     .filter(other => other.hasChild !== 1 && isComplete(other))
     .map(other => ({ shown: rightAnswers(other)[0]!, other: frontOf(other) }))
-    .filter(pair => isWrong(pair) && meaningOf(pair.other) !== asked)
+    .filter(pair => isShown(pair.shown) && isWrong(pair) && meaningOf(pair.other) !== asked)
 }
