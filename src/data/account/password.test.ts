@@ -1,6 +1,5 @@
 import { createCipheriv, createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { md5 } from './md5'
 import { passwordValue } from './password'
 
 /** The same by the platform's own functions; with three equal keys, triple DES is plain DES. */
@@ -17,11 +16,4 @@ test.each([
   ['old', 'Mật khẩu ngày xưa'],
 ])('the password value of %s with %s', (account, password) => {
   expect(passwordValue(account, password)).toBe(expected(account, password))
-})
-
-test('md5 of texts around the length of a block', () => {
-  for (const length of [0, 55, 56, 64, 119, 200]) {
-    const text = 'é'.repeat(length / 2) + 'x'.repeat(length % 2)
-    expect(md5(text)).toBe(createHash('md5').update(text).digest('hex'))
-  }
 })

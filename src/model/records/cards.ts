@@ -1,16 +1,4 @@
-import {
-  id,
-  int,
-  list,
-  maybeInt,
-  maybeText,
-  maybeTime,
-  plainId,
-  ref,
-  text,
-  time,
-  wireOnly,
-} from './fields'
+import { id, int, list, maybeInt, maybeText, maybeTime, ref, text, time, wireOnly } from './fields'
 import { deviceOnly, type RecordOf, record } from './record'
 import { atLeastFirstBox, withoutLeadingSlash } from './repairs'
 import type { CardStatistic } from './statistics'
@@ -152,14 +140,3 @@ export const MediaDownloaded = record('com.tavrin.shared.model.MediaDownloaded',
   status: int(),
 })
 export interface MediaDownloaded extends RecordOf<typeof MediaDownloaded> {}
-
-export const CardUserHistory = record('com.tavrin.shared.model.CardUserHistory', 3179130005, {
-  unused01: int(),
-  unused02: id(),
-  unused03: int(),
-  id: id(),
-  unused05: int(),
-  unused06: plainId('0'),
-  unused07: maybeText(),
-})
-export interface CardUserHistory extends RecordOf<typeof CardUserHistory> {}

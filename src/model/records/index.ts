@@ -1,4 +1,5 @@
 import * as cards from './cards'
+import * as catalogue from './catalogue'
 import * as classes from './classes'
 import * as games from './games'
 import * as others from './others'
@@ -12,6 +13,7 @@ import * as waiting from './waiting'
 import * as words from './words'
 
 export * from './cards'
+export * from './catalogue'
 export * from './classes'
 export * from './games'
 export * from './others'
@@ -26,6 +28,7 @@ export * from './words'
 const { languageWords, ...otherWords } = words
 const groups = [
   cards,
+  catalogue,
   classes,
   games,
   others,

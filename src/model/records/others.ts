@@ -4,10 +4,8 @@ import {
   id,
   int,
   list,
-  map,
   maybeInt,
   maybeText,
-  maybeTime,
   plainId,
   text,
   time,
@@ -74,46 +72,3 @@ export const Activity = record('com.tavrin.shared.model.Activity', 3915108885, {
   unused11: maybeText(),
 })
 export interface Activity extends RecordOf<typeof Activity> {}
-
-export const AppInformation = record('com.tavrin.shared.model.AppInformation', 108236746, {
-  unused01: maybeText(),
-  unused02: maybeText(),
-  unused03: id(),
-  unused04: maybeText(),
-  unused05: maybeText(),
-  unused06: maybeText(),
-  unused07: int(),
-  unused08: maybeText(),
-  unused09: int(),
-})
-export interface AppInformation extends RecordOf<typeof AppInformation> {}
-
-export const TestScenario = record('com.tavrin.shared.model.TestScenario', 1525837552, {
-  unused01: id(),
-  unused02: text(),
-  id: id(),
-  lastUpdate: maybeTime(),
-  unused05: list(any),
-  unused06: int(),
-  unused07: text(),
-  unused08: int(),
-})
-export interface TestScenario extends RecordOf<typeof TestScenario> {}
-
-export const TestPart = record('com.tavrin.shared.model.TestPart', 3601805183, {
-  unused01: list(any),
-  unused02: list(any),
-  unused03: int(),
-  unused04: id(),
-  unused05: id(),
-  unused06: int(),
-  unused07: int(),
-  unused08: id(),
-  unused09: text(),
-  unused10: text(),
-  unused11: map(any, any),
-  unused12: int(1),
-  unused13: int(),
-  unused14: int(),
-})
-export interface TestPart extends RecordOf<typeof TestPart> {}

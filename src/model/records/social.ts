@@ -1,3 +1,4 @@
+import type { ChallengeGameData } from './catalogue'
 import {
   any,
   flag,
@@ -14,7 +15,6 @@ import {
   text,
   time,
 } from './fields'
-import type { GameObject } from './games'
 import { type RecordOf, record } from './record'
 import type { Profile } from './users'
 
@@ -41,14 +41,6 @@ export const ChallengeGame = record('com.tavrin.shared.model.ChallengeGame', 567
   timePerQuestionSpare3: list(any),
 })
 export interface ChallengeGame extends RecordOf<typeof ChallengeGame> {}
-
-export const ChallengeGameData = record('com.tavrin.shared.model.ChallengeGameData', 2527142968, {
-  answerIndex: map(id, maybeInt),
-  answerResult: map(id, flag),
-  answerTime: map(id, maybeInt),
-  gameObjects: list(any<GameObject>),
-})
-export interface ChallengeGameData extends RecordOf<typeof ChallengeGameData> {}
 
 /** One couple inside a challenge. */
 export const ChallengeCoupleInfo = record(
@@ -133,18 +125,6 @@ export const Conversation = record('com.tavrin.shared.model.Conversation', 74969
   membersSpare2: maybeText(),
 })
 export interface Conversation extends RecordOf<typeof Conversation> {}
-
-export const ConversationBox = record('com.tavrin.shared.model.ConversationBox', 3433973265, {
-  boxSpare1: plainId('0'),
-  boxSpare2: maybeText(),
-  boxSpare3: int(),
-  boxSpare4: plainId('0'),
-  id: id(),
-  idSpare1: int(),
-  idSpare2: int(),
-  idSpare3: maybeText(),
-})
-export interface ConversationBox extends RecordOf<typeof ConversationBox> {}
 
 export const SystemLog = record('com.tavrin.shared.model.SystemLog', 405445417, {
   appId: id(),

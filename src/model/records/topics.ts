@@ -1,7 +1,6 @@
 import type { Card, CardData, CardProgress } from './cards'
 import type { DocumentInfo, VideoScenario } from './classes'
 import {
-  any,
   double,
   flag,
   id,
@@ -126,10 +125,3 @@ export const TopicHistory = record(
   { status: 1 },
 )
 export interface TopicHistory extends RecordOf<typeof TopicHistory> {}
-
-export const FavoriteTopics = record('com.tavrin.shared.model.FavoriteTopics', 2767983584, {
-  id: maybeText(),
-  lastUpdate: time(),
-  topics: list(any),
-})
-export interface FavoriteTopics extends RecordOf<typeof FavoriteTopics> {}

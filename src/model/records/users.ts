@@ -1,3 +1,4 @@
+import type { UserDataChange } from './catalogue'
 import type { Course, UserCourse } from './classes'
 import {
   any,
@@ -126,26 +127,6 @@ export const Permission = record('com.tavrin.shared.model.Permission', 237870700
 })
 export interface Permission extends RecordOf<typeof Permission> {}
 
-export const UserDataChange = record('com.tavrin.shared.model.UserDataChange', 2946867865, {
-  appDataChange: ref<AppDataChange>('AppDataChange'),
-  appDataChangeSpare: map(any, any),
-  cardProgressChange: map(any, any),
-  id: maybeText(),
-  profileChange: map(any, any),
-  settingChange: map(any, any),
-  topicHistoryChange: map(any, any),
-  topicProgressChange: map(any, any),
-  topicProgressChangeSpare: map(any, any),
-})
-export interface UserDataChange extends RecordOf<typeof UserDataChange> {}
-
-export const AppDataChange = record('com.tavrin.shared.model.AppDataChange', 1740812069, {
-  changeMapA: map(any, any),
-  changeMapB: map(any, any),
-  id: text('topicChange'),
-})
-export interface AppDataChange extends RecordOf<typeof AppDataChange> {}
-
 export const AuthorizationInfo = record('com.tavrin.shared.model.AuthorizationInfo', 3967914620, {
   authText1: text(),
   authTime: maybeTime(),
@@ -171,19 +152,3 @@ export const DeviceInfo = record('com.tavrin.shared.model.DeviceInfo', 189562911
   userSpare: int(),
 })
 export interface DeviceInfo extends RecordOf<typeof DeviceInfo> {}
-
-export const UserFeedback = record('com.tavrin.shared.model.UserFeedback', 2631247602, {
-  feedbackNumber: plainId('0'),
-  feedbackText1: maybeText(),
-  feedbackText2: maybeText(),
-  id: maybeText(),
-  idSpare: plainId('0'),
-  lastUpdate: time(0),
-  lastUpdateSpare1: plainId('0'),
-  lastUpdateSpare2: maybeText(),
-  lastUpdateSpare3: int(),
-  lastUpdateSpare4: maybeText(),
-  lastUpdateSpare5: maybeText(),
-  lastUpdateSpare6: maybeText(),
-})
-export interface UserFeedback extends RecordOf<typeof UserFeedback> {}
