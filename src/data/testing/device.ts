@@ -9,15 +9,27 @@ export const cardIds = Array.from({ length: 12 }, (_, index) => String(600000000
 /** A whole app of its own, as on another device: its modules share nothing with those of the others. */
 export async function openDevice(address: string) {
   vi.resetModules()
-  const [account, core, { useDatabases }, { learner }, { practice }, { recordLostGame }] =
-    await Promise.all([
-      import('../account/account'),
-      import('../../core/session'),
-      import('../sync/databases'),
-      import('../learner/learner'),
-      import('../study/practice'),
-      import('../../games/record'),
-    ])
+  const [
+    account,
+    { signIn },
+    { signUp },
+    { updateAccount },
+    core,
+    { useDatabases },
+    { learner },
+    { practice },
+    { recordLostGame },
+  ] = await Promise.all([
+    import('../account/account'),
+    import('../account/sign-in'),
+    import('../account/registration'),
+    import('../account/changes'),
+    import('../../core/session'),
+    import('../sync/databases'),
+    import('../learner/learner'),
+    import('../study/practice'),
+    import('../../games/record'),
+  ])
   const [
     { openMemoryDatabases },
     { ask, connect },
@@ -115,6 +127,9 @@ export async function openDevice(address: string) {
 
   return {
     ...account,
+    signIn,
+    signUp,
+    updateAccount,
     databases,
     learner,
     said,

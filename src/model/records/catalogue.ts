@@ -14,7 +14,6 @@ import {
   text,
   time,
 } from './fields'
-import type { GameObject } from './games'
 import { type RecordOf, record } from './record'
 import type { CardStatistic } from './statistics'
 
@@ -438,3 +437,6 @@ export const UserFeedback = record('com.tavrin.shared.model.UserFeedback', 26312
   lastUpdateSpare6: maybeText(),
 })
 export interface UserFeedback extends RecordOf<typeof UserFeedback> {}
+
+/** A question that can travel inside a challenge. */
+export type GameObject = QuizGameObject | TrueFalseGameObject | MatchingGameObject

@@ -1,7 +1,6 @@
 import * as cards from './cards'
 import * as catalogue from './catalogue'
 import * as classes from './classes'
-import * as games from './games'
 import * as others from './others'
 import type { RecordType } from './record'
 import * as settings from './settings'
@@ -15,7 +14,6 @@ import * as words from './words'
 export * from './cards'
 export * from './catalogue'
 export * from './classes'
-export * from './games'
 export * from './others'
 export * from './settings'
 export * from './social'
@@ -30,7 +28,6 @@ const groups = [
   cards,
   catalogue,
   classes,
-  games,
   others,
   settings,
   social,

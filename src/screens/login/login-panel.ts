@@ -1,13 +1,9 @@
 import { css, html, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { isLoggedIn } from '../../core/session'
-import {
-  type Registration,
-  signIn,
-  signInSocially,
-  signUp,
-  socialPage,
-} from '../../data/account/account'
+import { type Registration, signUp } from '../../data/account/registration'
+import { signIn } from '../../data/account/sign-in'
+import { signInSocially, socialPage } from '../../data/account/social'
 import { social } from '../../device/social'
 import { EditionConfig } from '../../model/edition'
 import { isPassword, longestName } from '../../model/people/checks'

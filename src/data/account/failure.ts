@@ -1,0 +1,29 @@
+import { ui } from '../../core/ui'
+import { refusals } from '../../model/wire/refusals'
+import type { CallFailure } from '../../remote'
+import { text } from '../../texts'
+
+/** Why the service refused a name or a password, by its number. */
+const reasons = {
+  1: 'usernameExists',
+  2: 'usernameNotFound',
+  3: 'wrongPassword',
+  4: 'accountNameInvalid',
+  5: 'accountNotVerified',
+} as const
+
+export const reasonOf = (code = 0) => text(reasons[code as keyof typeof reasons] ?? 'errorOccurred')
+
+/** Says why something was refused. */
+export function refuse(reason: string): false {
+  ui.toast(reason)
+  return false
+}
+
+/** Being offline has been told by then. */
+export function failed(error: unknown, message: string): false {
+  const { code, problem } = error as CallFailure
+  if (code === refusals.tooManyAttempts) return refuse(text('tooManyAttempts'))
+  if (problem !== 'offline') ui.toast(message)
+  return false
+}

@@ -1,0 +1,20 @@
+import { parked } from '../../core/parked'
+import { userId } from '../../core/session'
+import { platform } from '../../device/platform'
+import { AppConstants } from '../../model/edition'
+import { DeviceInfo } from '../../model/records'
+import { ask } from '../../remote'
+import { guestId } from './device-session'
+
+/** Push messages reach the device by its token. */
+export async function tellDevice() {
+  if (!parked.pushToken) return
+  const info = DeviceInfo.create({
+    appVersion: AppConstants.version,
+    clientPlatform: platform() === 'android' ? 0 : 1,
+    deviceId: await guestId(),
+    pushToken: parked.pushToken,
+    userId: userId(),
+  })
+  await ask('updateDeviceInfo', { device: info }).catch(console.warn)
+}

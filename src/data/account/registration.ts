@@ -1,0 +1,66 @@
+import { appId } from '../../core/edition'
+import { currentUser, isGuest } from '../../core/session'
+import { ui } from '../../core/ui'
+import { newUuid } from '../../model/basics/uuid'
+import { isEmail, isPassword, isUserName } from '../../model/people/checks'
+import { UserInfo } from '../../model/records'
+import { call } from '../../remote'
+import { text } from '../../texts'
+import { learner } from '../learner/learner'
+import { accept, meetService } from './account'
+import { failed, refuse } from './failure'
+
+export interface Registration {
+  account: string
+  password: string
+  confirmation: string
+  name: string
+  email: string
+}
+
+/** Makes an account and signs in to it; what a guest did here until then goes along. */
+export async function signUp(form: Registration): Promise<boolean> {
+  const { password } = form
+  // Keyboards put a blank behind a word that they complete.
+  const account = form.account.trim()
+  const email = form.email.replaceAll(' ', '')
+  if (!isUserName(account) || account.length < 6) return refuse(text('invalidAccountName'))
+  if (!password) return refuse(text('invalidPassword'))
+  if (!form.confirmation) return refuse(text('passwordMismatch'))
+  if (!isPassword(password)) return refuse(text('invalidPassword'))
+  if (password !== form.confirmation) return refuse(text('passwordMismatch'))
+  if (!isEmail(email)) return refuse(text('emailInvalid'))
+
+  const before = currentUser()
+  const wasGuest = isGuest()
+  const user = UserInfo.create({
+    id: before.id,
+    account,
+    password: (await import('./password')).passwordValue(account, password),
+    name: form.name.trim(),
+    email,
+  })
+  try {
+    const { request, next } = attemptOf(JSON.stringify(user))
+    const args = { session: next, user, wasSignedIn: before.loggedIn, appId: appId() }
+    if (!(await accept(await call('signUp', args, { request }), next))) return false
+  } catch (error) {
+    return failed(error, text('registerFailed', '1'))
+  }
+  const data = learner()
+  // What could not be taken over is offered again at the next start.
+  if (wasGuest) await data.takeOver(before.id!).catch(() => ui.toast(text('errorOccurred')))
+  if (!(await data.profiles.current())) {
+    await data.profiles.save(data.profiles.blank())
+  }
+  void meetService()
+  return true
+}
+
+let lastAttempt = { form: '', request: '', next: '' }
+
+/** The same registration, sent again since no answer came, must not make a second account. */
+function attemptOf(form: string) {
+  if (lastAttempt.form !== form) lastAttempt = { form, request: newUuid(), next: newUuid() }
+  return lastAttempt
+}

@@ -1,0 +1,29 @@
+import { appId } from '../../core/edition'
+import { isLoggedIn } from '../../core/session'
+import { withLoading } from '../../core/ui'
+import { newUuid } from '../../model/basics/uuid'
+import { call } from '../../remote'
+import { text } from '../../texts'
+import { accept, atMost, meetService } from './account'
+import { failed, refuse } from './failure'
+
+/** Answers whether the learner is signed in now; if not, a toast has said why. */
+export async function signIn(account: string, password: string): Promise<boolean> {
+  if (!account) return refuse(text('invalidAccountName'))
+  if (!password) return refuse(text('invalidPassword'))
+  const name = account.trim().toLowerCase()
+  try {
+    const next = newUuid()
+    const user = await call('signIn', {
+      session: next,
+      account: name,
+      password: (await import('./password')).passwordValue(name, password),
+      appId: appId(),
+    })
+    if (!(await accept(user, next))) return false
+  } catch (error) {
+    return failed(error, text('loginFailed', '1'))
+  }
+  await withLoading(() => atMost(5, meetService()))
+  return isLoggedIn()
+}

@@ -1,0 +1,13 @@
+import { session } from '../../core/session'
+import { social } from '../../device/social'
+import { UserInfo } from '../../model/records'
+import { ask } from '../../remote'
+
+/** Friends in the social network may have come to the app meanwhile. */
+export async function refreshSocialFriends() {
+  const own = session()
+  const facebookToken = own.user.facebookId && (await social.token())
+  if (!facebookToken || own.signal.aborted) return
+  const user = UserInfo.copy(own.user, { facebookToken, password: undefined })
+  await ask('updateUserInfor', { user, fromEditor: false })
+}

@@ -1,0 +1,49 @@
+import { appId } from '../../core/edition'
+import { isLoggedIn, session } from '../../core/session'
+import { withLoading } from '../../core/ui'
+import { newUuid } from '../../model/basics/uuid'
+import { UserInfo } from '../../model/records'
+import { call } from '../../remote'
+import { connection } from '../../remote/connection'
+import { text } from '../../texts'
+import { accept, atMost, meetService } from './account'
+import { failed, reasonOf, refuse } from './failure'
+
+/** Where people sign in with the social network; nothing where the service has none. */
+export async function socialPage(): Promise<string | undefined> {
+  try {
+    const response = await connection.fetch(`${connection.base}tavrin/social`, {})
+    return ((await response.json()) as { page?: string }).page
+  } catch {
+    return undefined
+  }
+}
+
+/** Signs in with the account of the social network that a token is from; the first time makes one here. */
+export async function signInSocially(facebookToken: string): Promise<boolean> {
+  const next = newUuid()
+  const user = UserInfo.create({ facebookToken, provider: 2 })
+  try {
+    const args = { session: next, user, friendIds: [], appId: appId() }
+    if (!(await accept(await call('loginWith3RD', args), next))) return false
+  } catch (error) {
+    return failed(error, text('loginFailed', ''))
+  }
+  await withLoading(() => atMost(5, meetService()))
+  return isLoggedIn()
+}
+
+/** Lets the learner sign in with the social network too, and finds friends who do. */
+export async function connectSocially(facebookToken: string): Promise<boolean> {
+  const own = session()
+  const user = UserInfo.create({ id: own.user.id, facebookToken })
+  try {
+    const code = await call('updateUserInfor', { user, fromEditor: true })
+    if (code !== 0) return refuse(reasonOf(code))
+  } catch (error) {
+    return failed(error, text('errorOccurred'))
+  }
+  if (own.signal.aborted) return false
+  await meetService()
+  return true
+}

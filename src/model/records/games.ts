@@ -1,2 +1,0 @@
-/** A question that can travel inside a challenge. */
-export type GameObject = QuizGameObject | TrueFalseGameObject | MatchingGameObject
