@@ -104,6 +104,36 @@ test('a repeated request writes once; only authors and administrators delete', a
   expect(await read(bob, card)).toEqual([])
 })
 
+test('a device that was away hears what came, changed and went since its last page', async () => {
+  const [ann, bob] = [await learner(), await learner()]
+  const card = '4600000000000104'
+  const [gone, liked] = [await write(ann, card, 'gone'), await write(ann, card, 'liked')]
+  const below = await write(bob, gone, 'below', 0)
+  await read(bob, gone)
+  const belowSince = bob.mark
+  await read(bob, card)
+  const since = bob.mark
+  const changes = (talk = card, mark = since) =>
+    bob.call('getDiscussionChanges', { talk, since: mark })
+  expect(await changes()).toEqual(new Map())
+
+  await ann.call('deleteDiscussion', { id: gone })
+  await ann.call('like', { discussion: Discussion.create({ id: liked, userId: ann.userId }) })
+  const written = await write(ann, card, 'new')
+  const found = await changes()
+  expect(new Set(found.keys())).toEqual(new Set([gone, liked, written]))
+  expect(found.get(gone)).toBeUndefined()
+  expect(found.get(liked)).toMatchObject({ likeIds: [ann.userId] })
+  expect(bob.mark).toBeGreaterThan(since)
+  expect(await changes(card, bob.mark)).toEqual(new Map())
+  expect(await changes(gone, belowSince)).toEqual(new Map([[below, undefined]]))
+
+  await Promise.all(Array.from({ length: 101 }, () => write(ann, card, 'many')))
+  // The device keeps the mark of the reply before: this one can't tell all.
+  const before = bob.mark
+  expect([await changes(), bob.mark]).toEqual([new Map(), before])
+})
+
 test('the discussion of the app has no posts in it, and posts no discussion', async () => {
   const [ann, bob] = [await learner(), await learner()]
   await write(ann, appId, 'A question', 1)
@@ -112,6 +142,12 @@ test('the discussion of the app has no posts in it, and posts no discussion', as
   const texts = (found: readonly Discussion[]) => found.map(({ content }) => content)
   expect(texts(await read(ann, appId))).toEqual(['A question'])
   expect(texts(await ann.call('getPosts', { time: 0, appId }))).toEqual(['Another', 'A post'])
+  const changed = async (talk: string) =>
+    texts(
+      [...(await ann.call('getDiscussionChanges', { talk, since: 0 })).values()].map(one => one!),
+    )
+  expect(await changed(appId)).toEqual(['A question'])
+  expect((await changed(`posts-${appId}`)).sort()).toEqual(['A post', 'Another'])
   const own = { time: 0, appId, userId: ann.userId }
   expect(texts(await bob.call('getPostsOfUser', own))).toEqual(['A post'])
   await write(bob, post, 'Fine', 3)

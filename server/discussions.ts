@@ -11,10 +11,8 @@ import { once, reads, type ServiceContext, writes } from './methods'
 import { tellFollowers } from './notices'
 import { isParent, pathUp } from './parents'
 import { Refused } from './refused'
-
-/** Posts have the edition itself as their parent, as its own discussion has. */
-const isPost = ({ type, parentId, appId }: Discussion) =>
-  type === TalkType.post && parentId === appId
+import { among } from './rows'
+import { TalkChanges, talkOf } from './talk-changes'
 
 const pageSize = 10
 /** Around a comment that somebody was told of. */
@@ -29,6 +27,7 @@ export function discussions(context: ServiceContext) {
   const conversations = new Conversations(context)
   const entries = new Entries(store)
   const attempts = new Attempts(store)
+  const changes = new TalkChanges(store)
 
   const parentOf = (id: Id) =>
     store.first<{ parentId: Id; userId: string }>(
@@ -57,9 +56,17 @@ export function discussions(context: ServiceContext) {
     isOpenTo: async (id, caller) => (await exists(id)) && isOpenTo(id, caller),
   })
 
-  /** Tells whoever reads there which entry to look at again. */
-  const tell = (discussion: Discussion) =>
-    live.tell(pathOf(discussion), { id: discussion.id, type: discussion.type })
+  /** Whoever reads there asks for what changed, now or when they are back. */
+  async function tell(discussion: Discussion, mark?: number) {
+    await changes.note(discussion, mark)
+    live.tell(`talk/${talkOf(discussion)}`, { id: discussion.id, type: discussion.type })
+  }
+
+  /** A page, with the mark since which its list can ask for changes. */
+  async function marked<T>(caller: Caller, talk: string, read: () => Promise<T>) {
+    caller.mark = await changes.mark(talk)
+    return read()
+  }
 
   const isIn = `parentId = ? AND NOT (type = ${TalkType.post} AND parentId = appId)`
   const isPostOf = `parentId = ? AND type = ${TalkType.post} AND parentId = appId`
@@ -81,11 +88,12 @@ export function discussions(context: ServiceContext) {
     ...reads({
       async getDiscussions(caller, { time, limit, parentId = '' }) {
         await mustBeOpen(parentId, caller)
-        return entries.page(time, limit, isIn, parentId)
+        return marked(caller, parentId, () => entries.page(time, limit, isIn, parentId))
       },
       /** The comment with all that came later, and a few before it; the newest page if it is gone or far. */
       async getDiscussionsAround(caller, { cardId = '', commentId }) {
         await mustBeOpen(cardId, caller)
+        caller.mark = await changes.mark(cardId)
         const [comment] = await entries.select(`${isIn} AND Discussion.id = ?`, cardId, commentId)
         const since = `${isIn} AND createdTime >= ?`
         const sql = `SELECT count(*) AS count FROM Discussion WHERE ${since}`
@@ -97,9 +105,22 @@ export function discussions(context: ServiceContext) {
           await entries.select(`${isIn} ORDER BY createdTime DESC LIMIT ?`, cardId, limit),
         )
       },
-      getPosts: (_caller, { time, appId = '' }) => entries.page(time, pageSize, isPostOf, appId),
-      getPostsOfUser: (_caller, { time, appId = '', userId = '' }) =>
-        entries.page(time, pageSize, `${isPostOf} AND userId = ?`, appId, userId),
+      getPosts: (caller, { time, appId = '' }) =>
+        marked(caller, appId, () => entries.page(time, pageSize, isPostOf, appId)),
+      getPostsOfUser: (caller, { time, appId = '', userId = '' }) =>
+        marked(caller, appId, () =>
+          entries.page(time, pageSize, `${isPostOf} AND userId = ?`, appId, userId),
+        ),
+      async getDiscussionChanges(caller, { talk = '', since }) {
+        await mustBeOpen(talk, caller)
+        const mark = await changes.mark(talk)
+        const ids = await changes.since(talk, since)
+        if (!ids) return new Map()
+        caller.mark = mark
+        const [isOne, values] = among('Discussion.id', ids)
+        const found = await entries.complete(ids.length ? await entries.select(isOne, values) : [])
+        return new Map(ids.map(id => [id, found.find(entry => entry.id === id)]))
+      },
       async getDiscussion(caller, { id }) {
         const discussion = await find(id, caller)
         return discussion && (await entries.complete([discussion]))[0]
@@ -131,12 +152,12 @@ export function discussions(context: ServiceContext) {
         await mustBeOpen(parentId, caller)
         await attempts.count(`writing of ${userId}`, mostWritten)
         // No two entries of one parent have the same time, so a page can begin after any of them.
-        const createdTime = await store.nextMark(`talk ${parentId}`)
+        const createdTime = await changes.next(parentId)
         const id = await store.newId()
         const row = { id, appId, parentId, userId, type: type ?? 0, content, image, createdTime }
         await store.put('Discussion', row)
         const written = Discussion.create(row)
-        tell(written)
+        await tell(written, createdTime)
         if (above) await tellAbove(parentId)
         await conversations.noteMessage(parentId, createdTime)
         await tellFollowers(context, caller.account!, written, above)
@@ -152,7 +173,7 @@ export function discussions(context: ServiceContext) {
         if (!taken) {
           await store.put('Liking', { discussionId: liked.id, userId, time: Date.now() })
         }
-        tell(liked)
+        await tell(liked)
         await tellAbove(liked.parentId!)
         return (await entries.withLikes([liked]))[0]!.likeIds
       },
@@ -168,8 +189,10 @@ export function discussions(context: ServiceContext) {
         }
         const isGone = 'SELECT id FROM Discussion WHERE id = ? OR parentId = ?'
         await store.run(`DELETE FROM Liking WHERE discussionId IN (${isGone})`, id, id)
+        await changes.noteAllBelow(id)
         await store.run('DELETE FROM Discussion WHERE id = ? OR parentId = ?', id, id)
-        tell(discussion)
+        live.tell(`talk/${id}`)
+        await tell(discussion)
         await tellAbove(discussion.parentId!)
         return id
       },
@@ -181,11 +204,6 @@ export function discussions(context: ServiceContext) {
   /** A comment shows its replies, so it changes with them. */
   async function tellAbove(id: Id) {
     const [above] = await entries.select('Discussion.id = ?', id)
-    if (above) tell(above)
+    if (above) await tell(above)
   }
-}
-
-function pathOf(discussion: Discussion) {
-  const { appId, parentId } = discussion
-  return isPost(discussion) ? `talk/posts-${appId}` : `talk/${parentId}`
 }

@@ -168,6 +168,13 @@ const ownTables = `
   );
   CREATE INDEX IF NOT EXISTS DiscussionParent ON Discussion(parentId, createdTime);
   CREATE INDEX IF NOT EXISTS DiscussionOf ON Discussion(userId, createdTime);
+  CREATE TABLE IF NOT EXISTS TalkChange(
+    talk TEXT NOT NULL,
+    id TEXT NOT NULL,
+    mark INTEGER NOT NULL,
+    PRIMARY KEY(talk, id)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS TalkChangeSince ON TalkChange(talk, mark);
   CREATE TABLE IF NOT EXISTS Liking(
     discussionId TEXT NOT NULL,
     userId TEXT NOT NULL,

@@ -388,6 +388,14 @@ export const methods = {
     loading: true,
   }),
   getDiscussion: method({ id: id() }, maybe(Discussion)),
+  /**
+   * What was written, changed or deleted since the mark of an earlier page; what is gone has no value.
+   * `talk` is the id of the parent, or "posts-" and that of the edition. Without a new mark it was too much to tell.
+   */
+  getDiscussionChanges: method(
+    { talk: text, since: time() },
+    map(id, maybe(Discussion)) as Field<Map<Id, Discussion | undefined>>,
+  ),
   getDiscussionsNumber: method({ parentId }, int()),
   insert: method({ discussion: one(Discussion) }, id()),
   /** Answers the ids of all users who like it now. */
