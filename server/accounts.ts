@@ -177,7 +177,8 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
           // Whoever else knew the old password, or has a lost device, is out.
           if (hash !== before.password) {
             const { id } = before
-            await store.run('DELETE FROM Session WHERE userId = ? AND id <> ?', id, caller.session)
+            const others = 'userId = ? AND id <> ?'
+            await store.run(`UPDATE Session SET userId = '' WHERE ${others}`, id, caller.session)
             // A sign-in that is sent again has to know the new one too.
             await store.run('DELETE FROM Answer WHERE userId = ?', id)
           }
@@ -196,7 +197,8 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
 
     ...writes({
       async logOut(caller, { userId }) {
-        if (caller.account && caller.account.id === userId) await end(caller.session)
+        const { account, hasEnded, session } = caller
+        if (hasEnded || (account && account.id === userId)) await end(session)
       },
       async updateDeviceInfo(caller, { device }) {
         const { deviceId, clientPlatform: platform, appVersion, pushToken } = device

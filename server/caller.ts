@@ -53,6 +53,8 @@ export class Caller {
     /** As the tables name it. */
     readonly session: string,
     readonly account: Account | undefined,
+    /** It had an account, and was put out of it by a new password. */
+    readonly hasEnded: boolean,
   ) {}
 
   static async of(store: Store, headers: RequestHeaders) {
@@ -61,7 +63,9 @@ export class Caller {
       'SELECT Account.* FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?',
       session,
     )
-    return new Caller(store, headers, session, account)
+    const hasEnded =
+      !account && (await store.first('SELECT 1 FROM Session WHERE id = ?', session)) !== undefined
+    return new Caller(store, headers, session, account, hasEnded)
   }
 
   get isAdmin() {

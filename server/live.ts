@@ -72,6 +72,7 @@ export class Live {
     const { store, streams } = this
     const caller = await Caller.of(store, headers)
     if (caller.account?.status === -1) throw new Refused('locked', 'Your account has been locked')
+    if (caller.hasEnded) throw new Refused('needsAccount', 'You must login to use this feature')
     const own = [...streams].filter(other => other.caller.session === caller.session)
     if (own.length >= mostStreams) own[0]!.end()
     const work = Promise.resolve()

@@ -168,9 +168,14 @@ test('the account can be changed, but not to a name that is taken', async () => 
   expect(await edit({ password: 'after a theft' })).toBe(0)
   expect(await repeat()).toMatchObject({ loginResult: 3, name: '' })
   await device.call('getUserSetting', { userId: id, since: -1 })
-  await expect(second.call('getUserInfoForDevice', { userId: id, appId })).rejects.toEqual(
-    refusedFor('needsAccount'),
-  )
+  // Whoever was put out is told so, also where a guest would get something.
+  const asked = [
+    second.call('getUserInfoForDevice', { userId: id, appId }),
+    second.call('getUserSocial', { userId: id }),
+    second.call('getFriendProfiles', { userId: id, friendIds: [id], appId }),
+  ]
+  for (const call of asked) await expect(call).rejects.toEqual(refusedFor('needsAccount'))
+  expect(await second.signIn(account, 'after a theft')).toMatchObject({ name: 'Ann' })
 })
 
 test('what one device answered reaches the other, however late it was told', async () => {

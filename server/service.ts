@@ -50,6 +50,15 @@ const heaviest = 4 * longestOfLearners
 /** What somebody with a locked account can still do: hear of it, log out, and use another one. */
 const openToLocked = new Set<MethodName>(['signIn', 'signUp', 'logOut', 'getUserInfoForDevice'])
 
+/** A device that was put out of its account isn't taken for a guest: its learner has to hear of it. */
+const openToEnded = new Set<MethodName>([
+  'signIn',
+  'signUp',
+  'loginWith3RD',
+  'loginWithProvider',
+  'logOut',
+])
+
 export interface EncodedReply {
   readonly text: string
   readonly mark?: number
@@ -123,6 +132,7 @@ export class Service {
       if (caller.account?.status === -1 && !openToLocked.has(request.name)) {
         throw locked()
       }
+      if (caller.hasEnded && !openToEnded.has(request.name)) throw ended()
       return { text: await this.carryOut(request, caller), mark: caller.mark }
     } catch (error) {
       return { text: refusal(error) }
@@ -235,6 +245,8 @@ export class Service {
 }
 
 const locked = () => new Refused('locked', 'Your account has been locked')
+
+const ended = () => new Refused('needsAccount', 'You must login to use this feature')
 
 const isTooLong = (value: unknown) =>
   (Array.isArray(value) && value.length > longestList) ||
