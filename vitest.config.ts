@@ -8,7 +8,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'all', include: ['{src,server,content,scripts}/**/*.test.ts'] },
+        test: { name: 'all', include: ['{src,server,content,scripts,phone}/**/*.test.ts'] },
       },
       {
         extends: true,

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { DatabaseError } from 'pg'
 import { lookupsOf } from './lookups'
 import { outsideServices } from './outside-sets'
+import { phoneApps } from './phone-apps'
 import { startServer } from './server'
 import { socialSettings } from './social-network'
 import { fileProblem } from './sqlite-store'
@@ -22,6 +23,7 @@ const { address, close } = await startServer({
   social: socialSettings(process.env),
   uploadFolder: UPLOAD_FOLDER,
   lookups: lookupsOf(process.env),
+  apps: phoneApps(process.env),
 }).catch(error => {
   const problem = problemOf(error)
   if (!problem) throw error

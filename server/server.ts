@@ -9,6 +9,7 @@ import { markHeader, requestHeader, sessionHeader, writeException } from '../src
 import type { RequestHeaders } from './caller'
 import type { Lookups } from './lookups'
 import type { OutsideServices } from './outside-sets'
+import { nameApps, type PhoneApps } from './phone-apps'
 import { Refused } from './refused'
 import { longestOfLearners, Service } from './service'
 import { SocialNetwork, type SocialSettings } from './social-network'
@@ -31,6 +32,8 @@ export interface Settings {
   social?: SocialSettings
   /** Services that translate words and find pictures. */
   lookups?: Lookups
+  /** The apps that open links to this service. */
+  apps?: PhoneApps
 }
 
 const builtApp = join(import.meta.dirname, '..', builtFolder)
@@ -53,6 +56,7 @@ export async function startServer({
   outside,
   social,
   lookups,
+  apps,
 }: Settings) {
   const network = social && new SocialNetwork(social)
   const others = { outside, network, lookups }
@@ -75,6 +79,7 @@ export async function startServer({
   server.get('/tavrin/social', (_request, reply) =>
     reply.headers(forAnyOrigin).send({ page: network?.page }),
   )
+  if (apps) nameApps(server, apps)
   await takeUploads(server, service, uploadFolder)
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 

@@ -1,5 +1,6 @@
 import { Day } from '../model/basics/day'
 import { isPhoneApp } from './platform'
+import { push } from './push'
 
 /** As a module: a promise of the plug-in itself would wait for ever. */
 const load = () => import('@capacitor/local-notifications')
@@ -58,14 +59,17 @@ export const notifications = {
     await (await load()).LocalNotifications.cancel({ notifications: [{ id: idOf(day, kind) }] })
   },
 
-  /** Asks the learner where that is needed, and answers whether notices may show. */
-  async askPermission() {
-    if (!isPhoneApp()) return false
+  /**
+   * Makes sure that notices may show, those of the push service too. Whoever refused once is asked
+   * again only on their own `wish`.
+   */
+  async askPermission(wish = false) {
+    if (!isPhoneApp()) return
     const { LocalNotifications: notices } = await load()
-    const { display } = await notices.checkPermissions()
-    return (
-      (display === 'granted' ? display : (await notices.requestPermissions()).display) === 'granted'
-    )
+    let { display } = await notices.checkPermissions()
+    if (display === 'granted') return
+    if (wish || display === 'prompt') display = (await notices.requestPermissions()).display
+    if (display === 'granted') await push.register()
   },
 
   /** Hands over the data of each notice that is tapped, the one that opened the app too. */

@@ -1,22 +1,27 @@
-import { EditionConfig } from '../model/edition'
-import { isPhoneApp } from './platform'
+import { hasPlugin } from './platform'
+
+/** As a module: a promise of the plug-in itself would wait for ever. */
+const load = () => import('@capacitor-firebase/messaging')
+
+let tell = (_token: string) => {}
 
 /** Messages that reach the phone while the app is closed, and those that come while it is open. */
 export const push = {
-  get isHere() {
-    return isPhoneApp() && EditionConfig.hasPush
-  },
-
-  /** Nobody is asked for a permission here: who allowed reminders allowed these too. */
   async listen(onToken: (token: string) => void, onMessage: (message: unknown) => void) {
-    if (!push.isHere) return
-    const { PushNotifications } = await import('@capacitor/push-notifications')
-    if ((await PushNotifications.checkPermissions()).receive !== 'granted') return
-    await PushNotifications.addListener('registration', ({ value }) => onToken(value))
-    await PushNotifications.addListener('registrationError', ({ error }) => console.warn(error))
-    await PushNotifications.addListener('pushNotificationReceived', ({ data }) =>
+    if (!hasPlugin('FirebaseMessaging')) return
+    tell = onToken
+    const { FirebaseMessaging: messages } = await load()
+    await messages.addListener('tokenReceived', ({ token }) => onToken(token))
+    await messages.addListener('notificationReceived', ({ notification: { data } }) =>
       onMessage({ message: JSON.stringify(data), additionalData: { foreground: true } }),
     )
-    await PushNotifications.register()
+    const { receive } = await messages.checkPermissions()
+    if (receive === 'granted') await push.register()
+  },
+
+  /** Asks for this device's token, once notices may show: nobody is asked for a permission here. */
+  async register() {
+    if (!hasPlugin('FirebaseMessaging')) return
+    tell((await (await load()).FirebaseMessaging.getToken()).token)
   },
 }

@@ -13,8 +13,6 @@ const name = typeof __EDITION__ === 'undefined' ? process.env.EDITION : __EDITIO
 export const EditionConfig = {
   ...(name === 'listening' ? listening : (general as Edition)),
   productFamily: 'learning',
-  /** The phone's projects need the keys of a push service; without them a registration would end the app. */
-  hasPush: settings.VITE_PUSH === '1',
   /** Empty until there is a tracker; analytics sends nothing before. */
   trackerId: settings.VITE_TRACKER_ID ?? '',
 }

@@ -2,7 +2,8 @@ import { fire } from '../core/events'
 import { panels } from '../core/panels'
 import { parked } from '../core/parked'
 import { currentPlace, goTo } from '../core/places'
-import { setUnreadCount, unreadCount } from '../core/unread'
+import { isLoggedIn } from '../core/session'
+import { countMessages } from '../data/people/messages'
 import { app } from '../device/app'
 import { notifications } from '../device/notifications'
 import { push } from '../device/push'
@@ -30,7 +31,8 @@ export function listenToShell() {
     fire('PushTokenEvent')
   }
   window.onNotification = message => {
-    if (cameWhileOpen(message)) setTimeout(() => setUnreadCount(unreadCount() + 1), 3000)
+    // The stream has often told of it by then.
+    if (cameWhileOpen(message)) setTimeout(() => isLoggedIn() && void countMessages(), 3000)
   }
   window.onLocalNotification = notice => {
     parked.notificationView = viewOf(notice?.data)

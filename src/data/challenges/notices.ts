@@ -7,6 +7,7 @@ import { AppConstants, botAccounts, EditionConfig } from '../../model/edition'
 import type { ChallengeCoupleInfo, ChallengeGame, MessageInfo } from '../../model/records'
 import { parseJson } from '../../model/records/json'
 import { ask } from '../../remote'
+import { expectNotices } from '../learner/reminders'
 import { newActivity } from '../people/activities'
 
 /** Tells all other players of a new challenge; a built-in opponent answers by a notice on this device. */
@@ -14,6 +15,7 @@ export async function announceChallenge(game: ChallengeGame, senderId: string): 
   const creator = game.createUserId
   const name = game.playerNames.get(creator) ?? ''
   const others = [...game.playerNames].filter(([player]) => player !== senderId)
+  expectNotices()
   for (const [player] of others) {
     const message = `${name} has sent you a challenge`
     const coupleId = [game.id, creator, player].join('_')

@@ -21,6 +21,13 @@ export function updateReminders(progress: CardProgressTable, signal: AbortSignal
   })
 }
 
+/** Lets the learner allow notices at the moment in which there is something to wait for. */
+export function expectNotices() {
+  if (settings().pushSetting === AppConstants.pushOn) {
+    notifications.askPermission().catch(console.warn)
+  }
+}
+
 async function coming(progress: CardProgressTable) {
   const { hourPush, pushSetting } = settings()
   if (pushSetting !== AppConstants.pushOn) return []

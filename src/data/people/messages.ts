@@ -41,14 +41,16 @@ export async function markMessages(messages: readonly MessageInfo[], status: 1 |
 /** Keeps the messages up to date while this learner is signed in; by that, friends see them here too. */
 export function hearMessages() {
   if (!isLoggedIn()) return
+  listen(`user/${userId()}`, countMessages, session().signal)
+}
+
+/** Brings the messages and their count up to date, however often something says that one has come. */
+export async function countMessages() {
   const { signal } = session()
   const list = inbox()
-  const hear = async () => {
-    await list.catchUp()
-    if (signal.aborted) return
-    setUnreadCount(list.items.filter(({ status }) => status === 0).length)
-  }
-  listen(`user/${userId()}`, hear, signal)
+  await list.catchUp()
+  if (signal.aborted) return
+  setUnreadCount(list.items.filter(({ status }) => status === 0).length)
 }
 
 /** The challenge that a message is about has ended. */

@@ -7,6 +7,7 @@ import type { Id } from '../../model/records/fields'
 import { ask, type Reply } from '../../remote'
 import { listen } from '../../remote/live'
 import { learner } from '../learner/learner'
+import { expectNotices } from '../learner/reminders'
 import { Listing } from '../sync/listing'
 import { recount } from './discussions'
 
@@ -159,6 +160,7 @@ export class Talk {
         if (mark === undefined) void this.look(id!)
         this.tellAbove()
         recount(entry.parentId!)
+        expectNotices()
         return true
       } catch (error) {
         console.warn('An entry was not sent:', error)

@@ -1,12 +1,10 @@
 import { goTo } from '../../core/places'
-import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
-import { notifications } from '../../device/notifications'
+import { expectNotices } from '../../data/learner/reminders'
 import { Activity } from '../../frame/activity'
 import { loadToday, review } from '../../games/today'
 import { Day } from '../../model/basics/day'
-import { AppConstants } from '../../model/edition'
 import { CardDaily } from '../../model/records'
 import { text } from '../../texts'
 import { daysAround } from './calendar-days'
@@ -26,9 +24,7 @@ export class CalendarActivity extends Activity<'calendar'> {
     this.when('start', () => this.begin(Date.now()))
     this.when('options', () => goTo({ name: 'calendarSetting', previous: this.place }))
     this.onOtherData()
-    if (settings().pushSetting === AppConstants.pushOn) {
-      notifications.askPermission().catch(console.warn)
-    }
+    expectNotices()
   }
 
   protected override async loadData() {

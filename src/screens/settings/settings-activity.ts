@@ -40,7 +40,7 @@ export class SettingsActivity extends Activity<'setting'> {
   }
 
   private remind(isOn: boolean) {
-    if (isOn) notifications.askPermission().catch(console.warn)
+    if (isOn) notifications.askPermission(true).catch(console.warn)
     return this.change({ pushSetting: isOn ? AppConstants.pushOn : AppConstants.pushOff })
   }
 

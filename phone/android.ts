@@ -1,0 +1,79 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { AppConstants } from '../src/model/edition.ts'
+import { config, keyFiles } from './config.ts'
+import { copy, edit, insert, removeFrom, replace } from './project-files.ts'
+
+const permissions = ['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'POST_NOTIFICATIONS']
+
+/** Without it, Android hides the camera from apps that don't film themselves. */
+const queries = `    <queries>
+        <intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent>
+    </queries>
+`
+
+/** What shares a question is the address of the service with the question behind it. */
+const links = `            <intent-filter android:autoVerify="true">
+                <action android:name="android.intent.action.VIEW" />
+                <category android:name="android.intent.category.DEFAULT" />
+                <category android:name="android.intent.category.BROWSABLE" />
+                <data android:scheme="https" android:host="@string/service_host" android:path="/" />
+            </intent-filter>
+            <intent-filter>
+                <action android:name="android.intent.action.VIEW" />
+                <category android:name="android.intent.category.DEFAULT" />
+                <category android:name="android.intent.category.BROWSABLE" />
+                <data android:scheme="@string/custom_url_scheme" />
+            </intent-filter>
+`
+
+const messageIcon = `        <meta-data
+            android:name="com.google.firebase.messaging.default_notification_icon"
+            android:resource="@drawable/local_notification" />
+`
+
+/** Each version needs a higher number than the one before. */
+function versionCode(version: string) {
+  const [major = 0, minor = 0, patch = 0] = version.split('.').map(Number)
+  return (major * 100 + minor) * 100 + patch
+}
+
+export function prepareAndroid({ hostname }: URL) {
+  const app = join(config.android!.path!, 'app')
+  const main = join(app, 'src/main')
+  const resources = join(main, 'res')
+  // The packager takes file.js and file.js.gz for the same one.
+  removeFrom(join(main, 'assets/public'), /\.(br|gz)$/)
+  removeFrom(resources, /^(drawable[^/]*.splash|mipmap-[a-z]+dpi.ic_launcher.*)\.png$/)
+  copy('phone/android/splash.xml', join(resources, 'drawable/splash.xml'))
+  copy('public/icons/icon-192.png', join(resources, 'drawable-xhdpi/splash_icon.png'))
+  copy('phone/android/local_notification.xml', join(resources, 'drawable/local_notification.xml'))
+  for (const name of ['ic_launcher', 'ic_launcher_round']) {
+    copy('public/icons/icon-192.png', join(resources, `mipmap-xxxhdpi/${name}.png`))
+  }
+  copy(
+    'public/icons/icon-maskable-512.png',
+    join(resources, 'mipmap-xxxhdpi/ic_launcher_foreground.png'),
+  )
+
+  const manifest = join(main, 'AndroidManifest.xml')
+  for (const name of permissions) {
+    const line = `<uses-permission android:name="android.permission.${name}" />`
+    insert(manifest, `    ${line}\n`, '</manifest>')
+  }
+  insert(manifest, queries, '</manifest>')
+  insert(manifest, links, '        </activity>')
+  insert(manifest, messageIcon, '    </application>')
+  const host = `<resources>\n    <string name="service_host">${hostname}</string>\n</resources>\n`
+  writeFileSync(join(resources, 'values/service.xml'), host)
+
+  const { version } = AppConstants
+  const gradle = join(app, 'build.gradle')
+  replace(gradle, /(?<=versionName )"[^"]*"/, `"${version}"`)
+  replace(gradle, /(?<=versionCode )\d+/, String(versionCode(version)))
+
+  const activity = join(main, 'java', ...config.appId!.split('.'), 'MainActivity.java')
+  copy('phone/android/MainActivity.java', activity)
+  edit(activity, text => text.replace('com.example', config.appId!))
+  if (existsSync(keyFiles.android)) copy(keyFiles.android, join(app, 'google-services.json'))
+}

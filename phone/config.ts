@@ -1,0 +1,39 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { CapacitorConfig } from '@capacitor/cli'
+import { appFolder, edition, editionName } from '../scripts/edition.ts'
+
+const dark = '#131731'
+
+/** The files with the keys of the push service, which each edition has for itself. */
+export const keyFiles = {
+  android: join('phone/keys', editionName, 'google-services.json'),
+  ios: join('phone/keys', editionName, 'GoogleService-Info.plist'),
+}
+
+const packages = JSON.parse(readFileSync('package.json', 'utf8')) as {
+  dependencies: Record<string, string>
+  devDependencies: Record<string, string>
+}
+const names = Object.keys({ ...packages.dependencies, ...packages.devDependencies })
+
+/** Without its keys, the plug-in for push messages would end the app as soon as it starts. */
+const pluginsFor = (platform: keyof typeof keyFiles) =>
+  names.filter(name => name !== '@capacitor-firebase/messaging' || existsSync(keyFiles[platform]))
+
+const folderOf = (platform: string) => platform + appFolder.replace('dist', '')
+
+export const config: CapacitorConfig = {
+  appId: edition.androidPackage,
+  appName: edition.appName,
+  webDir: appFolder,
+  backgroundColor: dark,
+  android: { path: folderOf('android'), includePlugins: pluginsFor('android') },
+  ios: { path: folderOf('ios'), includePlugins: pluginsFor('ios') },
+  plugins: {
+    LocalNotifications: { smallIcon: 'local_notification', iconColor: '#00a99e' },
+    // The bell tells what comes while the app is open.
+    FirebaseMessaging: { presentationOptions: [] },
+    StatusBar: { overlaysWebView: false, style: 'DARK', backgroundColor: dark },
+  },
+}
