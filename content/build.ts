@@ -5,6 +5,7 @@ import type { Manifest } from '../src/storage/packed'
 import { type Content, readContent } from './content'
 import { toCourseRecords } from './course-records'
 import { addTable, buildDatabase } from './database'
+import { fillDictionary } from './dictionary'
 import { type Files, readFiles, sharedFolder } from './files'
 import { toFirstContent } from './first'
 import { makeMedia } from './media'
@@ -47,6 +48,7 @@ function packDatabases(
       databasePlans.vocabulary.file,
       buildDatabase(database => fillVocabulary(database, words, hints, wordFiles)),
     ],
+    [databasePlans.dictionary.file, buildDatabase(fillDictionary)],
   ])
 }
 

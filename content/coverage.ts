@@ -1,0 +1,45 @@
+import { findMeanings } from '../src/data/content/meanings'
+import { useDatabases } from '../src/data/databases'
+import { wordForm } from '../src/model/words'
+import { openMemoryDatabases } from '../src/storage/memory'
+import { packAll } from './build'
+import { readContent } from './content'
+import { readDictionary } from './dictionary'
+import { readFiles, sourceFolder } from './files'
+
+// Says how many of the words in questions, answers and explanations the dictionary knows without a
+// network. With the code of a language it lists those that are missing: npx tsx content/coverage.ts fr
+
+const shortest = 4
+
+const files = readFiles(sourceFolder)
+
+const texts = [...readContent(files).questions.values()]
+  .flat()
+  .flatMap(each => [each, ...each.parts])
+  .flatMap(({ text, answers, wrong, explanation = '' }) => [text, ...answers, ...wrong, explanation])
+
+const isFormula = /\$[^$]*\\[^$]*\$/g
+
+const counts = new Map<string, number>()
+for (const text of texts) {
+  for (const [word] of text.replace(isFormula, ' ').matchAll(wordForm)) {
+    if (word.length >= shortest) counts.set(word, (counts.get(word) ?? 0) + 1)
+  }
+}
+
+const sum = (numbers: Iterable<number>) => [...numbers].reduce((total, count) => total + count, 0)
+const total = sum(counts.values())
+
+useDatabases(await openMemoryDatabases(packAll(files)))
+for (const { language } of readDictionary().translations) {
+  const missing = new Map<string, number>()
+  for (const [word, count] of counts) {
+    if (!(await findMeanings(word, language.languageId)).length) missing.set(word, count)
+  }
+  const share = ((1 - sum(missing.values()) / total) * 100).toFixed(1)
+  console.log(`${language.shortLanguageCode}: ${share} % of ${total} words`)
+  if (process.argv[2] !== language.shortLanguageCode) continue
+  const often = [...missing].sort((a, b) => b[1] - a[1])
+  console.log(often.map(([word, count]) => `${count} ${word}`).join('\n'))
+}
