@@ -1,6 +1,6 @@
 import { findMeanings } from '../src/data/content/meanings'
-import { useDatabases } from '../src/data/databases'
-import { wordForm } from '../src/model/words'
+import { useDatabases } from '../src/data/sync/databases'
+import { wordForm } from '../src/model/basics/words'
 import { openMemoryDatabases } from '../src/storage/memory'
 import { packAll } from './build'
 import { readContent } from './content'
@@ -17,7 +17,12 @@ const files = readFiles(sourceFolder)
 const texts = [...readContent(files).questions.values()]
   .flat()
   .flatMap(each => [each, ...each.parts])
-  .flatMap(({ text, answers, wrong, explanation = '' }) => [text, ...answers, ...wrong, explanation])
+  .flatMap(({ text, answers, wrong, explanation = '' }) => [
+    text,
+    ...answers,
+    ...wrong,
+    explanation,
+  ])
 
 const isFormula = /\$[^$]*\\[^$]*\$/g
 

@@ -127,6 +127,37 @@ test('a page from before a release leads to the new version', async ({ browser }
   await context.close()
 })
 
+test('the dictionary asks for the learner’s language, and the game goes on in it', async ({
+  page,
+}) => {
+  await beginSingles(page)
+  await answerRight(page)
+  await button(page, 'Dictionary').tap()
+  const picker = page.locator('app-language-picker')
+  await expect(picker).toContainText('Select your native language to use Dictionary')
+  await button(page, 'Save').tap()
+  await expect(page.getByText('The dictionary does not support this language yet')).toBeVisible()
+
+  const question = page.locator('app-question')
+  const before = await question.innerText()
+  await button(page, 'Dictionary').tap()
+  const arrived = page.context().waitForEvent('response', {
+    predicate: response => /dictionary.*\.db/.test(response.url()),
+  })
+  await picker.getByRole('radio', { name: 'Français' }).tap()
+  await button(page, 'Save').tap()
+  await expect(button(page, 'Dictionnaire')).toHaveAttribute('aria-pressed', 'true')
+  await expect(button(page, 'Continuer')).toBeVisible()
+  expect(await question.innerText()).toBe(before)
+
+  await arrived
+  await page.context().setOffline(true)
+  await page.locator('app-word-list').getByRole('option').first().press('Enter')
+  const meaning = page.locator('app-word-popup p')
+  await expect(meaning).toHaveText(/\S/)
+  await expect(meaning).not.toHaveText('Aucun résultat')
+})
+
 test('keys lead to each word of the dictionary, and back', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('nativeLanguage', '21'))
   await open(page)

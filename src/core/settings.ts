@@ -1,6 +1,7 @@
 import { isListeningEdition } from '../model/edition'
 import { newUserSetting } from '../model/learning/settings'
 import type { UserSetting } from '../model/records'
+import { LanguageId } from '../model/records/codes'
 import { appId } from './edition'
 import { userId } from './session'
 
@@ -15,4 +16,10 @@ export function settings(): UserSetting {
 /** Without settings the defaults hold again. */
 export function useSettings(next?: UserSetting) {
   current = next
+}
+
+/** Texts are English, so whoever speaks that needs no dictionary. */
+export const hasDictionary = () => {
+  const { nativeLangId } = settings()
+  return nativeLangId > 0 && nativeLangId !== LanguageId.english
 }

@@ -1,3 +1,4 @@
+import { LitElement } from 'lit'
 import { fire } from '../core/events'
 import { navigateThrough } from '../core/places'
 import { onSession, userId } from '../core/session'
@@ -17,6 +18,7 @@ import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
 import { recordLostGame } from '../games/record'
 import { Day } from '../model/basics/day'
+import { speaking } from '../model/learning/settings'
 import { lastHome } from '../screens/home/last-home'
 import { isNewDevice } from '../storage/new-device'
 import { language, onLanguageChange, setLanguage, text } from '../texts'
@@ -38,6 +40,7 @@ listenToShell()
 speakThrough(speaker)
 onLanguageChange(() => {
   document.documentElement.lang = language()
+  drawAgain(document)
 }, forever)
 void start()
 
@@ -69,10 +72,18 @@ async function prepare() {
   return storage
 }
 
+/** Every element says its texts in the language that holds now; what the learner is doing stays. */
+function drawAgain(root: ParentNode) {
+  for (const element of root.querySelectorAll('*')) {
+    if (element instanceof LitElement) element.requestUpdate()
+    if (element.shadowRoot) drawAgain(element.shadowRoot)
+  }
+}
+
 async function greetLearner() {
   const languageId = Number(await storedNumber('nativeLanguage'))
   if (languageId > 0) {
-    Object.assign(settings(), { nativeLangId: languageId, topicId: String(languageId) })
+    Object.assign(settings(), speaking(languageId))
     // Without its messages the app speaks English.
     await setLanguage(languageId).catch(console.warn)
   }

@@ -1,5 +1,6 @@
 import { fire, on } from '../core/events'
 import { currentPlace } from '../core/places'
+import { hasDictionary } from '../core/settings'
 import { ui } from '../core/ui'
 import { useFirstContent } from '../data/content/first'
 import { useDatabases } from '../data/sync/databases'
@@ -11,7 +12,7 @@ import { text } from '../texts'
 export interface Storage {
   /** Ends when the databases are there with their content, or fails when the device can't keep data after all. */
   readonly complete: Promise<void>
-  /** Fetches the vocabulary, which not everybody needs at once. */
+  /** Fetches the vocabulary, which not everybody needs at once, and the dictionary for who has a use for it. */
   loadWords(): Promise<void>
 }
 
@@ -36,7 +37,10 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   if (isNew) tellMissing()
   else await own
   const hasContent = await Promise.race([content.then(() => true), missing.then(() => false)])
-  const loadWords = () => open('vocabulary')
+  const loadWords = async () => {
+    await open('vocabulary')
+    if (hasDictionary()) await open('dictionary')
+  }
   if (hasContent) return { complete, loadWords }
 
   useFirstContent((await import('virtual:first-content')).default)

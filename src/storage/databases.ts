@@ -91,6 +91,8 @@ export const databasePlans = {
   },
   /** Words by category and language, which the app only reads. */
   vocabulary: { file: 'language_1.1.6.db', packed: true, tables: {} },
+  /** What the words of the content mean, for who looks them up. */
+  dictionary: { file: 'dictionary_1.1.6.db', packed: true, tables: {} },
 } as const satisfies Record<string, DatabasePlan>
 
 export type DatabaseName = keyof typeof databasePlans

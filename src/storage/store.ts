@@ -139,11 +139,13 @@ export class Databases {
   readonly content: Database
   readonly account: Database
   readonly vocabulary: Database
+  readonly dictionary: Database
 
   constructor(connection: Connection) {
     this.learner = new Database(connection, 'learner')
     this.content = new Database(connection, 'content')
     this.account = new Database(connection, 'account')
     this.vocabulary = new Database(connection, 'vocabulary')
+    this.dictionary = new Database(connection, 'dictionary')
   }
 }

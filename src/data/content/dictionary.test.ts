@@ -30,6 +30,26 @@ beforeEach(async () => {
     insert(2, 21, 'lunettes'),
     insert(3, 16, 'glass'),
     insert(3, 21, 'verre'),
+    insert(4, 16, 'goose'),
+    insert(4, 21, 'oie'),
+  ])
+  const means = (word: string, ...meanings: string[]) => ({
+    sql: 'INSERT INTO Meaning VALUES(21, ?, ?)',
+    values: [word, JSON.stringify(meanings)],
+  })
+  await databases.dictionary.write([
+    { sql: 'CREATE TABLE Form(form, word)', values: [] },
+    { sql: 'CREATE TABLE Meaning(languageId, word, meanings)', values: [] },
+    {
+      sql: 'INSERT INTO Form VALUES(?, ?)',
+      values: ['leaves', 'leaf', 'leaves', 'leave', 'left', 'leave', 'geese', 'goose'],
+    },
+    means('leaf', 'feuille'),
+    means('leave', 'quitter', 'laisser'),
+    means('left', 'gauche'),
+    means('compose', 'composer'),
+    means('use', 'utiliser'),
+    means('us', 'nous'),
   ])
   useDatabases(databases)
   beginAsGuest('guest')
@@ -49,7 +69,9 @@ test('a word is found without the signs around it, and by its plain form', () =>
   found('berries', 'berry')
   found('running', 'run')
   found('baked', 'bake')
-  found('children', 'child')
+  found('carried', 'carry')
+  found('biggest', 'big')
+  found('they’re', 'they')
   found('dog’s', 'dog')
 })
 
@@ -57,6 +79,16 @@ const meaningOf = async (word: string) => {
   const found = await translate(word)
   return found && [found.frontText, found.backText, ...found.backTexts]
 }
+
+test.each([
+  ['its own entry comes first', 'left', ['gauche']],
+  ['a form of two words', 'Leaves', ['feuille', 'quitter', 'laisser']],
+  ['a form by rule', 'composed', ['composer']],
+  ['the likelier of two base forms', 'used', ['utiliser']],
+  ['an irregular form of a word with a picture', 'geese', ['oie']],
+])('the app knows words without a network: %s', async (_, word, meanings) => {
+  expect((await meaningOf(word))?.slice(1)).toEqual(meanings)
+})
 
 test('the service translates, and the packed words where it can not', async () => {
   expect(await meaningOf('apples,')).toEqual(['apples', 'pomme'])
@@ -95,6 +127,8 @@ test('words that are tapped again and again become one card each, due tomorrow',
     [1, 3],
     [1, 3],
   ])
+  // Nobody practised yet.
+  expect((await learner().days.practised(Day.start(Date.now()), tomorrow)).size).toBe(0)
 
   // An account takes over what the guest looked up.
   beginSession(UserInfo.create({ id: 'ann', account: 'ann', loggedIn: true }))

@@ -1,7 +1,7 @@
 import { settings } from '../../core/settings'
 import { network } from '../../device/network'
 import { Day } from '../../model/basics/day'
-import { cleanWord, plainForms } from '../../model/basics/words'
+import { cleanWord } from '../../model/basics/words'
 import { AppConstants } from '../../model/edition'
 import { toMarkup } from '../../model/learning/card-texts'
 import { toPlain } from '../../model/learning/own-cards'
@@ -12,17 +12,11 @@ import { ask } from '../../remote'
 import { text } from '../../texts'
 import { learner } from '../learner/learner'
 import { Turns } from '../sync/turns'
+import { findMeanings } from './meanings'
 import { addOwnCard, createOwnTopic } from './own-topics'
-import { findPackedWord } from './vocabulary'
 
 const { english } = LanguageId
 const { dictionaryTopicMark, myDataRootId } = AppConstants
-
-/** Texts are English, so whoever speaks that needs no dictionary. */
-export const hasDictionary = () => {
-  const { nativeLangId } = settings()
-  return nativeLangId > 0 && nativeLangId !== english
-}
 
 /** What an English word means in the learner's own language; nothing when nobody knows. */
 export async function translate(word: string): Promise<Card | undefined> {
@@ -30,8 +24,7 @@ export async function translate(word: string): Promise<Card | undefined> {
   const frontText = cleanWord(word)
   if (!frontText) return undefined
   const texts =
-    (await askService(frontText, backLanguage)) ??
-    (await findPackedWord(plainForms(frontText), backLanguage))
+    (await askService(frontText, backLanguage)) ?? (await findMeanings(frontText, backLanguage))
   const [backText, ...backTexts] = texts
   if (!backText) return undefined
   return Card.create({ frontText, frontLanguage: english, backLanguage, backText, backTexts })

@@ -7,6 +7,12 @@ import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
 /**
+ * Which records count as practice. Not the text of a passage, whose questions have their own, nor a card
+ * that is due without ever having been asked, as words that were looked up.
+ */
+export const isPractised = `cardType <> 1 AND coalesce(history, '') NOT IN ('', '[]')`
+
+/**
  * How the learner stands with each card. Everything else about reviews follows from these records:
  * which box a card lies in, and how many cards are due on a day.
  */
@@ -70,7 +76,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const { appId, userId } = this.owner
     const { values } = await this.database.read(
       `SELECT lastUpdate FROM CardProgress
-       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ? AND cardType <> 1`,
+       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ? AND ${isPractised}`,
       [userId, appId, String(from), String(until)],
     )
     return values.map(Number)

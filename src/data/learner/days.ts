@@ -6,7 +6,7 @@ import { CardDaily, PractisedDay } from '../../model/records'
 import type { Change } from '../../storage/connection'
 import type { Owner } from '../sync/owner'
 import { SummedTable } from '../sync/summed-table'
-import type { CardProgressTable } from './card-progress'
+import { type CardProgressTable, isPractised } from './card-progress'
 
 /**
  * The days of the review calendar. How many cards are due is counted from their progress; only what
@@ -97,7 +97,7 @@ export class DayTable extends SummedTable<CardDaily> {
         sql: `INSERT OR REPLACE INTO PractisedDay(id, userId, appId, date, questions)
           SELECT ?, ?, ?, ?, max(count(*), coalesce((SELECT questions FROM PractisedDay WHERE id = ?), 0))
           FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ?
-            AND cardType <> 1`,
+            AND ${isPractised}`,
         values: [
           id,
           userId,

@@ -1,7 +1,13 @@
 import { html, nothing, type ReactiveController } from 'lit'
-import { ui } from '../../core/ui'
-import { hasDictionary, keepWord, translate } from '../../data/content/dictionary'
+import { hasDictionary, settings } from '../../core/settings'
+import { attempt, ui } from '../../core/ui'
+import { keepWord, translate } from '../../data/content/dictionary'
+import { languagesForDevice } from '../../data/content/languages'
+import { fetchDictionary } from '../../data/content/meanings'
+import { learner } from '../../data/learner/learner'
 import { player } from '../../data/media/player'
+import { speaking } from '../../model/learning/settings'
+import { UserSetting } from '../../model/records'
 import { LanguageId } from '../../model/records/codes'
 import { text } from '../../texts'
 import '../../widgets/controls/icon-button'
@@ -60,9 +66,10 @@ export class WordTaps implements ReactiveController {
   }
 
   private readonly toggle = async ({ detail }: MouseEvent) => {
-    if (!hasDictionary()) return ui.toast(text('dictionaryLanguageUnsupported'))
+    if (!hasDictionary() && !(await chooseLanguage())) return
     this.turn(!this.isOn)
     if (!this.isOn) return
+    void fetchDictionary().catch(console.warn)
     ui.toast(text('tapWords'))
     // Whoever pressed a key goes on with keys.
     if (detail > 0) return
@@ -121,9 +128,32 @@ export class WordTaps implements ReactiveController {
     this.popup = popup
     document.body.append(popup)
     void player.play({ text: word, languageId: LanguageId.english })
-    const card = await translate(word)
+    const card = await translate(word).catch(error => {
+      console.warn(error)
+      return undefined
+    })
     // An older word stays closed.
     popup.meanings = card ? [card.backText, ...card.backTexts] : []
     if (card) await keepWord(card).catch(console.warn)
   }
+}
+
+/** Asks into which language words are translated. Answers whether there is one now. */
+async function chooseLanguage(): Promise<boolean> {
+  const { LanguagePicker } = await import('../../widgets/dialogs/language-picker')
+  const picker = fill(new LanguagePicker(), {
+    heading: text('selectLanguageForDictionary'),
+    reason: '',
+    action: text('save'),
+    look: 'box',
+    question: { languages: languagesForDevice(), current: settings().nativeLangId },
+  })
+  const chosen = await picker.show()
+  if (!chosen) return false
+  if (chosen.languageId === LanguageId.english) {
+    ui.toast(text('dictionaryLanguageUnsupported'))
+    return false
+  }
+  const changed = UserSetting.copy(settings(), speaking(chosen.languageId))
+  return attempt(() => learner().settings.save(changed))
 }

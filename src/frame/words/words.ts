@@ -1,10 +1,10 @@
+import { wordForm } from '../../model/basics/words'
+
 /** A word of a text on the screen. */
 export interface Word {
   readonly text: string
   readonly range: Range
 }
-
-const wordForm = /[\p{L}\p{M}\p{N}'’-]*\p{L}[\p{L}\p{M}\p{N}'’-]*/gu
 
 function* wordsOf(element: Element): Generator<Word> {
   const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)

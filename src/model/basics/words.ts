@@ -1,41 +1,22 @@
+/** A word within a text. */
+export const wordForm = /[\p{L}\p{M}\p{N}'’-]*\p{L}[\p{L}\p{M}\p{N}'’-]*/gu
+
 /** A word as it stands in a text, without the signs around it. */
 export const cleanWord = (word: string) =>
   word.replace(/[~@#$%^&*:;<>.,/{}+()"?=|!“”„«»…[\]]/g, ' ').trim()
 
-/** Plurals and the like that no rule gives. */
-const irregular: Record<string, string> = {
-  children: 'child',
-  feet: 'foot',
-  geese: 'goose',
-  knives: 'knife',
-  leaves: 'leaf',
-  loaves: 'loaf',
-  men: 'man',
-  mice: 'mouse',
-  people: 'person',
-  teeth: 'tooth',
-  wolves: 'wolf',
-  women: 'woman',
-}
+const contraction = /'(s|m|re|ve|ll|d)?$/
 
-const endings: [RegExp, string][] = [
-  [/['’]s?$/, ''],
-  [/s$/, ''],
-  [/ies$/, 'y'],
-  [/es$/, ''],
-  [/(.)\1ing$/, '$1'],
-  [/ing$/, ''],
-  [/ing$/, 'e'],
-  [/(.)\1ed$/, '$1'],
-  [/ed$/, ''],
-  [/ed$/, 'e'],
-]
-
-/** What an English word may be listed as, the likeliest first: apples, apple. */
+/** What an English word may be a form of, itself first and then the likeliest: apples, apple. */
 export function plainForms(word: string): string[] {
-  const own = word.toLowerCase().replaceAll('’', "'")
-  const others = endings.flatMap(([ending, plain]) =>
-    ending.test(own) ? own.replace(ending, plain) : [],
-  )
-  return [...new Set([own, irregular[own] ?? own, ...others])].filter(form => form.length > 1)
+  const own = word.toLowerCase().replaceAll('’', "'").replace(contraction, '')
+  const others: string[] = []
+  const plural = /^(.+?)(e?)s$/.exec(own)
+  if (plural) {
+    const [, stem = '', e = ''] = plural
+    others.push(stem + e, stem, stem.replace(/i$/, 'y'))
+  }
+  const [, stem] = /^(.{2,}?)(?:ing|ed|er|est)$/.exec(own) ?? []
+  if (stem) others.push(`${stem}e`, stem, stem.replace(/(.)\1$/, '$1'), stem.replace(/i$/, 'y'))
+  return [...new Set([own, ...others])].filter(form => form.length > 1)
 }

@@ -10,6 +10,12 @@ export const newUserSetting = (userId: string, isListening: boolean) =>
     topicId: String(LanguageId.english),
   })
 
+/** What the settings say of who speaks a language, by its id in the list of languages. */
+export const speaking = (languageId: number) => ({
+  nativeLangId: languageId,
+  topicId: String(languageId),
+})
+
 /** The colours of cards for who has chosen none. */
 export const usualColors = { cardColor: '#333333', cardBackground: '#ffffff' }
 

@@ -5,6 +5,7 @@ import { learner } from '../../data/learner/learner'
 import { notifications } from '../../device/notifications'
 import { Activity } from '../../frame/activity'
 import { AppConstants } from '../../model/edition'
+import { speaking } from '../../model/learning/settings'
 import { UserSetting } from '../../model/records'
 import { language, messagesOf, text } from '../../texts'
 import { showAlert } from '../../widgets/dialogs/alert'
@@ -54,7 +55,7 @@ export class SettingsActivity extends Activity<'setting'> {
     const chosen = await picker.show()
     if (!chosen || chosen.languageId === settings().nativeLangId) return
     const { languageId } = chosen
-    const changes = { nativeLangId: languageId, topicId: String(languageId) }
+    const changes = speaking(languageId)
     const before = language()
     if (!(await this.change(changes)) || messagesOf(languageId) === before) return
     await showAlert({

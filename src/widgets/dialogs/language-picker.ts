@@ -13,22 +13,25 @@ import {
   languageChoices,
 } from './language-choices'
 
-/** The page on which the learner chooses the native language. Answers it with "Start now". */
+/** Here the learner chooses the native language, on a page or in a box over what goes on. */
 @customElement('app-language-picker')
 export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends Dialog<L> {
   override heading = text('nativeLanguageLabel')
   @property({ attribute: false }) question: LanguageQuestion<L> = { languages: [] }
 
-  @state() private chosen?: L
+  /** What it is for, where the heading does not say so. */
+  @property() reason = text('selectNativeLanguageTitle')
+  @property() action = text('startNow')
+  override look: 'page' | 'box' = 'page'
 
-  protected override look = 'page' as const
+  @state() private chosen?: L
 
   protected override content() {
     const choices = languageChoices(this.question)
     const chosen = this.chosen ?? firstChoice(this.question)
     const isListed = choices.some(language => language.languageName === chosen?.languageName)
     const rows = isListed || !chosen ? choices : [chosen, ...choices]
-    return html`<p>${text('selectNativeLanguageTitle')}</p>
+    return html`${this.reason ? html`<p>${this.reason}</p>` : nothing}
       <div class="list" role="radiogroup" aria-label=${this.heading}>
         ${rows.map(
           language => html`<label>
@@ -58,7 +61,7 @@ export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends D
 
   protected override footer() {
     return html`<app-button @click=${() => this.hide(this.chosen ?? firstChoice(this.question))}
-      >${text('startNow')}</app-button
+      >${this.action}</app-button
     >`
   }
 

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { readDictionary } from './dictionary'
+
+const read = (files: Record<string, string>) =>
+  readDictionary(new Map(Object.entries({ 'forms.txt': '', 'names.txt': '', ...files })))
+
+test('each word of a name is found, unless the language has its own for it', () => {
+  const { translations } = read({
+    'names.txt': 'Buenos Aires = city\nParis = city',
+    'fr.txt': 'city = ville, cité\nair = air (que l’on respire, chaud)\naires = aires',
+  })
+  expect(translations.map(({ entries }) => Object.fromEntries(entries))).toEqual([
+    {
+      city: ['ville', 'cité'],
+      air: ['air (que l’on respire, chaud)'],
+      aires: ['aires'],
+      buenos: ['Buenos Aires (ville)'],
+      paris: ['Paris (ville)'],
+    },
+  ])
+})
+
+test.each([
+  ['fr.txt', 'word', 'fr.txt:1'],
+  ['fr.txt', 'one = un\nOne = une', 'fr.txt:2'],
+  ['fr.txt', 'one = un, , une', 'fr.txt:1'],
+  ['names.txt', 'Mali = country', 'names.txt:1'],
+  ['french.txt', 'one = un', 'french.txt:1'],
+])('mistakes in %s are named with their line: %s', (file, text, place) => {
+  expect(() => read({ 'fr.txt': 'two = deux', [file]: text })).toThrow(place)
+})

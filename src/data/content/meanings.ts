@@ -1,0 +1,38 @@
+import { plainForms } from '../../model/basics/words'
+import { among } from '../../storage/store'
+import { databases } from '../sync/databases'
+import { findPackedWord } from './vocabulary'
+
+/** Fetches the dictionary, which only those who look words up need, so that it is there without a network. */
+export const fetchDictionary = async () => void (await baseFormsOf([]))
+
+/**
+ * What an English word means in a language, as far as the app itself knows. Of a word with an entry of
+ * its own that is said, of others what their base forms mean.
+ */
+export async function findMeanings(word: string, languageId: number): Promise<string[]> {
+  const [own = '', ...plain] = plainForms(word)
+  const listed = await baseFormsOf([own]).catch(() => [])
+  const candidates = [[own], listed, ...plain.map(form => [form])]
+  const words = candidates.flat()
+  const meanings = await load(words, languageId).catch(() => new Map<string, string[]>())
+  const known = candidates.find(forms => forms.some(form => meanings.has(form)))
+  if (known) return [...new Set(known.flatMap(form => meanings.get(form) ?? []))]
+  return findPackedWord(words, languageId)
+}
+
+/** `leaves` is a form of both `leaf` and `leave`. */
+async function baseFormsOf(forms: readonly string[]): Promise<string[]> {
+  const rows = await databases().dictionary.query(`SELECT word FROM Form WHERE ${among('form')}`, [
+    forms,
+  ])
+  return rows.map(({ word }) => String(word))
+}
+
+async function load(words: readonly string[], languageId: number): Promise<Map<string, string[]>> {
+  const rows = await databases().dictionary.query(
+    `SELECT word, meanings FROM Meaning WHERE languageId = ? AND ${among('word')}`,
+    [languageId, words],
+  )
+  return new Map(rows.map(({ word, meanings }) => [String(word), JSON.parse(String(meanings))]))
+}
