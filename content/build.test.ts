@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3'
 import { unzipSync } from 'fflate'
 import { beforeAll, expect, test } from 'vitest'
+import { spelling, typedQuestion } from '../src/games/spelling/spelling'
 import { EditionConfig } from '../src/model/edition'
 import { Card, CardData, Course, DocumentInfo, Topic } from '../src/model/records'
 import { TopicType } from '../src/model/records/codes'
@@ -137,6 +138,17 @@ test('nobody can guess numbers from their order: the right one is often the larg
   const total = ranks.reduce((sum, count) => sum + count)
   expect(total).toBeGreaterThan(50)
   for (const count of ranks) expect(count / total).toBeGreaterThan(0.1)
+})
+
+test('accepts what people rightly type instead of the answer', () => {
+  const accepts = (frontText: string, typed: string) => {
+    const card = cards.find(card => card.frontText === frontText)!
+    return spelling.judge(typedQuestion(card), { text: typed, isSent: true })?.right
+  }
+  expect(accepts('easy', 'hard')).toBe(true)
+  expect(accepts('easy', 'hot')).toBe(false)
+  expect(accepts('a very tall building', 'a skyscraper')).toBe(true)
+  expect(accepts('Please ___ the door because it is cold outside', 'Shut')).toBe(true)
 })
 
 test('there is enough to study, of every kind', () => {

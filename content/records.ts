@@ -159,10 +159,16 @@ function toCards(
     backLanguage: english,
     multiChoices: wrong.map(toMarkup),
     gameTypes: [...(question.games ?? [])],
-    code: question.variants?.join('\n') ?? '',
+    code: [...(question.variants ?? []), ...withArticles(question)].join('\n'),
     hasChild: children.length ? 1 : 0,
     childIds: children.map(child => child.id!),
     lastUpdate: published,
   })
   return [card, ...children]
+}
+
+/** Whoever is asked for a thing may well write "an octopus" or "the octopus". */
+function withArticles({ answers: [answer = ''], text, type, wrong }: Question) {
+  const isThing = !type && !wrong.length && !text.includes('___') && /^[a-z ]+$/.test(answer)
+  return isThing ? [`${/^[aeiou]/.test(answer) ? 'an' : 'a'} ${answer} / the ${answer}`] : []
 }
