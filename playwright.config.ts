@@ -1,11 +1,5 @@
-import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
 import { defineConfig } from '@playwright/test'
-
-const chromium = (process.env.PATH ?? '')
-  .split(delimiter)
-  .map(folder => join(folder, 'chromium'))
-  .find(existsSync)
+import { findBrowser } from './scripts/browser'
 
 const port = Number(process.env.TEST_PORT ?? 4178)
 const sourcePort = port + 1
@@ -27,7 +21,7 @@ export default defineConfig({
     viewport: { width: 390, height: 844 },
     hasTouch: true,
     launchOptions: {
-      executablePath: chromium,
+      executablePath: findBrowser(),
       args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
     },
   },

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { chromium, type Page } from '@playwright/test'
+import { findBrowser } from '../scripts/browser'
 import { startServer } from '../server/server'
 import type { Bench } from './bench'
 
@@ -67,7 +68,7 @@ async function playOften(profile: string, address: string) {
 async function startBrowser(profile: string) {
   const args = ['--headless=new', '--no-sandbox', '--no-first-run', '--disable-gpu']
   const child = spawn(
-    'chromium',
+    findBrowser()!,
     [...args, '--remote-debugging-port=0', `--user-data-dir=${profile}`, 'about:blank'],
     { detached: true, stdio: ['ignore', 'ignore', 'pipe'] },
   )

@@ -1,6 +1,6 @@
-import { execSync } from 'node:child_process'
 import { chromium } from '@playwright/test'
 import { createServer } from 'vite'
+import { findBrowser } from '../scripts/browser'
 import type { Bench, Row } from './bench'
 import { browserKills } from './browser-kills'
 import { data } from './data'
@@ -28,8 +28,7 @@ const benches: Record<string, Bench> = {
 }
 
 const wanted = process.argv.slice(2)
-const executablePath = execSync('command -v chromium', { encoding: 'utf8' }).trim()
-const browser = await chromium.launch({ executablePath })
+const browser = await chromium.launch({ executablePath: findBrowser() })
 const server = await createServer({ logLevel: 'error', server: { hmr: false, watch: null } })
 await server.listen()
 try {

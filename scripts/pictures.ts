@@ -1,13 +1,12 @@
 // Takes the pictures of the tutorial and of the README from the running app, so that they stay true.
-import { execSync } from 'node:child_process'
 import { chromium } from '@playwright/test'
 import { startServer } from '../server/server'
 import { answerAll, answerRight, answerWrong, button } from '../tests/app'
+import { findBrowser } from './browser'
 
 const size = { width: 390, height: 844 }
 const server = await startServer({ port: 0, database: ':memory:' })
-const executablePath = execSync('command -v chromium', { encoding: 'utf8' }).trim()
-const browser = await chromium.launch({ executablePath })
+const browser = await chromium.launch({ executablePath: findBrowser() })
 const context = await browser.newContext({
   viewport: size,
   hasTouch: true,

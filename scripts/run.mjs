@@ -1,7 +1,7 @@
 // The one door to every command. It needs nothing but Node.js, so that a fresh clone works at once.
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 
 process.chdir(join(import.meta.dirname, '..'))
 
@@ -18,8 +18,7 @@ const commands = {
     run('npx', ['vite', ...rest])
   },
   test() {
-    findChromium()
-    findPostgres()
+    run('npx', ['tsx', 'scripts/ensure-browser.ts'])
     run('npx', ['tsc', '-p', '.'])
     run('npx', ['biome', 'ci', '--colors=off', '--error-on-warnings', '.'])
     run('npx', ['tsx', 'scripts/check-imports.ts'])
@@ -28,13 +27,12 @@ const commands = {
     run('npx', ['playwright', 'test'])
   },
   pictures() {
-    findChromium()
+    run('npx', ['tsx', 'scripts/ensure-browser.ts'])
     run('npx', ['vite', 'build', '--logLevel', 'warn'])
     run('npx', ['tsx', 'scripts/pictures.ts'])
   },
   bench() {
-    findChromium()
-    findPostgres()
+    run('npx', ['tsx', 'scripts/ensure-browser.ts'])
     run('npx', ['vite', 'build', '--logLevel', 'warn'])
     run('npx', ['tsx', 'bench/run.ts', ...rest])
   },
@@ -74,30 +72,4 @@ function install() {
 
 function packagesIn(lockFile) {
   return existsSync(lockFile) ? JSON.parse(readFileSync(lockFile, 'utf8')).packages : {}
-}
-
-/** The browser tests use the system's Chromium. */
-function findChromium() {
-  if (!onPath('chromium')) installSystem('chromium', 'The browser tests need Chromium')
-}
-
-/** The tests of the service run on SQLite and on a PostgreSQL of their own. */
-function findPostgres() {
-  if (onPath('initdb') || existsSync('/usr/lib/postgresql')) return
-  installSystem('postgresql', 'The tests of the service need PostgreSQL')
-}
-
-/** On Debian it is installed when we may do so. */
-function installSystem(program, problem) {
-  if (process.getuid?.() !== 0 || !onPath('apt-get')) {
-    console.error(`${problem}. Please install it, so that its programs are on the PATH.`)
-    process.exit(1)
-  }
-  console.log(`Installing ${program} …`)
-  run('apt-get', ['update', '-qq'])
-  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', program])
-}
-
-function onPath(program) {
-  return (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, program)))
 }

@@ -18,5 +18,5 @@ export async function emptyDatabase() {
   const store = openStore(postgres)
   await store.define(`CREATE DATABASE ${name}`)
   await store.close()
-  return { database: postgres.replace('/postgres?', `/${name}?`), remove: () => {} }
+  return { database: new URL(name, postgres).href, remove: () => {} }
 }

@@ -1,0 +1,62 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { chromium } from '@playwright/test'
+
+/** Chromium and its relatives, by the names that they have on the PATH. */
+const names = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'chrome',
+  'msedge',
+  'microsoft-edge',
+  'microsoft-edge-stable',
+]
+const endings = process.platform === 'win32' ? ['.exe'] : ['']
+
+const { HOME = '', LOCALAPPDATA = '', PROGRAMFILES = '' } = process.env
+const oldProgramFiles = process.env['PROGRAMFILES(X86)'] ?? ''
+
+/** Where macOS and Windows install them. */
+const usualPlaces = [
+  ...['/Applications', `${HOME}/Applications`].flatMap(folder =>
+    ['Chromium', 'Google Chrome', 'Microsoft Edge'].map(
+      name => `${folder}/${name}.app/Contents/MacOS/${name}`,
+    ),
+  ),
+  ...[LOCALAPPDATA, PROGRAMFILES, oldProgramFiles]
+    .filter(Boolean)
+    .flatMap(folder => [
+      join(folder, 'Chromium', 'Application', 'chrome.exe'),
+      join(folder, 'Google', 'Chrome', 'Application', 'chrome.exe'),
+      join(folder, 'Microsoft', 'Edge', 'Application', 'msedge.exe'),
+    ]),
+]
+
+const onPath = () =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .flatMap(folder => names.flatMap(name => endings.map(ending => join(folder, name + ending))))
+
+/** The browser that tests, pictures and measurements run in; nothing when none is installed. */
+export const findBrowser = () =>
+  [...onPath(), ...usualPlaces, chromium.executablePath()].find(path => path && existsSync(path))
+
+const run = (command: string, ...args: string[]) =>
+  spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' }).status === 0
+
+/** Installs one where there is none: the one that Playwright fetches, or else Debian's. */
+export function ensureBrowser() {
+  if (findBrowser()) return
+  console.log('Installing Chromium …')
+  if (run('npx', 'playwright', 'install', 'chromium') && findBrowser()) return
+  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+    run('apt-get', 'update', '-qq')
+    run('apt-get', 'install', '-y', '-qq', '--no-install-recommends', 'chromium')
+  }
+  if (findBrowser()) return
+  console.error('The browser tests need Chromium, Chrome or Edge. Please install one of them.')
+  process.exit(1)
+}
