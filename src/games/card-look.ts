@@ -12,6 +12,7 @@ export function useCardLook({ style }: HTMLElement, setting: UserSetting) {
   const color = own(cardColor, usualColors.cardColor) || (background && readableOn(background))
   style.setProperty('--card-color', color)
   style.setProperty('--card-background', background)
+  style.setProperty('--card-inset', background && 'var(--space-4)')
   style.setProperty('--card-size', `${usableFont(gameFont) * 0.7}rem`)
 }
 
@@ -21,6 +22,16 @@ export const paper = css`
     background: var(--card-background, var(--color-surface));
     box-shadow: var(--shadow-1);
     color: var(--card-color, var(--color-text));
+  }
+`
+
+/** A question stands on the page itself, or in the learner's colours; `--card-inset` is the room that these need. */
+export const asked = css`
+  .front {
+    padding-inline: var(--card-inset, 0);
+    border-radius: var(--radius-m);
+    background: var(--card-background, none);
+    color: var(--card-color, inherit);
   }
 `
 

@@ -7,7 +7,7 @@ import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import { QuestionElement } from '../question-element'
 import '../side'
-import { tones } from '../card-look'
+import { asked, tones } from '../card-look'
 import type { Choice, ChoiceQuestion } from './choice'
 
 /** Seconds to read the answers before a recording begins. */
@@ -52,6 +52,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
 
   static override styles = [
     controls,
+    asked,
     tones,
     css`
       :host {
@@ -63,7 +64,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         --picture-height: min(26dvh, 14rem);
         align-content: center;
         min-height: 18dvh;
-        padding: var(--space-2) 0;
+        padding-block: var(--space-2);
         font-size: var(--question-size);
         font-weight: var(--weight-medium);
         line-height: 1.3;

@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { player } from '../../data/media/player'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/controls/icon-button'
@@ -66,6 +67,7 @@ export class FlipCard extends LitElement {
   }
 
   turn() {
+    player.stop()
     this.turned = !this.turned
     this.showsHint = false
     this.dispatchEvent(new Event('change'))

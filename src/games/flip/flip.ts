@@ -1,3 +1,4 @@
+import { faceText } from '../../model/learning/cards'
 import type { Card } from '../../model/records'
 import { GameType } from '../../model/records/codes'
 import type { Kind, QuestionData } from '../engine/kind'
@@ -30,7 +31,9 @@ export const flip: Kind<FlipQuestion, boolean> = {
 export function studyQuestion(card: Card): FlipQuestion {
   const front = frontOf(card)
   const back = backOf(card)
-  const hint = [front.hint, back.hint].filter(Boolean).join('<br>')
+  const type = faceText(card.typeOfWord ?? '')
+  const hints = [front.hint, back.hint].filter(Boolean)
+  const hint = [type && hints.length > 0 && `(<b>${type}</b>)`, ...hints].filter(Boolean).join('<br>')
   return {
     kind: 'flip',
     card,

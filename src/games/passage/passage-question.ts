@@ -194,7 +194,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       }
       section ::part(front) {
         min-height: 0;
-        padding: 0;
+        padding: var(--card-inset, 0);
         text-align: start;
         text-wrap: wrap;
       }

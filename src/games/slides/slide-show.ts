@@ -115,7 +115,6 @@ export class SlideShow extends Dialog {
   }
 
   private turned() {
-    player.stop()
     this.seen = 0
   }
 

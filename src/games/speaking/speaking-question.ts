@@ -63,7 +63,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
             ></app-side>`
       }
       <p ?hidden=${!sentences.length}>${sentences.map((_, index) => this.sentence(index, isRead))}</p>
-      <app-voice slot="ways" .cardId=${card.id!}></app-voice>
+      <app-voice slot="ways" .cardId=${card.id!} .given=${card.backSound}></app-voice>
     </app-task>`
   }
 

@@ -12,6 +12,8 @@ import '../../widgets/controls/icon-button'
 @customElement('app-voice')
 export class Voice extends LitElement {
   @property({ attribute: false }) cardId!: Id
+  /** One that came with the card, to be heard until the learner makes another. */
+  @property() given = ''
 
   @state() private canRecord = false
   @state() private recording?: AbortController
@@ -43,7 +45,7 @@ export class Voice extends LitElement {
 
   protected override firstUpdated() {
     const find = async () => {
-      this.address = await recordings.find(this.cardId)
+      this.address = (await recordings.find(this.cardId)) || this.given
     }
     const look = async () => {
       this.canRecord = await recorder.isHere()

@@ -9,7 +9,7 @@ import '../../widgets/controls/icon-button'
 import '../../widgets/signs/icons'
 import '../../widgets/controls/text-field'
 import type { TextField } from '../../widgets/controls/text-field'
-import { paper, tones } from '../card-look'
+import { asked, paper, tones } from '../card-look'
 import { QuestionElement } from '../question-element'
 import '../side'
 import { type SpellingQuestion, spelling, type Written } from './spelling'
@@ -170,6 +170,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
 
   static override styles = [
     controls,
+    asked,
     paper,
     tones,
     css`
@@ -183,7 +184,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       .front {
         --picture-height: min(26dvh, 14rem);
         width: 100%;
-        padding: var(--space-4) 0 0;
+        padding-block: var(--space-4) var(--card-inset, 0);
         font-size: var(--question-size);
         font-weight: var(--weight-medium);
         line-height: 1.3;
