@@ -24,7 +24,7 @@ test('words are put together from tiles, or typed', async ({ page }) => {
       await page.getByRole('group', { name: 'Your answer' }).getByText('o').tap()
       for (const letter of 'old') await tile(letter).tap()
     }
-    await expect(page.getByText('Correct answer, do this one more time')).toBeVisible()
+    await expect(page.getByText('Correct answer', { exact: true })).toBeVisible()
     await button(page, 'Continue').tap()
   }
   await expect(heading(page, 'Practice result')).toBeVisible()

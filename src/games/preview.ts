@@ -1,12 +1,17 @@
-import { css, html } from 'lit'
-import { customElement, property } from 'lit/decorators.js'
+import { css, html, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
 import { currentUser } from '../core/session'
+import { practice } from '../data/study/practice'
 import { isAdmin } from '../model/people/users'
+import type { CardStatistic } from '../model/records'
+import type { Id } from '../model/records/fields'
 import { text } from '../texts'
 import { Dialog } from '../widgets/dialogs/dialog'
 import '../widgets/controls/icon-button'
 import './answer-panel'
+import { CardPanel } from './card-panel'
+import { cardsOf } from './engine/kind'
 import type { Mark } from './engine/round'
 import { questionDialog } from './question'
 import { Swipe } from './swipe'
@@ -14,18 +19,36 @@ import { Swipe } from './swipe'
 /** Answered questions, one a page, with what was tapped and what was right. */
 @customElement('app-question-preview')
 export class QuestionPreview extends Dialog {
+  declare readonly tells: { ignored: undefined }
+
   @property({ attribute: false }) marks: readonly Mark[] = []
   /** The one that shows. */
   @property({ type: Number }) index = 0
+  /** The learner's own, with what can be done with their cards. */
+  @property({ type: Boolean }) own = false
+
+  @state() private statistics: ReadonlyMap<Id, CardStatistic> = new Map()
 
   protected override look = 'page' as const
   private readonly swipe = new Swipe()
+  private readonly kept = new CardPanel(this)
+
+  override show() {
+    if (this.own) this.loadStatistics().catch(console.warn)
+    return super.show()
+  }
+
+  private async loadStatistics() {
+    const cards = this.marks.flatMap(({ question }) => cardsOf(question))
+    this.statistics = await practice.loadStatistics(cards)
+  }
 
   protected override willUpdate() {
     const { length } = this.marks
+    const question = this.marks[this.index]?.question
+    if (this.own && question) this.kept.show(question)
     const number = length > 1 ? ` ${this.index + 1}/${length}` : ''
-    const card = this.marks[this.index]?.question.card
-    this.heading = isAdmin(currentUser()) ? `Id: ${card?.id}` : text('question') + number
+    this.heading = isAdmin(currentUser()) ? `Id: ${question?.card.id}` : text('question') + number
   }
 
   protected override content() {
@@ -41,7 +64,11 @@ export class QuestionPreview extends Dialog {
           .response=${response}
           ?right=${right}
           .verdict=${text(right ? 'correctAnswer' : 'incorrect')}
-        ></app-answer-panel>
+          .statistic=${this.kept.isAlone ? this.statistics.get(mark.question.card.id!) : undefined}
+          .note=${this.kept.note}
+        >
+          ${this.own ? html`<div class="actions">${this.kept.isAlone ? this.kept.bookmark() : nothing}${this.kept.buttons()}</div>` : nothing}
+        </app-answer-panel>
       </div>`,
     )
   }
@@ -63,6 +90,12 @@ export class QuestionPreview extends Dialog {
     css`
       .question {
         animation: enter var(--fast) var(--ease);
+      }
+      .actions {
+        display: flex;
+        flex-wrap: wrap;
+        justify-content: space-between;
+        color: var(--color-text-soft);
       }
       @keyframes enter {
         from {

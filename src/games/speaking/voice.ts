@@ -44,13 +44,14 @@ export class Voice extends LitElement {
   }
 
   protected override firstUpdated() {
-    const find = async () => {
-      this.address = (await recordings.find(this.cardId)) || this.given
-    }
     const look = async () => {
       this.canRecord = await recorder.isHere()
     }
-    for (const load of [find, look]) load().catch(console.warn)
+    for (const load of [() => this.find(), look]) load().catch(console.warn)
+  }
+
+  private async find() {
+    this.address = (await recordings.find(this.cardId)) || this.given
   }
 
   override disconnectedCallback() {
@@ -67,7 +68,7 @@ export class Voice extends LitElement {
       const heard = await recorder.record(recording.signal)
       // Who left before the microphone was allowed keeps the earlier recording.
       if (heard.size) await recordings.save(this.cardId, heard)
-      this.address = await recordings.find(this.cardId)
+      await this.find()
     } catch (error) {
       console.warn(error)
       ui.toast(text('microphoneFailed'))

@@ -1,5 +1,4 @@
 import { appId } from '../../core/edition'
-import { panels } from '../../core/panels'
 import { type GameOptions, goTo, type Place, previousOf } from '../../core/places'
 import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
@@ -9,7 +8,6 @@ import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
 import { keepStorage } from '../../device/storage'
 import { Activity } from '../../frame/activity'
-import { ignoreCard, toggleBookmark, writeNote } from '../../games/card-tools'
 import { cardsOf } from '../../games/engine/kind'
 import {
   answerQuestion,
@@ -27,11 +25,9 @@ import { loadViews } from '../../games/question'
 import { logOf, recordLater, recordLostGame } from '../../games/record'
 import { showNewCards } from '../../games/slides/new-cards'
 import { SlideShow } from '../../games/slides/slide-show'
-import { isValidDate } from '../../model/basics/day'
 import { newUuid } from '../../model/basics/uuid'
 import { reachedLevels } from '../../model/learning/levels'
-import { type Card, type CardStatistic, Topic } from '../../model/records'
-import { TalkType } from '../../model/records/codes'
+import { type CardStatistic, Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import { text } from '../../texts'
 import { fill, when } from '../../widgets/tell'
@@ -77,11 +73,9 @@ export class GameActivity extends Activity<'game'> {
     this.when('next', () => this.next())
     this.when('options', () => this.changeSettings())
     this.when('slide-show', () => this.showSlides())
-    this.when('note', () => this.keep('note', writeNote))
-    this.when('bookmark', () => this.keep('cardMarks', toggleBookmark))
-    this.when('ignore', () => this.ignore())
-    this.when('discussion', () => panels.discussion(this.card.id!, TalkType.card))
-    this.when('report', () => panels.report(this.card.id!))
+    this.when('ignored', () => {
+      this.view.round = dropQuestion(this.round)
+    })
   }
 
   protected override async loadData() {
@@ -146,8 +140,6 @@ export class GameActivity extends Activity<'game'> {
       response: undefined,
       answered: false,
       turn: view.turn + 1,
-      note: '',
-      isShared: !isValidDate(question.card.id),
     })
     view.again = !this.isStudy && state === 1
     const { label } = kindOf(question)
@@ -155,31 +147,6 @@ export class GameActivity extends Activity<'game'> {
     const game = label && text(label)
     view.subheading = game === view.heading ? '' : game
     view.statistic = this.statistics.get(this.card.id!)
-    void this.loadWhatIsKept()
-  }
-
-  /** The marks and the note of the card on the screen. */
-  private async loadWhatIsKept() {
-    const { card, view } = this
-    view.cardMarks = { bookmarked: false, ignored: false }
-    const [cardMarks, note] = await Promise.all([practice.loadMarks(card), practice.loadNote(card)])
-    if (card === this.card) fill(view, { cardMarks, note })
-  }
-
-  /** What the learner keeps of a card belongs to that card, also when the game went on meanwhile. */
-  private async keep<K extends 'note' | 'cardMarks'>(
-    name: K,
-    change: (card: Card, before: GameView[K]) => Promise<GameView[K]>,
-  ) {
-    const { card, view } = this
-    const after = await change(card, view[name])
-    if (card === this.card) view[name] = after
-  }
-
-  private async ignore() {
-    const { card, view } = this
-    await this.keep('cardMarks', ignoreCard)
-    if (card === this.card && view.cardMarks.ignored) view.round = dropQuestion(this.round)
   }
 
   private respond(response: unknown) {

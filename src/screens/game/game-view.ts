@@ -1,10 +1,10 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
-import type { CardMarks } from '../../data/study/practice'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
 import '../../games/answer-panel'
 import { useCardLook } from '../../games/card-look'
+import { CardPanel } from '../../games/card-panel'
 import {
   askedCount,
   currentMark,
@@ -28,10 +28,7 @@ import { tell } from '../../widgets/tell'
 export class GameView extends View {
   declare readonly tells: View['tells'] &
     QuestionElement['tells'] &
-    Record<
-      'next' | 'options' | 'slide-show' | 'note' | 'bookmark' | 'ignore' | 'report' | 'discussion',
-      undefined
-    >
+    Record<'next' | 'options' | 'slide-show' | 'ignored', undefined>
 
   /** Without it there was nothing to ask. */
   @property({ attribute: false }) round?: Round
@@ -46,15 +43,12 @@ export class GameView extends View {
   /** The cards can also show themselves. */
   @property({ type: Boolean }) hasSlides = false
   @property({ attribute: false }) settings!: UserSetting
-  @property({ attribute: false }) cardMarks: CardMarks = { bookmarked: false, ignored: false }
   @property({ attribute: false }) statistic?: CardStatistic
-  @property() note = ''
-  /** Others know the card, so they can talk about it. */
-  @property({ type: Boolean }) isShared = false
 
   @query('main') private box!: HTMLElement
 
   private readonly words = new WordTaps(this)
+  private readonly kept = new CardPanel(this)
 
   protected override actions() {
     return html`${
@@ -89,37 +83,24 @@ export class GameView extends View {
   }
 
   private bar(round: Round) {
-    const results = this.isAlone ? lastResults(round) : []
+    const { isAlone } = this.kept
+    const results = isAlone ? lastResults(round) : []
     const dots = Array.from({ length: 5 }, (_, index) => results[index])
     return html`<div class="bar">
       <span class="count">${askedCount(round)}/${round.marks.length}</span>
       <app-progress-bar .value=${donePercent(round)}></app-progress-bar>
-      <span class="dots" ?hidden=${!this.isAlone} role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
+      <span class="dots" ?hidden=${!isAlone} role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
         >${dots.map(right => html`<i class=${right === undefined ? '' : right ? 'right' : 'wrong'}></i>`)}</span
       >
-      ${this.isAlone ? this.bookmark() : nothing}
+      ${isAlone ? this.kept.bookmark() : nothing}
     </div>`
-  }
-
-  private bookmark() {
-    return html`<app-icon-button
-      icon="bookmark"
-      label=${text(this.cardMarks.bookmarked ? 'unbookmark' : 'bookmark')}
-      .pressed=${this.cardMarks.bookmarked}
-      @click=${() => tell(this, 'bookmark')}
-    ></app-icon-button>`
-  }
-
-  /** What is kept of a card has no place where several are asked at once. */
-  private get isAlone() {
-    return !currentMark(this.round!).question.partners?.length
   }
 
   private panel(round: Round) {
     const mark = currentMark(round)
     const isRight = mark.state > 1
     const verdict = kindOf(mark.question).repeats
-      ? text(isRight ? 'correctOnceMore' : 'wrongSeeAgain')
+      ? text(isRight ? (mark.first?.right ? 'correctAnswer' : 'questionPassed') : 'wrongSeeAgain')
       : text(isRight ? 'questionPassed' : 'noMoreTries')
     return html`<app-answer-panel
       .question=${mark.question}
@@ -127,33 +108,19 @@ export class GameView extends View {
       ?right=${isRight}
       .verdict=${verdict}
       .points=${mark.points}
-      .statistic=${this.isAlone ? this.statistic : undefined}
-      .note=${this.isAlone ? this.note : ''}
+      .statistic=${this.kept.isAlone ? this.statistic : undefined}
+      .note=${this.kept.note}
     >
       <div class="actions">
-        ${this.isAlone ? this.cardButtons() : nothing}
+        ${this.kept.buttons()}
         <app-button class="next" @click=${() => tell(this, 'next')}>${text('continueButton')}</app-button>
       </div>
     </app-answer-panel>`
   }
 
-  private cardButtons() {
-    return html`<app-icon-button icon="note" label=${text('note')} @click=${() => tell(this, 'note')}></app-icon-button>
-      ${
-        this.cardMarks.ignored
-          ? nothing
-          : html`<app-icon-button icon="hide" label=${text('ignore')} @click=${() => tell(this, 'ignore')}></app-icon-button>`
-      }
-      ${
-        this.isShared
-          ? html`<app-icon-button icon="discussion" label=${text('discussion')} @click=${() => tell(this, 'discussion')}></app-icon-button>`
-          : nothing
-      }
-      <app-icon-button icon="report" label=${text('reportIssues')} @click=${() => tell(this, 'report')}></app-icon-button>`
-  }
-
   protected override willUpdate(changed: PropertyValues<this>) {
     if (changed.has('settings')) useCardLook(this, this.settings)
+    if (this.round) this.kept.show(currentMark(this.round).question)
   }
 
   protected override updated(changed: PropertyValues<this>) {
@@ -250,7 +217,7 @@ export class GameView extends View {
         display: flex;
         flex-wrap: wrap;
         align-items: center;
-        gap: var(--space-1);
+        gap: var(--space-1) 0;
         color: var(--color-text-soft);
       }
       .next {

@@ -42,7 +42,7 @@ export class ResultActivity extends Activity<'endGame'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('review', () => fill(new QuestionPreview(), { marks: this.marks }).show())
+    this.when('review', () => fill(new QuestionPreview(), { marks: this.marks, own: true }).show())
     this.when('replay', () => this.replay())
     this.when('continue', () => this.goOn())
     this.when('review-due', () => attempt(() => this.reviewDue()))

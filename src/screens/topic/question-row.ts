@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { on } from '../../core/events'
+import { panels } from '../../core/panels'
 import { discussionCount } from '../../data/people/discussions'
 import { studyQuestion } from '../../games/flip/flip'
 import { isJudged } from '../../games/kinds'
@@ -8,9 +9,11 @@ import { isValidDate } from '../../model/basics/day'
 import { mediaAddress, withPictures } from '../../model/basics/media'
 import { latestResults } from '../../model/learning/review'
 import type { Card } from '../../model/records'
+import { TalkType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { text } from '../../texts'
 import { controls, wholeRow } from '../../widgets/controls/controls'
+import '../../widgets/controls/icon-button'
 import { whileConnected } from '../../widgets/while-connected'
 import '../../widgets/signs/icons'
 import '../../widgets/media/markup'
@@ -36,10 +39,13 @@ export class QuestionRow extends LitElement {
     })
   }
 
+  /** Nobody else knows a card that is only here. */
+  private get isShared() {
+    return !isValidDate(this.card.id)
+  }
+
   private async count() {
-    const { id } = this.card
-    // Nobody else knows a card that is only here.
-    if (id && !isValidDate(id)) this.comments = await discussionCount(id)
+    if (this.isShared) this.comments = await discussionCount(this.card.id!)
   }
 
   protected override render() {
@@ -47,8 +53,14 @@ export class QuestionRow extends LitElement {
     const isAsked = isJudged(this.card)
     // Whoever is to write a text looks at the example after that.
     const answer = isAsked && (back.text || [front.hint, back.hint].filter(Boolean).join('<br>'))
-    const image = front.image || back.image
-    return html`${image ? html`<app-picture quiet .src=${mediaAddress(image)} @gone=${hide}></app-picture>` : nothing}
+    const images = new Set([front.image, back.image].filter(Boolean))
+    return html`${
+      images.size
+        ? html`<div class="pictures">
+            ${[...images].map(image => html`<app-picture quiet .src=${mediaAddress(image)} @gone=${hide}></app-picture>`)}
+          </div>`
+        : nothing
+    }
       <div class="beside">
         <button class="main" @click=${() => tell(this, 'question', this.card)}>
           <app-markup brief class="front" .text=${withPictures(front.text)}></app-markup>
@@ -64,10 +76,13 @@ export class QuestionRow extends LitElement {
             : nothing
         }
         ${
-          this.comments
-            ? html`<span class="comments" role="img" aria-label="${this.comments} ${text('comment')}"
-                ><app-icon name="comment"></app-icon>${this.comments}</span
-              >`
+          this.isShared
+            ? html`<app-icon-button
+                icon="comment"
+                label=${text('discussion')}
+                .count=${this.comments}
+                @click=${() => panels.discussion(this.card.id!, TalkType.card)}
+              ></app-icon-button>`
             : nothing
         }
         <button
@@ -130,12 +145,16 @@ export class QuestionRow extends LitElement {
         color: var(--color-text-soft);
         font-size: var(--text-s);
       }
+      .pictures {
+        display: grid;
+        flex: none;
+        gap: var(--space-2);
+        margin: 2px 0 var(--space-3);
+      }
       app-picture {
         --picture-height: 56px;
-        flex: none;
         width: 56px;
         height: 56px;
-        margin: 2px 0 var(--space-3);
         border-radius: var(--radius-s);
       }
       [hidden] {
@@ -178,11 +197,13 @@ export class QuestionRow extends LitElement {
         border: 2.5px solid var(--color-wrong);
         background: none;
       }
-      .comments {
-        display: inline-flex;
-        align-items: center;
-        gap: 3px;
-        font-size: var(--text-s);
+      .line app-icon-button {
+        position: relative;
+        z-index: 1;
+        margin-left: auto;
+      }
+      app-icon-button + .menu {
+        margin-left: 0;
       }
       .line .bookmark {
         color: var(--color-action);

@@ -1,11 +1,9 @@
 import { html } from 'lit'
-import { sharing } from '../../device/share'
 import { studyQuestion } from '../../games/flip/flip'
 import { isPlayable } from '../../games/kinds'
 import { prepareCard } from '../../games/prepare'
 import { QuestionPreview } from '../../games/preview'
 import { withPictures } from '../../model/basics/media'
-import { AppConstants, EditionConfig } from '../../model/edition'
 import type { Card } from '../../model/records'
 import { text } from '../../texts'
 import { showAlert } from '../../widgets/dialogs/alert'
@@ -18,14 +16,6 @@ export async function showQuestion(card: Card) {
   if (!question) return showWhole(card)
   const marks = [{ question, state: 0, points: 0, first: { right: true, response: undefined } }]
   await fill(new QuestionPreview(), { marks }).show()
-}
-
-/** The service has a page of the app for everybody, also for friends of those who use the phone app. */
-export async function shareQuestion(card: Card) {
-  const { gameType } = (await prepareCard(card)) ?? studyQuestion(card)
-  const url = new URL('/', new URL(AppConstants.serviceBaseUrl, location.href))
-  url.search = `question${card.id}database${card.database}gametype${gameType}`
-  await sharing.share({ title: EditionConfig.appName, text: text('question'), url: url.href })
 }
 
 /** A text that no game asks about yet is there to be read. */

@@ -23,7 +23,10 @@ import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
 import { bringBack, toggleBookmark, writeNote } from '../../games/card-tools'
+import { studyQuestion } from '../../games/flip/flip'
 import { isJudged, isPlayable } from '../../games/kinds'
+import { prepareCard } from '../../games/prepare'
+import { shareQuestion } from '../../games/share-question'
 import { isValidDate } from '../../model/basics/day'
 import { laterThan } from '../../model/basics/merge'
 import {
@@ -46,7 +49,7 @@ import { TopicName } from '../category/topic-name'
 import { CardEditor } from './card-editor'
 import { MediaDownload } from './media-download'
 import { firstPage } from './question-list'
-import { shareQuestion, showQuestion } from './show-question'
+import { showQuestion } from './show-question'
 import { TopicView } from './topic-view'
 import { UploadQuestion } from './upload-question'
 
@@ -206,9 +209,14 @@ export class TopicActivity extends Activity<'aboutTopic'> {
         !isOwn(this.topic) && {
           icon: 'share',
           label: text('share'),
-          run: () => shareQuestion(card),
+          run: async () => shareQuestion((await prepareCard(card)) ?? studyQuestion(card)),
         },
-      { icon: 'report', label: text('reportIssues'), run: () => panels.report(card.id!) },
+      // What is wrong with one's own can be mended.
+      !isOwn(this.topic) && {
+        icon: 'report',
+        label: text('reportIssues'),
+        run: () => panels.report(card.id!),
+      },
       isMine && { icon: 'edit', label: text('edit'), run: () => this.editCard(card) },
       isMine && {
         icon: 'delete',
