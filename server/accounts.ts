@@ -207,6 +207,12 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
           throw new Refused('impossible', 'There is no such device')
         }
         const row = { session: caller.session, userId, deviceId, platform, appVersion, pushToken }
+        // Whoever used the phone before is no longer reached there.
+        await store.run(
+          'DELETE FROM Device WHERE pushToken = ? AND session <> ?',
+          pushToken,
+          row.session,
+        )
         await store.put('Device', row, 'session')
       },
     }),

@@ -4,6 +4,7 @@ import { DatabaseError } from 'pg'
 import { lookupsOf } from './lookups'
 import { outsideServices } from './outside-sets'
 import { phoneApps } from './phone-apps'
+import { pushSettings } from './push'
 import { startServer } from './server'
 import { socialSettings } from './social-network'
 import { fileProblem } from './sqlite-store'
@@ -24,6 +25,7 @@ const { address, close } = await startServer({
   uploadFolder: UPLOAD_FOLDER,
   lookups: lookupsOf(process.env),
   apps: phoneApps(process.env),
+  push: pushSettings(process.env),
 }).catch(error => {
   const problem = problemOf(error)
   if (!problem) throw error

@@ -6,6 +6,7 @@ import type { Live } from './live'
 import type { Lookups } from './lookups'
 import type { OutsideServices } from './outside-sets'
 import type { People } from './people'
+import type { Push } from './push'
 import type { SocialNetwork } from './social-network'
 import type { Store } from './store'
 import type { Tables } from './tables'
@@ -27,6 +28,8 @@ export interface ServiceContext {
   readonly network?: SocialNetwork
   readonly uploads: Uploads
   readonly lookups: Lookups
+  /** Missing where no phone can be told anything. */
+  readonly push?: Push
 }
 
 type MethodResult<K extends MethodName> = ResultOf<K> | Promise<ResultOf<K>>

@@ -24,14 +24,15 @@ interface Notice {
 }
 
 /** Puts a notice into somebody's list. */
-export async function leave({ live, store }: ServiceContext, notice: Notice) {
+export async function leave({ live, push, store }: ServiceContext, notice: Notice) {
   const { receiverId, kind } = notice
   const row = { objectId: '', ...notice, sendTime: await store.nextMark(receiverId) }
   const names = Object.keys(row)
   const sql = `INSERT INTO Message(id,${names}) VALUES(?${',?'.repeat(names.length)})
     ON CONFLICT DO NOTHING`
-  await store.run(sql, await store.newId(), ...Object.values(row))
+  const isNew = await store.run(sql, await store.newId(), ...Object.values(row))
   live.tell(`user/${receiverId}`, { kind })
+  if (isNew) push?.tell(receiverId, notice.content)
 }
 
 /** Tells those who wrote there before, each in their own language. */

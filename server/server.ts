@@ -10,6 +10,7 @@ import type { RequestHeaders } from './caller'
 import type { Lookups } from './lookups'
 import type { OutsideServices } from './outside-sets'
 import { nameApps, type PhoneApps } from './phone-apps'
+import type { PushSettings } from './push'
 import { Refused } from './refused'
 import { longestOfLearners, Service } from './service'
 import { SocialNetwork, type SocialSettings } from './social-network'
@@ -34,6 +35,8 @@ export interface Settings {
   lookups?: Lookups
   /** The apps that open links to this service. */
   apps?: PhoneApps
+  /** The service that reaches learners' phones. */
+  push?: PushSettings
 }
 
 const builtApp = join(import.meta.dirname, '..', builtFolder)
@@ -57,9 +60,10 @@ export async function startServer({
   social,
   lookups,
   apps,
+  push,
 }: Settings) {
   const network = social && new SocialNetwork(social)
-  const others = { outside, network, lookups }
+  const others = { outside, network, lookups, push }
   const service = await Service.open(database, appFolder, uploadFolder, others)
   const server = fastify({
     // Some letters take three bytes.

@@ -27,6 +27,7 @@ import { openStore } from './open-store'
 import { People } from './people'
 import { profiles } from './profiles'
 import { progress } from './progress'
+import { Push, type PushSettings } from './push'
 import { Refused } from './refused'
 import { statistics } from './statistics'
 import { createTables } from './tables'
@@ -64,7 +65,9 @@ export interface EncodedReply {
   readonly mark?: number
 }
 
-type OtherServices = Pick<ServiceContext, 'outside' | 'network' | 'lookups'>
+type OtherServices = Pick<ServiceContext, 'outside' | 'network' | 'lookups'> & {
+  push: PushSettings
+}
 
 /** Answers the calls of the app: a request's text in, the reply's text out. */
 export class Service {
@@ -100,7 +103,7 @@ export class Service {
     database: string,
     appFolder: string,
     uploadFolder: string,
-    { outside = new Map(), network, lookups = {} }: Partial<OtherServices> = {},
+    { outside = new Map(), network, lookups = {}, push }: Partial<OtherServices> = {},
   ) {
     const store = openStore(database)
     const tables = await createTables(store)
@@ -116,6 +119,7 @@ export class Service {
       network,
       uploads: new Uploads(store, uploadFolder),
       lookups,
+      push: push && new Push(store, push),
     })
   }
 
@@ -239,6 +243,7 @@ export class Service {
 
   async close() {
     await this.live.close()
+    this.context.push?.close()
     await this.context.store.close()
     this.context.content.close()
   }

@@ -17,7 +17,7 @@ type Listener = (text: string) => void
 
 interface Transaction<Connection> {
   readonly connection: Connection
-  readonly news: [topic: string, text: string][]
+  readonly afterwards: (() => void)[]
   isOver: boolean
 }
 
@@ -69,17 +69,17 @@ export abstract class Store<Connection = unknown> {
   /** Runs all of it or nothing; what it returns is on the disk by then. */
   async write<T>(run: () => Promise<T> | T): Promise<T> {
     if (this.transaction) return run()
-    let news: Transaction<Connection>['news'] = []
+    let afterwards: Transaction<Connection>['afterwards'] = []
     const result = await this.transact(async connection => {
-      const transaction: Transaction<Connection> = { connection, news: [], isOver: false }
+      const transaction: Transaction<Connection> = { connection, afterwards: [], isOver: false }
       try {
         return await this.transactions.run(transaction, async () => run())
       } finally {
-        news = transaction.news
+        afterwards = transaction.afterwards
         transaction.isOver = true
       }
     })
-    for (const [topic, text] of news) this.publish(topic, text)
+    for (const act of afterwards) act()
     return result
   }
 
@@ -119,9 +119,14 @@ export abstract class Store<Connection = unknown> {
 
   /** Tells all who subscribed, at every process, once the transaction has ended well. Some 7 KB at most. */
   publish(topic: string, text: string) {
+    this.afterwards(() => this.spread(topic, text).catch(console.error))
+  }
+
+  /** Begins something once the transaction has ended well, or at once where there is none. */
+  afterwards(act: () => void) {
     const { transaction } = this
-    if (transaction) transaction.news.push([topic, text])
-    else this.spread(topic, text).catch(console.error)
+    if (transaction) transaction.afterwards.push(act)
+    else act()
   }
 
   /** Hears what is published from when this ends. What came before stands in the tables. */

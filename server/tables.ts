@@ -54,6 +54,8 @@ const ownTables = `
     appVersion TEXT NOT NULL,
     pushToken TEXT NOT NULL
   ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS DeviceOf ON Device(userId);
+  CREATE INDEX IF NOT EXISTS DeviceToken ON Device(pushToken);
   CREATE TABLE IF NOT EXISTS Guest(id TEXT PRIMARY KEY, session TEXT NOT NULL) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS GuestSession ON Guest(session);
   CREATE TABLE IF NOT EXISTS Answer(
