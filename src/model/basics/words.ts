@@ -18,5 +18,5 @@ export function plainForms(word: string): string[] {
   }
   const [, stem] = /^(.{2,}?)(?:ing|ed|er|est)$/.exec(own) ?? []
   if (stem) others.push(`${stem}e`, stem, stem.replace(/(.)\1$/, '$1'), stem.replace(/i$/, 'y'))
-  return [...new Set([own, ...others])].filter(form => form.length > 1)
+  return [...new Set([own, ...others])].filter(Boolean)
 }
