@@ -35,8 +35,8 @@ export async function prepareGame(
   const loaded = await practice.loadCards(game, count * choiceOfCards)
   const usable = loaded.filter(isStudy ? isComplete : isPlayable)
   const shown = isStudy ? usable : shuffled(usable, random)
-  const task = isStudy ? undefined : firstTask(shown)
-  const cards = task ? [task] : orderForGame(shown, settings.studyOrder === 1, random)
+  const ordered = orderForGame(shown, settings.studyOrder === 1, random)
+  const cards = isStudy ? ordered : withTasks(ordered, game.source === 'CALENDAR')
   if (isStudy) return cards.slice(0, count).map(studyQuestion)
   return ask(cards, count, {
     gameTypes: playedTypes(settings),
@@ -49,14 +49,15 @@ export async function prepareGame(
 
 /**
  * Passages and tasks take their time, so a practice asks one and nothing else: the one that was answered
- * least. An exam with a score asks them in a row.
+ * least. A review ends with them, and an exam with a score asks them in a row.
  */
-function firstTask(cards: readonly Card[]): Card | undefined {
-  if (scoreTable(appId()).size > 0) return undefined
+function withTasks(cards: readonly Card[], isReview: boolean): readonly Card[] {
+  if (scoreTable(appId()).size > 0) return cards
+  const tasks = cards.filter(ownerOf)
+  if (isReview) return [...cards.filter(card => !ownerOf(card)), ...tasks]
   const results = ({ progress }: Card) => progress?.history.length ?? 0
-  return cards
-    .filter(ownerOf)
-    .sort((a, b) => results(a) - results(b) || boxNumOf(a) - boxNumOf(b))[0]
+  const [task] = tasks.sort((a, b) => results(a) - results(b) || boxNumOf(a) - boxNumOf(b))
+  return task ? [task] : cards
 }
 
 /** The card as a question to look at. */

@@ -180,7 +180,7 @@ describe('a recorded game', () => {
     expect(await boxes()).toMatchObject({ cardBox2: [], cardIgnores: ['0'] })
   })
 
-  test('keeps the questions of a passage apart, and counts how many of them were right', async () => {
+  test('keeps the questions of a passage apart, and counts it as one', async () => {
     const [passage] = logOf([[0, false]]).answers as [Answer]
     const parts = [true, false, true, true].map((right, index): Answer => {
       const cardId = String(50 + index)
@@ -192,7 +192,7 @@ describe('a recorded game', () => {
     expect((await boxes()).cardBox1).toEqual(['0'])
     expect(await counts('content')).toMatchObject([{ answerNum: 1 }])
     const today = Day.start(noon)
-    expect(await learner().days.practised(today, today)).toEqual(new Map([[today, 4]]))
+    expect(await learner().days.practised(today, today)).toEqual(new Map([[today, 1]]))
     const [{ progress } = topic] = await loadTopics(['1'])
     expect(progress?.progress).toBe(7)
   })

@@ -8,25 +8,32 @@ import { questionCount } from './prepare'
 
 /** How the learner's day stands. */
 export interface Today {
-  /** Questions that are up for review. */
+  /** Reviews that the day still asks for. */
   due: number
+  /** More that are up for review, and wait for the next days. */
+  waiting: number
   /** Questions that were answered today, each counted once. */
   practised: number
   /** Those of them that were due. */
   reviewed: number
-  /** Nothing is due, and besides the reviews a game's worth of questions was practised. */
+  /** Nothing is asked for, and besides the reviews a game's worth of questions was practised. */
   isDone: boolean
 }
 
 export async function loadToday(): Promise<Today> {
-  const { days } = learner()
+  const { days, progress } = learner()
   const start = Day.start(Date.now())
-  const [today, counts] = await Promise.all([days.today(), days.practised(start, start)])
+  const [today, counts, all] = await Promise.all([
+    days.today(),
+    days.practised(start, start),
+    progress.countDue(start, Day.add(start, 1)),
+  ])
   const due = today?.cardNums ?? 0
+  const waiting = (all.get(start) ?? 0) - due
   const practised = counts.get(start) ?? 0
   const reviewed = today?.cardNumsStudied ?? 0
   const isDone = due === 0 && practised - reviewed >= questionCount(settings())
-  return { due, practised, reviewed, isDone }
+  return { due, waiting, practised, reviewed, isDone }
 }
 
 /** The next questions that are due on a day, as a game; nothing when none of them can be asked. */

@@ -7,10 +7,10 @@ import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
 /**
- * Which records count as practice. Not the text of a passage, whose questions have their own, nor a card
- * that is due without ever having been asked, as words that were looked up.
+ * Which records count as practice. Not the questions of a passage, which is one itself, nor a card that is
+ * due without ever having been asked, as words that were looked up.
  */
-export const isPractised = `cardType <> 1 AND coalesce(history, '') NOT IN ('', '[]')`
+export const isPractised = `cardType <> -1 AND coalesce(history, '') NOT IN ('', '[]')`
 
 /**
  * How the learner stands with each card. Everything else about reviews follows from these records:
@@ -50,9 +50,9 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return boxes
   }
 
-  /** What is up for review from one midnight until before another; late cards are due today. */
-  async due(from: number, until: number): Promise<CardProgress[]> {
-    return (await this.load(...this.dueBetween(from, until))).map(dueByToday)
+  /** What is up for review from one midnight until before another; today has all late cards too. */
+  due(from: number, until: number): Promise<CardProgress[]> {
+    return this.load(...this.dueBetween(from, until))
   }
 
   /** How many cards are due on each day that has any, by its midnight. */

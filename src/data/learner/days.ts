@@ -1,6 +1,7 @@
 import { Day, formatDate } from '../../model/basics/day'
 import { groupBy } from '../../model/basics/group'
 import { laterThan } from '../../model/basics/merge'
+import { spreadReviews } from '../../model/learning/review-plan'
 import { newCardDaily } from '../../model/learning/statistics'
 import { CardDaily, PractisedDay } from '../../model/records'
 import type { Change } from '../../storage/connection'
@@ -9,8 +10,8 @@ import { SummedTable } from '../sync/summed-table'
 import { type CardProgressTable, isPractised } from './card-progress'
 
 /**
- * The days of the review calendar. How many cards are due is counted from their progress; only what
- * that can't tell is stored: how many of them were reviewed, and whether the day's review was opened.
+ * The days of the review calendar. How many reviews they ask for follows from the progress of the cards;
+ * only what that can't tell is stored: how many were done, and whether the day's review was opened.
  */
 export class DayTable extends SummedTable<CardDaily> {
   private readonly asked = new Set<string>()
@@ -31,7 +32,7 @@ export class DayTable extends SummedTable<CardDaily> {
     const { userId, appId } = this.owner
     const [stored, due] = await Promise.all([
       this.load('appId = ? AND CAST(date AS INTEGER) BETWEEN ? AND ?', [appId, first, last]),
-      this.progress.countDue(first, Day.add(last, 1)),
+      this.reviews(first, last),
     ])
     const days = new Map(stored.map(day => [formatDate(day.date), day]))
     for (const day of days.values()) day.cardNums = 0
@@ -40,6 +41,24 @@ export class DayTable extends SummedTable<CardDaily> {
       days.set(formatDate(date), CardDaily.copy(day, { cardNums }))
     }
     return [...days.values()].sort((a, b) => a.date - b.date)
+  }
+
+  /** How many reviews each day from one midnight up to another asks for, if it does. */
+  async reviews(first: number, last: number): Promise<Map<number, number>> {
+    const today = Day.start(Date.now())
+    const [due, reviewed] = await Promise.all([
+      this.progress.countDue(today, Day.add(last, 1)),
+      this.reviewed(today),
+    ])
+    const spread = spreadReviews(due, today, reviewed)
+    return new Map([...spread].filter(([day]) => day >= first && day <= last))
+  }
+
+  /** How many of a day's reviews were done. */
+  async reviewed(date: number): Promise<number> {
+    const { userId, appId } = this.owner
+    const [day] = await this.load('id = ?', [newCardDaily(userId, appId, date).id!])
+    return day?.cardNumsStudied ?? 0
   }
 
   /** The same for some midnights. */
@@ -62,9 +81,8 @@ export class DayTable extends SummedTable<CardDaily> {
   }
 
   /**
-   * How many questions the learner practised on each day that has any, by its midnight. Of a passage
-   * that is the questions about it, which are records of their own beside that of its text. What was
-   * answered on other devices counts until it is answered again.
+   * How many questions the learner practised on each day that has any, by its midnight. A passage is one,
+   * as it is when it is due. What was answered on other devices counts until it is answered again.
    */
   async practised(first: number, last: number): Promise<Map<number, number>> {
     const { appId, userId, databases } = this.owner

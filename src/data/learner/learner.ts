@@ -49,7 +49,7 @@ export class LearnerData {
   remind() {
     this.reminding ??= Promise.resolve().then(() => {
       this.reminding = undefined
-      updateReminders(this.progress, this.owner.signal).catch(console.warn)
+      updateReminders(this.days, this.owner.signal).catch(console.warn)
     })
   }
 

@@ -4,7 +4,7 @@ import { Day } from '../../model/basics/day'
 import { AppConstants, EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
 import { Turns } from '../sync/turns'
-import type { CardProgressTable } from './card-progress'
+import type { DayTable } from './days'
 
 /** Even the longest interval that people choose lies within it. */
 const daysAhead = 366
@@ -12,10 +12,10 @@ const daysAhead = 366
 const turns = new Turns()
 
 /** Makes the reminders fit what is due: one for each coming day that has reviews, at the chosen hour. */
-export function updateReminders(progress: CardProgressTable, signal: AbortSignal): Promise<void> {
+export function updateReminders(days: DayTable, signal: AbortSignal): Promise<void> {
   return turns.take(async () => {
     if (!notifications.areHere || signal.aborted) return
-    const notices = await coming(progress)
+    const notices = await coming(days)
     // The next person's reminders follow in a turn of their own.
     if (!signal.aborted) await notifications.replaceAll(NoticeKind.review, notices)
   })
@@ -28,12 +28,12 @@ export function expectNotices() {
   }
 }
 
-async function coming(progress: CardProgressTable) {
+async function coming(days: DayTable) {
   const { hourPush, pushSetting } = settings()
   if (pushSetting !== AppConstants.pushOn) return []
   const tomorrow = Day.add(Date.now(), 1)
-  const due = await progress.countDue(tomorrow, Day.add(tomorrow, daysAhead))
-  return [...due].map(([day, count]) => ({
+  const reviews = await days.reviews(tomorrow, Day.add(tomorrow, daysAhead))
+  return [...reviews].map(([day, count]) => ({
     kind: NoticeKind.review,
     time: new Date(day).setHours(hourPush, 0, 0, 0),
     title: text('questionsDueToday', count),

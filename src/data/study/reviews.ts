@@ -1,8 +1,10 @@
 import type { CardIds } from '../../core/places'
+import { settings } from '../../core/settings'
 import { network } from '../../device/network'
 import { Day } from '../../model/basics/day'
 import { groupBy } from '../../model/basics/group'
 import { laterThan } from '../../model/basics/merge'
+import { reviewsOf } from '../../model/learning/review-plan'
 import { type Card, CardProgress } from '../../model/records'
 import { SourceCode } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
@@ -11,17 +13,25 @@ import { loadCards } from '../content/cards'
 import { learner } from '../learner/learner'
 
 /**
- * Some of the cards that are due on a day and can be asked; none when there are none, or when the
- * device lacks them all.
+ * The next cards to review of a day that can be asked, the most urgent first; none when there are none, or
+ * when the device lacks them all.
  */
 export async function cardsToReview(
   day: number,
   most: number,
   canAsk: (card: Card) => boolean = () => true,
 ): Promise<CardIds> {
-  const due = await learner().progress.due(day, Day.add(day, 1))
+  const { days, progress } = learner()
+  const today = Day.start(Date.now())
+  const [records, reviewed, counts] = await Promise.all([
+    progress.due(today, Day.add(day, 1)),
+    days.reviewed(today),
+    days.reviews(day, day),
+  ])
+  const due = reviewsOf(day, records, settings(), today, reviewed)
   // Games of the same length: nobody starts one for a single question that was left over.
-  const count = Math.ceil(due.length / Math.ceil(due.length / most))
+  const asked = counts.get(day) ?? due.length
+  const count = Math.ceil(asked / Math.ceil(asked / most))
   for (let start = 0; start < due.length; start += count) {
     const found = await findCards(due.slice(start, start + count), canAsk)
     if (found.size) return found

@@ -208,7 +208,7 @@ export async function openDevice(address: string) {
     async look() {
       const data = learner()
       const [boxes] = await data.boxes.sort([{ parentId, cardIds, database: 2 }])
-      const days = await data.days.between(0, Date.now() + 200 * 86_400_000)
+      const due = await data.progress.countDue(0, Date.now() + 200 * 86_400_000)
       const numbersOf = (ids: string[]) => ids.map(id => cardIds.indexOf(id)).sort((a, b) => a - b)
       return {
         boxes: [
@@ -221,7 +221,7 @@ export async function openDevice(address: string) {
         ].map(numbersOf),
         bookmarks: numbersOf(boxes!.cardBookmarks),
         ignored: numbersOf(boxes!.cardIgnores),
-        due: days.flatMap(({ cardNums }) => cardNums || []),
+        due: [...due].sort(([a], [b]) => a - b).map(([, count]) => count),
         answered: (await data.statistics.about('content')).map(({ answerNum, correctNum }) => [
           answerNum,
           correctNum,

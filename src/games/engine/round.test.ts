@@ -49,7 +49,7 @@ test('wrong questions come again, after the others, until each was right', () =>
   expect(firstResults(last.marks)).toEqual([true, false, true])
 })
 
-test('the result counts cards: each of a pair, each question of a passage, none twice', () => {
+test('the result counts cards: each of a pair, a passage as one, none twice', () => {
   const [a, b, text, c, d] = [1, 2, 3, 4, 5].map(id => card(id))
   const result = (card = a!, right = true) => ({ card, right, skill: '0' })
   const part = (card = a!, right = true) => ({ ...result(card, right), isPart: true as const })
@@ -62,7 +62,7 @@ test('the result counts cards: each of a pair, each question of a passage, none 
     round = answerQuestion(round, { right: false, results }, undefined, 5)
     round = nextQuestion(round)!
   }
-  expect(firstResults(round.marks).sort()).toEqual([false, false, true, true])
+  expect(firstResults(round.marks).sort()).toEqual([false, false, true])
 })
 
 test('a question that the learner ignores does not come again', () => {

@@ -16,7 +16,7 @@ export interface Mark {
   first?: {
     right: boolean
     response: unknown
-    /** What is counted: each card by its own, of a passage the questions about it. */
+    /** What is counted: each card by its own, a passage as one. */
     results?: readonly Result[]
   }
 }
@@ -76,8 +76,7 @@ export function answerQuestion(
   const { right, results } = verdict
   const points = verdict.points ?? pointsFor(question.gameType, right)
   const state = right ? Math.max(mark.state, 1) + 1 : 1
-  const parts = results.filter(({ isPart }) => isPart)
-  const first = mark.first ?? { right, response, results: parts.length ? parts : results }
+  const first = mark.first ?? { right, response, results: results.filter(one => !one.isPart) }
   const answers = results.map(
     ({ card, right, skill, isPart }, index): Answer => ({
       cardId: card.id!,
@@ -88,8 +87,7 @@ export function answerQuestion(
       right,
       gameType: question.gameType,
       skill,
-      // A question scores once, however many cards it asks.
-      points: index === 0 ? points : 0,
+      points: index === 0 ? points : undefined,
       time,
     }),
   )

@@ -30,7 +30,8 @@ export interface Answer {
   readonly right: boolean
   readonly gameType: number
   readonly skill: Id
-  readonly points: number
+  /** Missing for the partners in a question: it scores once, however many cards it asks. */
+  readonly points?: number
   /** It belongs to a passage, which is its parent, and has no box of its own. */
   readonly isPart?: true
   /** When it was given. */
@@ -211,10 +212,13 @@ function countAnswers(log: GameLog) {
 
 /** Each question scores by its last answer. */
 const pointsOf = (log: GameLog) =>
-  [...new Map(log.answers.map((answer): [Id, Answer] => [answer.cardId, answer])).values()].reduce(
-    (sum, answer) => sum + answer.points,
-    0,
-  )
+  [
+    ...new Map(
+      log.answers.flatMap(({ cardId, points }) =>
+        points === undefined ? [] : [[cardId, points] as const],
+      ),
+    ).values(),
+  ].reduce((sum, points) => sum + points, 0)
 
 /** The score is filed under the topic, and under the parent of the cards when they share one. */
 function historiesOf(log: GameLog, points: number) {

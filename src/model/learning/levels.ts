@@ -8,11 +8,11 @@ const levelSizes = [
   [Number.POSITIVE_INFINITY, 50],
 ] as const
 
+/** How many cards a level has in a topic of so many; the last one may have fewer. */
+export const levelSize = (cardNum: number) => levelSizes.find(([most]) => cardNum <= most)![1]
+
 /** Into how many levels a topic of so many cards is divided. */
-export function levelCount(cardNum: number) {
-  const [, size] = levelSizes.find(([most]) => cardNum <= most)!
-  return Math.ceil(cardNum / size)
-}
+export const levelCount = (cardNum: number) => Math.ceil(cardNum / levelSize(cardNum))
 
 /** How many levels are reached with so many percent of the topic. */
 export const reachedLevels = (cardNum: number, percent: number) =>

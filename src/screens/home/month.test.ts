@@ -12,16 +12,23 @@ import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
 import { seeded } from '../../games/engine/fixtures'
 import { cardsOf, type Verdict } from '../../games/engine/kind'
-import { answerQuestion, beginRound, nextQuestion, type Round } from '../../games/engine/round'
+import {
+  answerQuestion,
+  beginRound,
+  nextQuestion,
+  type Round,
+  totalPoints,
+} from '../../games/engine/round'
 import type { Question } from '../../games/kinds'
 import { prepareGame } from '../../games/prepare'
 import { logOf } from '../../games/record'
 import { loadToday, reviewOf } from '../../games/today'
 import { Day } from '../../model/basics/day'
 import { newUuid } from '../../model/basics/uuid'
+import { reviewsPerDay } from '../../model/learning/review-plan'
 import { Card, CardData, Topic } from '../../model/records'
 import { openMemoryDatabases } from '../../storage/memory'
-import { bigStep, nextTopic } from './next-topic'
+import { bigStep, findTopics, nextTopic } from './next-topic'
 
 const home: Place = { name: 'home' }
 const root = Topic.create({ id: '1', name: 'Practice', database: 2 })
@@ -100,7 +107,8 @@ async function play(game: GameOptions, mistakes: number, random: () => number) {
     last = answerQuestion(round, verdictOn(mark.question, right), undefined, Date.now())
     round = nextQuestion(last)
   }
-  await practice.record(logOf(newUuid(), game, last.answers))
+  const { changes } = await practice.record(logOf(newUuid(), game, last.answers))
+  expect(changes.points).toBe(totalPoints(last.marks))
   return questions
 }
 
@@ -145,6 +153,47 @@ test('a month of tapping the big button reviews all that is due, and leads throu
 }, 60_000)
 
 const content = packAll(readFiles(sourceFolder))
+
+test('a month with a holiday leads through every subject, and no day asks for too much', async () => {
+  useDatabases(await openMemoryDatabases(content))
+  beginAsGuest('guest')
+  const [tab] = await loadRootTopics()
+  const subjects = await loadChildTopics(tab!)
+  const random = seeded(5)
+  const visits = new Map<string, number>()
+  const holiday = [12, 13, 14, 15, 16]
+
+  for (let day = 0; day < 31; day++) {
+    if (holiday.includes(day)) continue
+    vi.setSystemTime(new Date(2026, 2, 9 + day, 18))
+    const { due, waiting } = await loadToday()
+    expect(due).toBeLessThanOrEqual(reviewsPerDay)
+    if (day === 17) expect(waiting).toBeGreaterThan(reviewsPerDay)
+    let reviewed = 0
+    for (let game = await bigGame(tab!); game; game = await bigGame(tab!)) {
+      const questions = await play(game, 1 + Math.floor(random() * 2), random)
+      const [topic] = game.topics ?? []
+      if (!topic) {
+        reviewed += questions.length
+        continue
+      }
+      const subject = subjects.find(
+        ({ id, childrentTopics }) =>
+          id === topic.id || findTopics(childrentTopics, topic.name).length,
+      )
+      visits.set(subject!.name, day)
+    }
+    expect(reviewed, `reviews on day ${day}`).toBe(due)
+    const today = await loadToday()
+    expect(today).toMatchObject({ due: 0, isDone: true })
+    const tomorrow = Day.add(Date.now(), 1)
+    const next = (await learner().days.reviews(tomorrow, tomorrow)).get(tomorrow) ?? 0
+    expect(next).toBeGreaterThanOrEqual(Math.min(today.waiting, reviewsPerDay))
+    if (day === 11) expect(visits.size).toBe(subjects.length)
+  }
+  // The folder that gives a taste of all was finished in the first days.
+  expect([...visits.values()].filter(day => day < 14)).toHaveLength(1)
+}, 60_000)
 
 test.each([1, 2, 3])(
   'ten games of the big button bring every kind that can be judged',
