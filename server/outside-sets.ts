@@ -106,7 +106,7 @@ export class OutsideService {
     return this.ask(address.pathname.slice(1) + address.search, { headers })
   }
 
-  /** Answers nothing for what isn't there. */
+  /** Returns nothing for what isn't there. */
   private async ask(path: string, request: RequestInit): Promise<unknown> {
     const address = `${this.settings.address.replace(/\/$/, '')}/${path}`
     try {

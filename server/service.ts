@@ -143,7 +143,7 @@ export class Service {
     }
   }
 
-  /** Answers what keeps a picture or recording and tells its path, if the caller may send any. */
+  /** Returns what keeps a picture or recording and tells its path, if the caller may send any. */
   async uploader(session: string) {
     const caller = await Caller.of(this.context.store, { session, address: '' })
     const { id, status } = caller.signedIn()

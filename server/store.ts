@@ -34,7 +34,7 @@ export abstract class Store<Connection = unknown> {
   abstract all<T>(sql: string, ...values: Argument[]): Promise<T[]>
   /** The same with each row as the list of its values, which is quicker. */
   abstract lists(sql: string, ...values: Argument[]): Promise<Value[][]>
-  /** Answers how many rows changed. */
+  /** Returns how many rows changed. */
   abstract run(sql: string, ...values: Argument[]): Promise<number>
   /** Runs the same statement for many rows in turn. */
   abstract runAll(sql: string, rows: readonly (readonly Argument[])[]): Promise<void>

@@ -110,7 +110,7 @@ export class TopicChanges {
     return id
   }
 
-  /** Answers them as they were saved, in the same order. */
+  /** Returns them as they were saved, in the same order. */
   async addCards(caller: Caller, added: readonly Card[]) {
     const ids = await this.store.newIds(added.length)
     const drafts = added.map((card, index) => ({ ...card, id: ids[index]!, lastUpdate: undefined }))

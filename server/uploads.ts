@@ -19,7 +19,7 @@ export class Uploads {
     mkdirSync(folder, { recursive: true })
   }
 
-  /** Answers the path by which everybody finds the file. The same file again changes nothing. */
+  /** Returns the path by which everybody finds the file. The same file again changes nothing. */
   async keep(userId: string, content: Buffer, bucket: string): Promise<string> {
     const kind = uploadOf(content)
     if (!kind) throw new Refused('impossible', 'This is neither a picture nor a recording')

@@ -6,7 +6,7 @@ import { isLoggedIn } from './session'
 
 /** What slides over any screen and belongs to a family of screens that the caller can't reach itself. */
 export interface Panels {
-  /** Answers whether the learner is logged in when the panel closes. */
+  /** Returns whether the learner is logged in when the panel closes. */
   login(options: { next?: Place; message?: string }): Promise<boolean>
   /**
    * What learners say about a card or another item, as the `TalkType` says.

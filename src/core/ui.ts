@@ -3,7 +3,7 @@ import { text } from '../texts'
 /** What any folder may say to the learner, without knowing how it is shown. */
 export interface Speaker {
   toast(text: string): void
-  /** Answers the position of the pressed button, or nothing when the dialog was closed otherwise. */
+  /** Returns the position of the pressed button, or nothing when the dialog was closed otherwise. */
   ask(question: Question): Promise<number | undefined>
   /** Shows the loading dialog until the returned function is called; it stays while anybody needs it. */
   loading(text?: string): () => void
@@ -49,7 +49,7 @@ export async function withLoading<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Does what may fail, and tells the learner when it did. Answers whether it went well. */
+/** Does what may fail, and tells the learner when it did. Returns whether it went well. */
 export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
   try {
     await work()

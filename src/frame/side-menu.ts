@@ -181,7 +181,7 @@ export function openMenu() {
   document.documentElement.classList.add('menu-open')
 }
 
-/** Answers whether there was a menu to close. */
+/** Returns whether there was a menu to close. */
 export function closeMenu() {
   const open = menu
   menu = undefined

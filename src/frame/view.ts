@@ -91,7 +91,7 @@ export abstract class View extends LitElement {
     scroller.addEventListener('blur', () => scroller.removeAttribute('tabindex'), { once: true })
   }
 
-  /** Answers whether there was a search to end. */
+  /** Returns whether there was a search to end. */
   endSearch() {
     const header = this.renderRoot.querySelector('app-header')
     if (!header?.searching) return false

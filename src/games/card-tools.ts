@@ -32,7 +32,7 @@ export async function bringBack(card: Card, marks: CardMarks) {
   if (!next.ignored) ui.toast(text('broughtBack'))
 }
 
-/** Answers the note that holds then. The saved one may still be on its way, and a newer one after it. */
+/** Returns the note that holds then. The saved one may still be on its way, and a newer one after it. */
 export async function writeNote(card: Card, coming: string | Promise<string>) {
   const dialog = new NoteDialog()
   const show = (saved: string) => {

@@ -44,7 +44,7 @@ export async function reviewOf(day: number, previous: Place): Promise<Place<'gam
   return { name: 'game', mode: 'practice', source: 'CALENDAR', cardIds, previous }
 }
 
-/** Begins that game, unless the screen was left meanwhile. Answers whether there was anything to ask. */
+/** Begins that game, unless the screen was left meanwhile. Returns whether there was anything to ask. */
 export async function review(day: number, previous: Place, signal: AbortSignal): Promise<boolean> {
   const game = await reviewOf(day, previous)
   if (game && !signal.aborted) goTo(game)

@@ -7,7 +7,7 @@ import { text } from '../../texts'
 import { accept, atMost, meetService } from './account'
 import { failed, refuse } from './failure'
 
-/** Answers whether the learner is signed in now; if not, a toast has said why. */
+/** Returns whether the learner is signed in now; if not, a toast has said why. */
 export async function signIn(account: string, password: string): Promise<boolean> {
   if (!account) return refuse(text('invalidAccountName'))
   if (!password) return refuse(text('invalidPassword'))

@@ -84,6 +84,6 @@ export const loadWaitingCards = async ({ id }: Topic): Promise<Card[]> =>
     unpackCard,
   )
 
-/** Answers whether everybody finds it now. */
+/** Returns whether everybody finds it now. */
 export const approveSet = async (topic: Topic): Promise<boolean> =>
   (await call('approveTopic', { userId: userId(), topic: Topic.copy(topic, { cards: [] }) })) > 0

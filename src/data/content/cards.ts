@@ -41,7 +41,7 @@ export async function findCard(id: Id): Promise<Card | undefined> {
   return undefined
 }
 
-/** Answers whether there are any more cards now. */
+/** Returns whether there are any more cards now. */
 async function fetchCards(ids: readonly Id[]): Promise<boolean> {
   if (!network.isOnline) return false
   try {

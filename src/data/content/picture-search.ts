@@ -11,6 +11,6 @@ export const pictureSearch = {
   isOffered: () => offered.get('').catch(() => false),
   /** Addresses of pictures, page by page; none after the last. */
   find: (words: string, page: number) => call('findPictures', { words, page }),
-  /** Answers the path by which records name the copy. */
+  /** Returns the path by which records name the copy. */
   copy: copyPicture,
 }

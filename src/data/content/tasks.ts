@@ -54,7 +54,7 @@ export async function loadRatings(tasks: readonly Topic[]): Promise<Map<Id, Item
   return new Map(result.map(info => [info.id!, info]))
 }
 
-/** Answers how others rate the task now. */
+/** Returns how others rate the task now. */
 export async function rateTask(itemId: Id, stars: number): Promise<ItemInfo> {
   const info = await call('rate', { stars, itemId, userId: userId() })
   if (!info) throw new Error('The service has not taken the vote')

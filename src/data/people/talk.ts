@@ -76,7 +76,7 @@ export class Talk {
     return ask('getDiscussions', { time, limit: pageSize, parentId })
   }
 
-  /** Begins with the page on which this comment stands. Answers whether it is there. */
+  /** Begins with the page on which this comment stands. Returns whether it is there. */
   async find(commentId: Id) {
     this.sought = commentId
     await this.entries.reload()
@@ -125,7 +125,7 @@ export class Talk {
     }
   }
 
-  /** Shows it at once. Answers whether the service has it. */
+  /** Shows it at once. Returns whether the service has it. */
   write(typed: string, picture = ''): Promise<boolean> {
     const { isChat, parentId, type } = this.subject
     const [content, image] = isChat ? [typed || picture, ''] : [typed, picture]

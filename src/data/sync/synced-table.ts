@@ -149,7 +149,7 @@ export class SyncedTable<T extends Owned> {
     sent.catch(error => this.tell(error))
   }
 
-  /** Takes in what other devices changed, then brings up what waits. Answers whether there was news. */
+  /** Takes in what other devices changed, then brings up what waits. Returns whether there was news. */
   async synchronise(): Promise<boolean> {
     return this.owner.hasAccount && this.exchanges.take(() => this.exchange())
   }

@@ -138,7 +138,7 @@ export class WordTaps implements ReactiveController {
   }
 }
 
-/** Asks into which language words are translated. Answers whether there is one now. */
+/** Asks into which language words are translated. Returns whether there is one now. */
 async function chooseLanguage(): Promise<boolean> {
   const { LanguagePicker } = await import('../../widgets/dialogs/language-picker')
   const picker = fill(new LanguagePicker(), {

@@ -39,7 +39,7 @@ export function wordAt(event: MouseEvent): Word | undefined {
   return undefined
 }
 
-/** Answers all words that show within a part of the page, and tells `visit` each root on the way. */
+/** Returns all words that show within a part of the page, and tells `visit` each root on the way. */
 export function wordsWithin(root: ParentNode & Node, visit: (root: Node) => void): Word[] {
   visit(root)
   return [...root.querySelectorAll('*')].flatMap(element => {

@@ -15,7 +15,7 @@ import '../flip/flip-card'
 import { ownerOf, type Question } from '../kinds'
 import { SlideShow } from './slide-show'
 
-/** Cards to read before they are asked. Answers true when the learner wants to practise. */
+/** Cards to read before they are asked. Returns true when the learner wants to practise. */
 @customElement('app-new-cards')
 export class NewCards extends Dialog<true> {
   @property({ attribute: false }) cards: readonly FlipQuestion[] = []
@@ -71,7 +71,7 @@ export const newCardsFirst = {
   set: (isOn: boolean) => preferences.set(preference, String(isOn)),
 }
 
-/** Shows the new cards of a game, if there are any. Answers whether the learner goes on to the game. */
+/** Shows the new cards of a game, if there are any. Returns whether the learner goes on to the game. */
 export async function showNewCards(questions: readonly Question[]): Promise<boolean> {
   if (!(await newCardsFirst.get())) return true
   const unknown = questions.flatMap(cardsOf).filter(card => !card.progress && !ownerOf(card))

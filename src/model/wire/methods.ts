@@ -165,7 +165,7 @@ export const methods = {
   addNewTopicServer: method({ topic: one(Topic) }, maybe(Topic), sentOnce),
   /** The card carries the topic's first text. */
   updateTopic: method({ topic: one(Topic), card: one(Card) }, maybe(Topic), sentOnce),
-  /** Answers a positive number when approved, -1 without the right, 0 for a conflict. */
+  /** Returns a positive number when approved, -1 without the right, 0 for a conflict. */
   approveTopic: method({ userId, topic: one(Topic) }, int(), awaited),
   getCourseCategories: method({ since: time() }, many(Topic)),
   /** A limit of -1 asks for all. */
@@ -308,7 +308,7 @@ export const methods = {
   }),
   logOut: method({ session: text, userId }, nothing, awaited),
   getUserInfoForDevice: method({ userId, appId }, maybe(UserInfo), { retries: 1, online: true }),
-  /** Answers 0 when saved, 1 for a user name already taken, 2 for an unknown one. */
+  /** Returns 0 when saved, 1 for a user name already taken, 2 for an unknown one. */
   updateUserInfor: method({ user: one(UserInfo), fromEditor: flag() }, int(), awaited),
   updateDeviceInfo: method({ device: one(DeviceInfo) }, nothing),
 
@@ -398,7 +398,7 @@ export const methods = {
   ),
   getDiscussionsNumber: method({ parentId }, int()),
   insert: method({ discussion: one(Discussion) }, id()),
-  /** Answers the ids of all users who like it now. */
+  /** Returns the ids of all users who like it now. */
   like: method({ discussion: one(Discussion) }, userIds),
   deleteDiscussion: method({ id: plainId() }, plainId(), { wireName: 'deleteDisscussion' }),
   getConversation: method(

@@ -244,7 +244,7 @@ export class GameActivity extends Activity<'game'> {
     this.showResult(recorded, seconds)
   }
 
-  /** Answers nothing when it failed and the learner gave up for now. */
+  /** Returns nothing when it failed and the learner gave up for now. */
   private async save(): Promise<Recorded | undefined> {
     for (;;) {
       try {

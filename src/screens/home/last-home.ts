@@ -55,7 +55,7 @@ export const lastHome = {
     } catch {} // Then nothing was kept either.
   },
 
-  /** Answers whether there was anything to show. A tap waits until the screen can follow it. */
+  /** Returns whether there was anything to show. A tap waits until the screen can follow it. */
   show(host: HTMLElement): boolean {
     const look = recall()
     if (!look) return false

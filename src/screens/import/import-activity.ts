@@ -166,7 +166,7 @@ export class ImportActivity extends Activity<'import'> {
     ui.toast(text('setsNotImported', failed.map(({ name }) => name).join(', ')))
   }
 
-  /** Copies one set after the other. Answers those that didn't come. */
+  /** Copies one set after the other. Returns those that didn't come. */
   private async copy(wanted: readonly Topic[]): Promise<readonly Topic[]> {
     const { source, words } = this.view.search
     const failed: Topic[] = []

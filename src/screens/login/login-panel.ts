@@ -33,7 +33,7 @@ const fields: Record<
   },
 }
 
-/** Signs in to an account or makes one. Answers `true` when the learner has one then. */
+/** Signs in to an account or makes one. Returns `true` when the learner has one then. */
 @customElement('app-login')
 export class LoginPanel extends Dialog<boolean> {
   @state() private isNew = false

@@ -32,7 +32,7 @@ export class SettingsActivity extends Activity<'setting'> {
     this.view.settings = UserSetting.copy(settings())
   }
 
-  /** Answers whether the change is stored; what shows is what holds. */
+  /** Returns whether the change is stored; what shows is what holds. */
   private async change(changes: Partial<UserSetting>): Promise<boolean> {
     const changed = UserSetting.copy(settings(), changes)
     const isStored = await attempt(() => learner().settings.save(changed))

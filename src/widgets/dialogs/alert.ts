@@ -14,7 +14,7 @@ export interface Alert {
   insist?: boolean
 }
 
-/** Answers the position of the pressed button, or nothing when the alert was closed otherwise. */
+/** Returns the position of the pressed button, or nothing when the alert was closed otherwise. */
 export function showAlert({ title = '', text, buttons = [], insist = false }: Alert) {
   const dialog = new AlertDialog()
   fill(dialog, { heading: title, text, buttons, insist })

@@ -15,7 +15,7 @@ export class Callers {
     return this.present.size > 0
   }
 
-  /** Answers the function that ends this caller's need. */
+  /** Returns the function that ends this caller's need. */
   begin() {
     const caller = {}
     this.present.add(caller)

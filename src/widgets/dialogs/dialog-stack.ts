@@ -27,7 +27,7 @@ export const dialogStack = {
     const position = open.indexOf(dialog)
     if (position >= 0) open.splice(position, 1)
   },
-  /** Answers whether there was a dialog to close. */
+  /** Returns whether there was a dialog to close. */
   closeTop() {
     const top = open.at(-1)
     top?.hide()
