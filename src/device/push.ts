@@ -1,7 +1,17 @@
+import type { FirebaseMessagingPlugin } from '@capacitor-firebase/messaging'
 import { hasPlugin } from './platform'
 
-/** As a module: a promise of the plug-in itself would wait for ever. */
-const load = () => import('@capacitor-firebase/messaging')
+let plugin: { FirebaseMessaging: FirebaseMessagingPlugin } | undefined
+
+/**
+ * Within an object: a promise of the plug-in itself would wait for ever. Its own module also holds a part
+ * for browsers, which needs a large package that nobody here uses.
+ */
+async function load() {
+  const { registerPlugin } = await import('@capacitor/core')
+  plugin ??= { FirebaseMessaging: registerPlugin('FirebaseMessaging') }
+  return plugin
+}
 
 let tell = (_token: string) => {}
 
