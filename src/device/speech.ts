@@ -6,6 +6,8 @@ export interface Utterance {
   locale: string
   /** 1 is the normal speed. */
   rate: number
+  /** 1 is the usual one. */
+  pitch?: number
 }
 
 /** The page's own voices; Android's web view has none, so there a plug-in speaks. */
@@ -26,8 +28,8 @@ export const speech = {
   async speak(utterance: Utterance): Promise<void> {
     await speech.stop()
     if (!usesPlugin()) return speakOnPage(utterance)
-    const { text, locale, rate } = utterance
-    await (await load()).TextToSpeech.speak({ text, lang: locale, rate })
+    const { text, locale, rate, pitch = 1 } = utterance
+    await (await load()).TextToSpeech.speak({ text, lang: locale, rate, pitch })
   },
 
   async stop() {
@@ -48,13 +50,14 @@ export const speech = {
 /** Some browsers tell neither that they have no voice nor that they stopped, so they are looked after. */
 const lookMs = 1000
 
-function speakOnPage({ text, locale, rate }: Utterance) {
+function speakOnPage({ text, locale, rate, pitch = 1 }: Utterance) {
   return new Promise<void>((resolve, reject) => {
     const speaker = voices()
     if (!speaker) return reject(new Error('This device does not speak'))
     const utterance = new SpeechSynthesisUtterance(text)
     utterance.lang = locale
     utterance.rate = rate
+    utterance.pitch = pitch
     let started = false
     const watch = setInterval(() => {
       if (speaker.speaking || speaker.pending) return

@@ -2,6 +2,7 @@ import type { CardIds } from '../core/places'
 import { settings } from '../core/settings'
 import { practice } from '../data/study/practice'
 import { numbersFrom } from '../model/basics/random'
+import { spokenText } from '../model/learning/cards'
 import type { Quiz } from '../model/learning/challenges'
 import { Card } from '../model/records'
 import { GameType, SourceCode } from '../model/records/codes'
@@ -53,7 +54,8 @@ export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz 
     hint: card.frontHint,
     level: card.difficultyLevel ?? 0,
     questionImage: card.frontImage,
-    questionSound: card.frontSound,
+    // Everybody reads what the device would speak.
+    questionSound: card.frontSound === spokenText ? '' : card.frontSound,
     answers: choices.map(({ text }, i) => ({ a: text, i })),
     correctIndex: right.at(-1) ?? -1,
     ...(right.length > 1 && { correctIndexes: right }),

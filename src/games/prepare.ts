@@ -2,6 +2,7 @@ import { appId } from '../core/edition'
 import type { CardIds, GameOptions } from '../core/places'
 import { practice } from '../data/study/practice'
 import { type Random, shuffled } from '../model/basics/random'
+import { EditionConfig, isListeningEdition } from '../model/edition'
 import { boxNumOf } from '../model/learning/cards'
 import { scoreTable } from '../model/learning/exam-scores'
 import type { Card, UserSetting } from '../model/records'
@@ -30,22 +31,40 @@ export async function prepareGame(
   settings: UserSetting,
   random?: Random,
 ): Promise<Question[]> {
-  const count = questionCount(settings)
+  const count = countOf(game, settings)
   const isStudy = game.mode === 'study'
   const loaded = await practice.loadCards(game, count * choiceOfCards)
   const usable = loaded.filter(isStudy ? isComplete : isPlayable)
   const shown = isStudy ? usable : shuffled(usable, random)
-  const ordered = orderForGame(shown, settings.studyOrder === 1, random)
+  const ordered = isTest(game)
+    ? usable.toSorted((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
+    : orderForGame(shown, settings.studyOrder === 1, random)
   const cards = isStudy ? ordered : withTasks(ordered, game.source === 'CALENDAR')
   if (isStudy) return cards.slice(0, count).map(studyQuestion)
   return ask(cards, count, {
     gameTypes: playedTypes(settings),
     percent: learntOf(game),
     isMixed: game.cardIds !== undefined,
+    listening: isListeningEdition(appId()) ? { isOn: settings.gameWithSound === 1 } : undefined,
     isTest: game.topic?.type === TopicType.tests,
     random,
   })
 }
+
+/** In editions with exam topics these say how many questions they ask. */
+function countOf({ cardIds, topics = [] }: GameOptions, settings: UserSetting) {
+  const [topic] = topics
+  const isUpToTopic = !EditionConfig.nestsContent && !cardIds && topic && topics.length === 1
+  return (isUpToTopic && topic.questionPracticeNum) || questionCount(settings)
+}
+
+/** Where there is a score, each question of a test is asked once, in the order of the exam. */
+export const isTest = ({ cardIds, mode, topics = [] }: GameOptions) =>
+  scoreTable(appId()).size > 0 &&
+  mode === 'practice' &&
+  !cardIds &&
+  topics.length > 0 &&
+  topics.every(({ examCardNum }) => examCardNum > 0)
 
 /**
  * Passages and tasks take their time, so a practice asks one and nothing else: the one that was answered

@@ -28,17 +28,23 @@ export class SideView extends LitElement {
   @property({ type: Boolean }) zoom = false
   /** After so many seconds its recording begins by itself. */
   @property({ type: Number }) countdown = 0
+  /** What was asked by its sound can be read now. */
+  @property({ type: Boolean }) answered = false
   /** Names the picture to those who can't see it; what it shows may be the answer. */
   @property() picture = text('picture')
 
   protected override render() {
     const { side } = this
+    if (side.isHeard && !this.answered) {
+      void import('./heard-side')
+      return html`<app-heard-side .side=${side} .countdown=${this.countdown}></app-heard-side>`
+    }
     const heard = this.zoom && heardOf(side)
     const picture = html`<app-picture .src=${mediaAddress(side.image)} .alt=${this.picture}></app-picture>`
     return html`
       ${side.image && this.zoom ? html`<button @click=${this.enlarge}>${picture}</button>` : nothing}
       ${side.image && !this.zoom ? picture : nothing}
-      ${side.text ? html`<app-markup class=${isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
+      ${side.text ? html`<app-markup class=${side.isHeard ? 'long transcript' : isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
       ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0}></app-sound>` : nothing}
     `
   }
@@ -81,6 +87,11 @@ export class SideView extends LitElement {
       }
       .long {
         text-align: start;
+      }
+      .transcript {
+        font-size: max(1rem, 0.7em);
+        font-weight: 400;
+        line-height: 1.5;
       }
       app-sound {
         justify-self: center;

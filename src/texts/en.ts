@@ -684,6 +684,7 @@ export const en = {
   liveVideo: 'Live video',
   tooManyAttempts: 'Too many attempts. Please try again in a few minutes',
   experienceAmount: '{0} exp',
+  readInstead: 'This device has no voice for this text. You can read it instead.',
   selectContent: 'Select content',
   totalScore: 'Total score',
   practicedToday: 'You practiced {0} {question|questions} today',

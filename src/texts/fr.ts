@@ -698,6 +698,7 @@ export const fr: Messages = {
   liveVideo: 'Vidéo en direct',
   tooManyAttempts: 'Trop de tentatives. Réessayez dans quelques minutes',
   experienceAmount: '{0} exp',
+  readInstead: 'Cet appareil n’a pas de voix pour ce texte. Vous pouvez le lire.',
   selectContent: 'Choisir le contenu',
   totalScore: 'Score total',
   practicedToday: "Aujourd'hui, vous avez travaillé {0} {question|questions}",

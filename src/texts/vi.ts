@@ -689,6 +689,7 @@ export const vi: Messages = {
   liveVideo: 'Video trực tiếp',
   tooManyAttempts: 'Bạn đã thử quá nhiều lần. Vui lòng thử lại sau ít phút',
   experienceAmount: '{0} exp',
+  readInstead: 'Thiết bị này không có giọng đọc cho đoạn này. Bạn có thể đọc nó.',
   selectContent: 'Chọn nội dung',
   totalScore: 'Tổng điểm',
   practicedToday: 'Hôm nay bạn đã luyện tập {0} câu',

@@ -87,7 +87,7 @@ class Player extends EventTarget {
     const stopped = new Promise<void>(resolve => {
       signal.addEventListener('abort', () => resolve())
     })
-    await Promise.race([speak(text, languageId), stopped])
+    await Promise.race([speak(text, languageId, signal), stopped])
   }
 
   private async sound(path: string, signal: AbortSignal) {

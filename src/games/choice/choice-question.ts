@@ -19,9 +19,9 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
   protected override render() {
     const { front, choices } = this.question
     const rightCount = choices.filter(choice => choice.right).length
-    return html`<app-side class="front" part="front" zoom .side=${front} .countdown=${this.answered ? 0 : countdown}></app-side>
+    return html`<app-side class="front" part="front" zoom .side=${front} ?answered=${this.answered} .countdown=${this.answered || front.isHeard ? 0 : countdown}></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
-      <div class="choices" part="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
+      <div class="choices ${choices.every(({ text }) => text.length === 1) ? 'short' : ''}" part="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
   }
 
   /** What is told of the answer leaves less room, and the right one has to be seen. */
@@ -92,6 +92,14 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         color: var(--card-color, var(--color-text));
         font-size: max(1rem, 0.8 * var(--question-size));
         line-height: 1.35;
+      }
+      .short {
+        grid-auto-columns: minmax(0, 1fr);
+        grid-auto-flow: column;
+      }
+      .short button {
+        gap: var(--space-2);
+        padding-inline: var(--space-3) 0;
       }
       button:active:not(:disabled) {
         border-color: var(--color-theme);

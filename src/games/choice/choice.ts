@@ -1,11 +1,12 @@
-import { shuffled } from '../../model/basics/random'
+import { type Random, shuffled } from '../../model/basics/random'
 import { masteryLevel } from '../../model/learning/cards'
 import type { Card } from '../../model/records'
 import { GameType } from '../../model/records/codes'
 import type { Kind, QuestionData } from '../engine/kind'
+import { isTurned, sideToAsk, turned } from '../engine/listening'
 import {
-  askedSide,
   explainSides,
+  frontOf,
   isComplete,
   isShown,
   lookOf,
@@ -42,8 +43,12 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
   repeats: true,
   owns: () => false,
 
-  make(card, { lenders, random }) {
-    const right = rightAnswers(card).map(side => ({ ...side, right: true }))
+  make(card, deck) {
+    const { lenders, random } = deck
+    const isBackwards = isTurned(card, deck)
+    const sidesOf = isBackwards ? turned : (same: Card) => same
+    const asked = sidesOf(card)
+    const right = rightAnswers(asked).map(side => ({ ...side, right: true }))
     // Choices are seen: one can't listen to each and remember them all.
     if (!right.every(isShown)) return undefined
     const own = card.multiChoices.map(text => ({ ...sideOf(text), right: false }))
@@ -52,7 +57,7 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
     if (wrong.length === 0) {
       const borrowed = lenders(card)
         .filter(other => other.id !== card.id && other.hasChild !== 1 && isComplete(other))
-        .flatMap(other => rightAnswers(other).slice(0, 1))
+        .flatMap(other => rightAnswers(sidesOf(other)).slice(0, 1))
         .filter(isShown)
         .map(answer => ({ ...answer, hint: '', right: false }))
       wrong = withoutTwins(borrowed, taken).slice(0, borrowedAt(masteryLevel(card)))
@@ -62,8 +67,9 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
       kind: 'choice',
       card,
       gameType: GameType.choice,
-      front: askedSide(card),
-      choices: shuffled([...right, ...wrong], random),
+      // Nobody reads the answer aloud.
+      front: isBackwards ? { ...frontOf(asked), language: 0 } : sideToAsk(card, deck),
+      choices: inOrder([...right, ...wrong], random),
     }
   },
 
@@ -81,6 +87,12 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
 
 /** Whether the card needs other cards for its wrong answers. */
 export const borrowsAnswers = (card: Card) => card.multiChoices.length === 0
+
+/** Answers that only have their letters stay in the order in which they are heard. */
+const inOrder = (choices: readonly Choice[], random?: Random) =>
+  choices.every(({ text }) => /^[A-E]$/.test(text))
+    ? choices.toSorted((a, b) => (a.text < b.text ? -1 : 1))
+    : shuffled(choices, random)
 
 const isRight = ({ right }: Choice) => right
 

@@ -67,7 +67,14 @@ export interface Deck {
   readonly percent: number
   /** The cards come from anywhere, not from a topic. */
   readonly isMixed: boolean
+  /** Where words are learnt by ear. */
+  readonly listening?: Listening
   readonly random?: Random
+}
+
+export interface Listening {
+  /** The learner hasn't switched the sound of questions off. */
+  readonly isOn: boolean
 }
 
 export interface Verdict {

@@ -12,6 +12,8 @@ export interface Mark {
   points: number
   /** The learner never wants to see it again, so this game doesn't ask it either. */
   dropped?: boolean
+  /** A test asks it only once. */
+  isOnce?: boolean
   /** The answer that the result tells of; those given when the question came again are practice. */
   first?: {
     right: boolean
@@ -24,15 +26,15 @@ export interface Mark {
 /** How the questions of a game stood at its end. */
 export const marksOf = ({ results }: EndGame) => results as readonly Mark[]
 
-/** A running game: its questions come again until each was answered right. */
+/** A running game: its questions come again until each was answered right, but not in a test. */
 export interface Round {
   readonly marks: readonly Mark[]
   readonly index: number
   readonly answers: readonly Answer[]
 }
 
-export const beginRound = (questions: readonly Question[]): Round => ({
-  marks: questions.map(question => ({ question, state: 0, points: 0 })),
+export const beginRound = (questions: readonly Question[], isOnce = false): Round => ({
+  marks: questions.map(question => ({ question, state: 0, points: 0, isOnce })),
   index: 0,
   answers: [],
 })
@@ -40,8 +42,9 @@ export const beginRound = (questions: readonly Question[]): Round => ({
 /** That of the question on the screen. */
 export const currentMark = ({ marks, index }: Round): Mark => marks[index]!
 
-const isDone = ({ question, state, dropped }: Mark) =>
-  dropped || state > (kindOf(question).repeats ? 1 : 0)
+export const comesAgain = ({ question, isOnce }: Mark) => !isOnce && kindOf(question).repeats
+
+const isDone = (mark: Mark) => mark.dropped || mark.state > (comesAgain(mark) ? 1 : 0)
 
 /** The share of questions that are done, in percent; the first ones already show. */
 export function donePercent({ marks }: Round) {

@@ -1,4 +1,4 @@
-import { faceText } from '../../model/learning/cards'
+import { faceText, spokenText } from '../../model/learning/cards'
 import { listeningSkill } from '../../model/learning/game-log'
 import type { Card } from '../../model/records'
 import { LanguageId, SourceCode } from '../../model/records/codes'
@@ -13,6 +13,8 @@ export interface Side {
   hint: string
   /** In which the text is spoken to whoever asks for it; 0 where it stays silent. */
   language: number
+  /** The question is asked by its sound; what it says shows only after the answer. */
+  isHeard?: boolean
 }
 
 /** Words are learnt by ear too, and their sides are translations of each other. */
@@ -52,14 +54,18 @@ export function sideOf(text: string): Side {
 
 export const frontOf = (card: Card): Side => ({
   ...withPicture(card.frontText, card.frontImage),
-  sound: card.frontSound,
+  sound: isSpoken(card) ? '' : card.frontSound,
   hint: faceText(card.frontHint),
   language: card.frontLanguage || LanguageId.english,
 })
 
-/** The front as a question asks it: only words are read aloud. */
+/** The device speaks the question in place of a recording. */
+const isSpoken = ({ frontSound }: Card) => frontSound === spokenText
+
+/** The front as a question asks it: only words are read aloud, and what is there to be heard. */
 export function askedSide(card: Card): Side {
   const front = frontOf(card)
+  if (isSpoken(card)) return { ...front, isHeard: true }
   return isWord(card) ? front : { ...front, language: 0 }
 }
 

@@ -10,7 +10,7 @@ import { fillsHeight, paper, tones } from '../card-look'
 import { cardsOf } from '../engine/kind'
 import { isShown } from '../engine/sides'
 import { QuestionElement } from '../question-element'
-import '../side'
+import { heardOf } from '../side'
 import type { MatchingQuestion } from './matching'
 import { type Grid, play } from './play'
 
@@ -91,27 +91,32 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     const isDown = isMemory && !(answered || isPreview || isMatched || isSelected || isWrong)
     const pair = cardsOf(question).findIndex(({ id }) => id === cardId)
     const name = answered || isMatched ? 'found' : isWrong ? 'wrong' : isSelected ? 'selected' : ''
-    const isHeard = side.sound !== '' && !isDown
-    return html`<div class="tile ${isHeard ? (isShown(side) ? 'heard' : 'only heard') : ''}">
+    const isHidden = side.isHeard === true && !name
+    const shown = isHidden ? { ...side, text: '' } : side
+    const heard = isDown || !(side.sound || isHidden) ? undefined : heardOf(side)
+    return html`<div class="tile ${heard ? (isShown(shown) ? 'heard' : 'only heard') : ''}">
       <button
         class="${name} ${isDown ? 'down' : ''}"
         style=${styleMap({ '--pair': pairColors[pair % pairColors.length]! })}
         aria-pressed=${isSelected}
-        aria-label=${isDown || !isShown(side) ? text('tile', position + 1) : nothing}
+        aria-label=${isDown || !isShown(shown) ? text('tile', position + 1) : nothing}
         ?disabled=${answered || isMatched || isPreview}
         @click=${() => this.tap(position)}
       >
         <span class="face paper">
-          <app-side .side=${side} .picture=${`${text('picture')} ${position + 1}`}></app-side>
+          <app-side answered .side=${shown} .picture=${`${text('picture')} ${position + 1}`}></app-side>
           ${name === 'found' ? html`<span class="pair">${pair + 1}</span>` : ''}
         </span>
       </button>
-      ${isHeard ? html`<app-sound .heard=${{ sound: side.sound }}></app-sound>` : nothing}
+      ${heard ? html`<app-sound .heard=${heard}></app-sound>` : nothing}
     </div>`
   }
 
   private tap(position: number) {
     player.stop()
+    const { side } = this.question.tiles[position]!
+    const spoken = side.isHeard && heardOf(side)
+    if (spoken) void player.play(spoken)
     this.respond([...(this.response ?? []), position])
   }
 

@@ -4,6 +4,7 @@ import type { Card } from '../../model/records'
 import { GameType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { cardsOf, type Kind, type QuestionData } from '../engine/kind'
+import { hasSpeakingTiles } from '../engine/listening'
 import { frontOf, isBlank, meaningOf, rightAnswers, type Side, skillOf } from '../engine/sides'
 import { play } from './play'
 
@@ -32,12 +33,13 @@ export const matching: Kind<MatchingQuestion, readonly number[]> = {
   repeats: true,
   owns: () => false,
 
-  make(card, { cards, waiting, percent, isMixed, random }) {
+  make(card, deck) {
+    const { cards, waiting, percent, isMixed, random } = deck
     if (isMixed || cards.length < fewestCards || needsChoices(card)) return undefined
     const count = percent > 70 ? 4 : percent > 30 ? 3 : 2
     const pairs = differentPairs([card, ...waiting, ...cards].filter(isShort)).slice(0, count)
     if (pairs.length < 2 || pairs[0] !== card) return undefined
-    return matchingQuestion(pairs, GameType.matching, random)
+    return matchingQuestion(pairs, GameType.matching, random, hasSpeakingTiles(card, deck))
   },
 
   judge(question, taps) {
@@ -60,9 +62,15 @@ export function matchingQuestion(
   cards: readonly Card[],
   gameType: number,
   random?: () => number,
+  isHeard = false,
 ): MatchingQuestion {
   const [card, ...partners] = cards as [Card, ...Card[]]
-  const tiles = cards.flatMap(card => sidesOf(card).map(side => ({ cardId: card.id!, side })))
+  const tiles = cards.flatMap(card =>
+    sidesOf(card).map((side, index) => ({
+      cardId: card.id!,
+      side: isHeard && index === 0 && side.text ? { ...side, isHeard } : side,
+    })),
+  )
   return { kind: 'matching', card, partners, gameType, tiles: shuffled(tiles, random) }
 }
 

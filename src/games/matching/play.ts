@@ -17,8 +17,10 @@ export interface Grid {
 /** Each tap is a try, but the one that takes back a selection. One more than there are ends the game. */
 export function play({ tiles, gameType }: MatchingQuestion, taps: readonly number[]): Grid {
   const pairs = tiles.length / 2
+  const isHeard = tiles.some(({ side }) => side.isHeard)
+  const extraTries = gameType === GameType.memory ? pairs : isHeard ? Math.trunc(pairs / 2) : 0
   const matched = new Set<Id>()
-  let triesLeft = tiles.length + 2 + (gameType === GameType.memory ? pairs : 0)
+  let triesLeft = tiles.length + 2 + extraTries
   let selected: number | undefined
   let wrong: readonly number[] = []
   for (const tap of taps) {

@@ -34,12 +34,13 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
   protected override render() {
     const { answered, question, shown } = this
     const { front, parts } = question
-    const isSplit = front.text !== '' && parts.length > 1
+    // What is heard takes little room, until it can be read.
+    const isSplit = front.text !== '' && parts.length > 1 && (answered || !front.isHeard)
     return html`<div class="panes ${isSplit ? `split ${shown}` : ''}">
         <div class="top">
           ${
             isShown(front) || front.sound
-              ? html`<app-side class="paper" zoom .side=${front} .countdown=${answered ? 0 : countdown}></app-side>`
+              ? html`<app-side class="paper" zoom .side=${front} ?answered=${answered} .countdown=${answered ? 0 : countdown}></app-side>`
               : nothing
           }
           ${isSplit ? this.divider() : nothing}

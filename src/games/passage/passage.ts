@@ -39,7 +39,7 @@ export const passage: Kind<PassageQuestion, PassageResponse> = {
       kind: 'passage',
       card,
       gameType: GameType.passage,
-      front: { ...askedSide(card), language: 0 },
+      front: passageSide(card),
       parts: children.map((child, index) => partOf(child, index, deck)),
     }
   },
@@ -89,6 +89,12 @@ export function judgePart(
   if (part.kind === 'choice') return choice.judge(part, response as readonly number[])
   const written = response as Written
   return spelling.judge(part, isSent && written.text.trim() ? { ...written, isSent } : written)
+}
+
+/** Only what is there to be heard is read aloud. */
+function passageSide(card: Card): Side {
+  const side = askedSide(card)
+  return side.isHeard ? side : { ...side, language: 0 }
 }
 
 function partOf(card: Card, index: number, deck: Deck): Part {

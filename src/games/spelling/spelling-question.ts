@@ -43,7 +43,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     const { answered, question } = this
     const { answer, front, letters } = question
     const given = this.response?.text.trim() ?? ''
-    return html`<app-side class="front" part="front" zoom .side=${front}></app-side>
+    return html`<app-side class="front" part="front" zoom .side=${front} ?answered=${answered}></app-side>
       ${answered && !letters ? this.given(given) : this.places()}
       ${answered ? nothing : letters ? this.tiles(letters) : this.input()}
       ${
@@ -103,7 +103,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       <app-text-field
         exact
         .value=${this.response?.text ?? ''}
-        placeholder=${isAdmin(currentUser()) ? this.question.answer : text('enterYourAnswer')}
+        placeholder=${isAdmin(currentUser()) ? this.question.answer : text(this.question.front.isHeard ? 'listenAndRewrite' : 'enterYourAnswer')}
         @input=${this.write}
         @enter=${this.send}
       ></app-text-field>

@@ -5,7 +5,8 @@ import { isShortAnswer } from '../../model/learning/study'
 import type { Card } from '../../model/records'
 import { GameType } from '../../model/records/codes'
 import type { Kind, QuestionData } from '../engine/kind'
-import { askedSide, explainSides, rightAnswers, type Side } from '../engine/sides'
+import { turned } from '../engine/listening'
+import { askedSide, explainSides, frontOf, rightAnswers, type Side } from '../engine/sides'
 import { isTypedRight, plainText } from '../engine/typed'
 
 export interface SpellingQuestion extends QuestionData {
@@ -15,6 +16,8 @@ export interface SpellingQuestion extends QuestionData {
   answer: string
   /** Mixed tiles to take the letters from; without them the answer is typed. */
   letters?: readonly string[]
+  /** The front of the card is written, and not its back. */
+  isTurned?: boolean
 }
 
 /** Other usual spellings, which are right too. */
@@ -44,12 +47,17 @@ export const spelling: Kind<SpellingQuestion, Written> = {
   repeats: true,
   owns: () => false,
 
-  make(card, { random }) {
-    const { backText, frontText } = card
+  make(card, { listening, random }) {
+    // Where words are learnt by ear one writes the words themselves, and not what they mean.
+    const isTurned = listening !== undefined
+    const { backText, frontText } = isTurned ? turned(card) : card
     const isSuited = !needsChoices(card) && isShortAnswer(card, appId())
     // Every keyboard has these signs.
     if (!isSuited || !/^[a-z0-9 ]+$/i.test(backText.trim())) return undefined
-    const question = typedQuestion(card)
+    const question = { ...typedQuestion(isTurned ? turned(card) : card), card, isTurned }
+    if (listening?.isOn && masteryLevel(card) > 1) {
+      return { ...question, front: { ...frontOf(card), hint: card.backText, isHeard: true } }
+    }
     const isLong = Math.max(frontText.length, backText.length) > mostLetters
     if (isLong || masteryLevel(card) > 1 || /\d/.test(backText)) return question
     return { ...question, letters: mixedLetters(question.answer, random) }
@@ -61,7 +69,8 @@ export const spelling: Kind<SpellingQuestion, Written> = {
     return { right, results: [{ card, right, skill: writingSkill }] }
   },
 
-  explain: ({ card, front }) => explainSides(card, front, rightAnswers(card)),
+  explain: ({ card, front, isTurned }) =>
+    explainSides(card, front, rightAnswers(isTurned ? turned(card) : card)),
 
   view: async () => (await import('./spelling-question')).SpellingQuestionView,
 }

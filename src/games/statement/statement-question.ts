@@ -19,7 +19,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
     const really = answered && !isTrue
     return html`<div class="statement">
         <div class="part paper">
-          <app-side zoom .side=${front}></app-side>
+          <app-side zoom .side=${front} ?answered=${answered}></app-side>
           ${really ? this.truth(answer) : nothing}
         </div>
         <app-icon class=${sign} name=${sign}></app-icon>

@@ -2,6 +2,7 @@ import { randomInt } from '../../model/basics/random'
 import type { Card } from '../../model/records'
 import { GameType } from '../../model/records/codes'
 import type { Kind, QuestionData } from '../engine/kind'
+import { sideToAsk } from '../engine/listening'
 import {
   askedSide,
   explainSides,
@@ -38,7 +39,8 @@ export const statement: Kind<StatementQuestion, boolean> = {
   repeats: true,
   owns: () => false,
 
-  make(card, { lenders, random }) {
+  make(card, deck) {
+    const { lenders, random } = deck
     const answers = rightAnswers(card)
     if (!answers.every(isShown)) return undefined
     const wrong = wrongAnswers(card, answers, lenders(card))
@@ -53,7 +55,8 @@ export const statement: Kind<StatementQuestion, boolean> = {
       answer,
     } as const
     if (randomInt(2, random) === 1) return { ...base, shown: answer, isTrue: true }
-    return { ...base, ...wrong[randomInt(wrong.length, random)]!, isTrue: false }
+    const front = sideToAsk(card, deck)
+    return { ...base, front, ...wrong[randomInt(wrong.length, random)]!, isTrue: false }
   },
 
   judge({ card, isTrue }, saysTrue) {

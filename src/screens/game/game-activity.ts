@@ -20,11 +20,12 @@ import {
 } from '../../games/engine/round'
 import { studyQuestion } from '../../games/flip/flip'
 import { kindOf, ownerOf, type Question } from '../../games/kinds'
-import { prepareGame, questionCount } from '../../games/prepare'
+import { isTest, prepareGame, questionCount } from '../../games/prepare'
 import { loadViews } from '../../games/question'
 import { logOf, recordLater, recordLostGame } from '../../games/record'
 import { showNewCards } from '../../games/slides/new-cards'
 import { SlideShow } from '../../games/slides/slide-show'
+import { Swipe } from '../../games/swipe'
 import { newUuid } from '../../model/basics/uuid'
 import { reachedLevels } from '../../model/learning/levels'
 import { type CardStatistic, Topic } from '../../model/records'
@@ -93,8 +94,25 @@ export class GameActivity extends Activity<'game'> {
     if (this.signal.aborted) return
     sounds.play('SFX_StartGame.wav')
     this.startTime = Date.now()
-    this.show(beginRound(questions))
+    const isOnce = isTest(this.game)
+    if (isOnce) this.allowMoves()
+    this.show(beginRound(questions, isOnce))
     void this.loadStatistics(questions)
+  }
+
+  /** In a test the learner goes back and forth, by a tap on a number or by a swipe. */
+  private allowMoves() {
+    void import('../../games/test-cells')
+    this.when('question', index => this.show({ ...this.round, index }))
+    const swipe = new Swipe()
+    const { signal, view } = this
+    view.addEventListener('touchstart', event => swipe.begin(event), { passive: true, signal })
+    const end = (event: TouchEvent) => {
+      const step = swipe.end(event)
+      const { index, marks } = this.round
+      if (step) this.show({ ...this.round, index: (index + step + marks.length) % marks.length })
+    }
+    view.addEventListener('touchend', end, { signal })
   }
 
   /** There the cards that no game asks can be read, and a topic without any gets its first. */
@@ -134,14 +152,14 @@ export class GameActivity extends Activity<'game'> {
 
   private show(round: Round) {
     const { view } = this
-    const { question, state } = currentMark(round)
+    const { first, isOnce, question, state } = currentMark(round)
     fill(view, {
       round,
-      response: undefined,
-      answered: false,
+      response: isOnce ? first?.response : undefined,
+      answered: isOnce === true && first !== undefined,
       turn: view.turn + 1,
     })
-    view.again = !this.isStudy && state === 1
+    view.again = !this.isStudy && !isOnce && state === 1
     const { label } = kindOf(question)
     view.heading = question.card.topicName || view.heading
     const game = label && text(label)

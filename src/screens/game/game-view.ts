@@ -15,6 +15,7 @@ import {
 import { kindOf } from '../../games/kinds'
 import { askedQuestion, fitQuestion, questionScreen } from '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
+import type { TestCells } from '../../games/test-cells'
 import type { CardStatistic, UserSetting } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
@@ -28,6 +29,7 @@ import { tell } from '../../widgets/tell'
 export class GameView extends View {
   declare readonly tells: View['tells'] &
     QuestionElement['tells'] &
+    TestCells['tells'] &
     Record<'next' | 'options' | 'slide-show' | 'ignored', undefined>
 
   /** Without it there was nothing to ask. */
@@ -86,10 +88,15 @@ export class GameView extends View {
     const { isAlone } = this.kept
     const results = isAlone ? lastResults(round) : []
     const dots = Array.from({ length: 5 }, (_, index) => results[index])
+    const { isOnce } = currentMark(round)
     return html`<div class="bar">
-      <span class="count">${askedCount(round)}/${round.marks.length}</span>
-      <app-progress-bar .value=${donePercent(round)}></app-progress-bar>
-      <span class="dots" ?hidden=${!isAlone} role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
+      ${
+        isOnce
+          ? html`<app-test-cells .round=${round}></app-test-cells>`
+          : html`<span class="count">${askedCount(round)}/${round.marks.length}</span>
+              <app-progress-bar .value=${donePercent(round)}></app-progress-bar>`
+      }
+      <span class="dots" ?hidden=${!isAlone || isOnce} role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
         >${dots.map(right => html`<i class=${right === undefined ? '' : right ? 'right' : 'wrong'}></i>`)}</span
       >
       ${isAlone ? this.kept.bookmark() : nothing}
@@ -99,9 +106,11 @@ export class GameView extends View {
   private panel(round: Round) {
     const mark = currentMark(round)
     const isRight = mark.state > 1
-    const verdict = kindOf(mark.question).repeats
-      ? text(isRight ? (mark.first?.right ? 'correctAnswer' : 'questionPassed') : 'wrongSeeAgain')
-      : text(isRight ? 'questionPassed' : 'noMoreTries')
+    const verdict = mark.isOnce
+      ? text(isRight ? 'correctAnswer' : 'wrongAnswer')
+      : kindOf(mark.question).repeats
+        ? text(isRight ? (mark.first?.right ? 'correctAnswer' : 'questionPassed') : 'wrongSeeAgain')
+        : text(isRight ? 'questionPassed' : 'noMoreTries')
     return html`<app-answer-panel
       .question=${mark.question}
       .response=${this.response}

@@ -1,0 +1,148 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { settings } from '../core/settings'
+import { player } from '../data/media/player'
+import { mediaAddress, withPictures } from '../model/basics/media'
+import { text } from '../texts'
+import { controls } from '../widgets/controls/controls'
+import '../widgets/media/markup'
+import '../widgets/media/picture'
+import '../widgets/signs/icons'
+import type { Side } from './engine/sides'
+import { heardOf } from './side'
+
+/** The learner sees the question before it speaks. */
+const lookMs = 500
+
+/** The device had no voice for the last text; until it speaks again, the next ones can be read at once. */
+let isSilent = false
+
+/**
+ * A question that is asked by its sound. It begins by itself, and a tap repeats it. Who has switched
+ * listening off reads the text, and so does who has a device without a voice.
+ */
+@customElement('app-heard-side')
+export class HeardSide extends LitElement {
+  @property({ attribute: false }) side!: Side
+  /** After so many seconds it begins by itself. */
+  @property({ type: Number }) countdown = 0
+
+  @state() private isPlaying = false
+  @state() private isSilent = isSilent
+
+  private beginning?: ReturnType<typeof setTimeout>
+  private readonly refresh = () => this.isPlaying && this.requestUpdate()
+
+  private get isOn() {
+    return settings().gameWithSound === 1
+  }
+
+  protected override render() {
+    const { isOn, isSilent, side } = this
+    return html`${
+      side.image
+        ? html`<app-picture .src=${mediaAddress(side.image)} .alt=${text('picture')}></app-picture>`
+        : nothing
+    }
+    ${isOn ? this.button() : nothing}
+    ${isOn && isSilent ? html`<p role="status">${text('readInstead')}</p>` : nothing}
+    ${isOn && !isSilent ? nothing : html`<app-markup .text=${withPictures(side.text)}></app-markup>`}`
+  }
+
+  private button() {
+    const { countdown } = player.status
+    return html`<button
+      class="play"
+      aria-label=${text('play')}
+      aria-pressed=${this.isPlaying}
+      @click=${this.tap}
+    >
+      ${this.isPlaying && countdown > 0 ? html`<b>${countdown}</b>` : html`<app-icon name="sound"></app-icon>`}
+    </button>`
+  }
+
+  override connectedCallback() {
+    super.connectedCallback()
+    player.addEventListener('change', this.refresh)
+    if (this.isOn) this.beginning = setTimeout(() => this.play(this.countdown), lookMs)
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    clearTimeout(this.beginning)
+    player.removeEventListener('change', this.refresh)
+    if (this.isPlaying) player.stop()
+  }
+
+  private tap() {
+    clearTimeout(this.beginning)
+    if (this.isPlaying && player.status.state !== 'counting') player.stop()
+    else void this.play()
+  }
+
+  private async play(countdown = 0) {
+    const heard = heardOf(this.side)
+    this.isPlaying = heard !== undefined
+    const ending = heard ? await player.play(heard, countdown) : 'failed'
+    if (ending === 'stopped') return this.settle()
+    isSilent = ending === 'failed'
+    this.isSilent = isSilent
+    this.settle()
+  }
+
+  /** Another tap may have begun it anew. */
+  private settle() {
+    if (player.status.state === 'idle') this.isPlaying = false
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: grid;
+        justify-items: center;
+        gap: var(--space-3);
+      }
+      app-picture {
+        width: 100%;
+        height: var(--picture-height);
+      }
+      .play {
+        display: grid;
+        place-items: center;
+        width: 72px;
+        height: 72px;
+        border-radius: 50%;
+        background: var(--color-theme-soft);
+        color: var(--color-action);
+        font-size: var(--text-xl);
+        font-variant-numeric: tabular-nums;
+      }
+      .play[aria-pressed='true'] {
+        background: var(--color-theme);
+        color: var(--color-dark);
+      }
+      app-icon {
+        width: 32px;
+        height: 32px;
+      }
+      p {
+        margin: 0;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      app-markup {
+        font-size: max(1rem, 0.7em);
+        font-weight: 400;
+        line-height: 1.5;
+        text-align: start;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-heard-side': HeardSide
+  }
+}
