@@ -1,7 +1,7 @@
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
 import { platform } from '../../device/platform'
-import { speech } from '../../device/speech'
+import { speech, type Utterance } from '../../device/speech'
 import { isMath } from '../../model/basics/is-math'
 import { LanguageId } from '../../model/records/codes'
 import { text } from '../../texts'
@@ -54,12 +54,12 @@ const pitches: Readonly<Record<string, number>> = { Woman: 1.3, Man: 0.75 }
 const speakerLine = /^(Woman|Man): /
 
 /** The text as one, or the lines of a conversation without the names of who speaks. */
-function linesOf(words: string) {
+function linesOf(words: string): Pick<Utterance, 'pitch' | 'text'>[] {
   const lines = words.split('\n')
-  if (!lines.some(line => speakerLine.test(line))) return [{ text: words, pitch: 1 }]
+  if (!lines.some(line => speakerLine.test(line))) return [{ text: words }]
   return lines.map(line => ({
     text: line.replace(speakerLine, ''),
-    pitch: pitches[speakerLine.exec(line)?.[1] ?? ''] ?? 1,
+    pitch: pitches[speakerLine.exec(line)?.[1] ?? ''],
   }))
 }
 
