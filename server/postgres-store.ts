@@ -1,8 +1,7 @@
-import { once } from 'node:events'
 import { setTimeout } from 'node:timers/promises'
 import pg from 'pg'
 import type { Value } from '../src/model/records/row'
-import { Refused } from './refused'
+import { Refused, Unavailable } from './refused'
 import { type Argument, Store } from './store'
 
 /** What PostgreSQL says in another way than SQLite. */
@@ -48,6 +47,24 @@ const mostTries = 10
 
 const codeOf = (error: unknown) => String((error as { code?: unknown }).code)
 
+/** The server ends or refuses connections: it shuts down, starts, has too many or is closed for a while. */
+const isAway = (error: unknown) =>
+  !(error instanceof pg.DatabaseError) || /^(08|57P|53|55000)/.test(codeOf(error))
+
+/** What the database answers; while it is away, a failure that says so. */
+const reached = <T>(answer: Promise<T>) =>
+  answer.catch((error: Error) => {
+    throw isAway(error)
+      ? new Unavailable(`The database is away: ${error.message}`, { cause: error })
+      : error
+  })
+
+/** A connection that says nothing for so long is broken, though nobody has closed it. */
+const patienceMs = 30_000
+/** Tables of many learners may take their time when a new version changes them. */
+const setUpPatienceMs = 3_600_000
+
+const retryMs = 1000
 const channel = 'news'
 const setUpLock = 1
 
@@ -60,9 +77,20 @@ export class PostgresStore extends Store<pg.PoolClient> {
 
   constructor(private readonly url: string) {
     super()
-    this.pool = new pg.Pool({ connectionString: url, max: 10, pipeline: true })
-    // A connection that breaks while nobody uses it is replaced with the next query.
+    this.pool = new pg.Pool({
+      connectionString: url,
+      max: 10,
+      pipeline: true,
+      keepAlive: true,
+      connectionTimeoutMillis: patienceMs / 3,
+      query_timeout: patienceMs,
+      // Else a process that lost its network would keep its locks.
+      idle_in_transaction_session_timeout: 2 * patienceMs,
+    })
+    // A connection that breaks is replaced with the next query. Without a listener each, also while it
+    // is in use, it would end the process.
     this.pool.on('error', error => console.warn(`Lost a connection to the database: ${error}`))
+    this.pool.on('connect', client => client.on('error', () => {}))
   }
 
   async all<T>(sql: string, ...values: Argument[]) {
@@ -83,7 +111,8 @@ export class PostgresStore extends Store<pg.PoolClient> {
   }
 
   async define(sql: string) {
-    await (this.transaction?.connection ?? this.pool).query(translate(sql))
+    const statement = { text: translate(sql), query_timeout: setUpPatienceMs }
+    await reached((this.transaction?.connection ?? this.pool).query(statement))
   }
 
   setUp(run: () => Promise<void>) {
@@ -116,12 +145,12 @@ export class PostgresStore extends Store<pg.PoolClient> {
   }
 
   private async tryOnce<T>(run: (connection: pg.PoolClient) => Promise<T>): Promise<T> {
-    const client = await this.pool.connect()
+    const client = await reached(this.pool.connect())
     let failure: unknown
     try {
-      await client.query('BEGIN')
+      await reached(client.query('BEGIN'))
       const result = await run(client)
-      await client.query('COMMIT')
+      await reached(client.query('COMMIT'))
       return result
     } catch (error) {
       await client.query('ROLLBACK').catch(cause => {
@@ -140,7 +169,9 @@ export class PostgresStore extends Store<pg.PoolClient> {
   }
 
   protected async spread(topic: string, text: string) {
-    await this.run('SELECT pg_notify(?, ?)', channel, JSON.stringify([topic, text]))
+    const send = () => this.run('SELECT pg_notify(?, ?)', channel, JSON.stringify([topic, text]))
+    // One broken connection is no gap that the listeners would notice.
+    await send().catch(() => setTimeout(retryMs).then(send))
   }
 
   override async subscribe(...args: Parameters<Store['subscribe']>) {
@@ -151,28 +182,37 @@ export class PostgresStore extends Store<pg.PoolClient> {
 
   /** Hears the news of all processes over a connection of its own, and a new one when that breaks. */
   private async hear(isReady: () => void) {
-    for (let isFirst = true; !this.closing.signal.aborted; ) {
-      const client = new pg.Client({ connectionString: this.url })
-      const end = () => void client.end()
-      this.closing.signal.addEventListener('abort', end)
+    const { signal } = this.closing
+    for (let isFirst = true; !signal.aborted; ) {
+      const client = new pg.Client({
+        connectionString: this.url,
+        connectionTimeoutMillis: patienceMs,
+        query_timeout: patienceMs,
+      })
+      const ended = new Promise<false>(resolve => client.once('end', () => resolve(false)))
+      const end = () => void client.end().catch(() => {})
+      signal.addEventListener('abort', end)
       client.on('notification', ({ payload = '[]' }) => {
         const [topic, text] = JSON.parse(payload) as [string, string]
         this.deliver(topic, text)
       })
-      client.on('error', error => console.warn(`No news for a moment: ${error}`))
-      const ended = once(client, 'end')
+      // The loop below hears of it too.
+      client.on('error', () => {})
       try {
         await client.connect()
         await client.query(`LISTEN ${channel}`)
         isReady()
         if (!isFirst) this.onGap()
         isFirst = false
-        await ended
+        const isTimeToAsk = () => setTimeout(patienceMs, true, { signal, ref: false })
+        while (await Promise.race([ended, isTimeToAsk()])) await client.query('SELECT 1')
+        throw new Error('The connection has ended')
       } catch (error) {
-        console.warn(`No news for a moment: ${error}`)
+        if (!signal.aborted) console.warn(`No news for a moment: ${error}`)
       }
-      this.closing.signal.removeEventListener('abort', end)
-      if (!this.closing.signal.aborted) await setTimeout(1000)
+      signal.removeEventListener('abort', end)
+      end()
+      if (!signal.aborted) await setTimeout(retryMs)
     }
   }
 
@@ -185,7 +225,8 @@ export class PostgresStore extends Store<pg.PoolClient> {
     }
     const query = { ...statement, values: values.map(toBound), rowMode }
     try {
-      return await (this.transaction?.connection ?? this.pool).query(query as pg.QueryArrayConfig)
+      const connection = this.transaction?.connection ?? this.pool
+      return await reached(connection.query(query as pg.QueryArrayConfig))
     } catch (error) {
       // A number or an id beyond all measure and the like, which SQLite would take.
       if (/^(22|54000)/.test(codeOf(error)))

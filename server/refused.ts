@@ -9,3 +9,12 @@ export class Refused extends Error {
     this.code = refusals[reason]
   }
 }
+
+/** Thrown while the database can't be reached. The app sends the same call again later. */
+export class Unavailable extends Error {
+  readonly statusCode = 503
+}
+
+/** What whoever called hears of a failure that isn't theirs. */
+export const failureText = (error: unknown) =>
+  error instanceof Unavailable ? 'Please try again in a moment' : 'The service failed'

@@ -11,7 +11,7 @@ import type { Lookups } from './lookups'
 import type { OutsideServices } from './outside-sets'
 import { nameApps, type PhoneApps } from './phone-apps'
 import type { PushSettings } from './push'
-import { Refused } from './refused'
+import { failureText, Refused, Unavailable } from './refused'
 import { longestOfLearners, Service } from './service'
 import { SocialNetwork, type SocialSettings } from './social-network'
 import { fileProblem } from './sqlite-store'
@@ -104,7 +104,13 @@ export async function startServer({
   }
 }
 
-const log = (error: unknown) => console.error(fileProblem(error) ?? error)
+/** Why it failed; all of the error only where it may be a fault of the program. */
+function log(error: unknown) {
+  console.error(error instanceof Unavailable ? error.message : (fileProblem(error) ?? error))
+}
+
+const statusOf = (error: unknown) =>
+  error instanceof Refused ? error.code : error instanceof Unavailable ? error.statusCode : 500
 
 const path = '/tavrin/dataservice'
 
@@ -162,7 +168,7 @@ function answerCalls(server: FastifyInstance, service: Service) {
       // A status of 200 tells the app not to send the same thing again.
       if (statusCode < 500) return reply.send(writeException(refusals.impossible, 'No request'))
       log(error)
-      return reply.code(500).send('The service failed')
+      return reply.code(statusCode).send(failureText(error))
     },
   })
 }
@@ -199,7 +205,7 @@ function openStreams(server: FastifyInstance, { live }: Service) {
       await live.open(headersOf(request), write, end, closed.signal)
     } catch (error) {
       if (!(error instanceof Refused)) log(error)
-      if (!raw.headersSent) raw.statusCode = error instanceof Refused ? error.code : 500
+      if (!raw.headersSent) raw.statusCode = statusOf(error)
       end()
     }
   })
@@ -209,8 +215,8 @@ function openStreams(server: FastifyInstance, { live }: Service) {
       await live.ask(headersOf(request), textOf(request))
       return reply.code(204).send()
     } catch (error) {
-      if (!(error instanceof Refused)) throw error
-      return reply.code(error.code).send()
+      if (!(error instanceof Refused)) log(error)
+      return reply.code(statusOf(error)).send()
     }
   })
   // They would hold the server open.

@@ -3,7 +3,7 @@ import files from '@fastify/static'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { largestUpload } from '../src/model/basics/uploads'
 import { sessionHeader } from '../src/model/wire/wire'
-import { Refused } from './refused'
+import { failureText, Refused } from './refused'
 import type { Service } from './service'
 
 /** The phone app calls from an origin of its own. */
@@ -32,9 +32,10 @@ export async function takeUploads(server: FastifyInstance, service: Service, fol
     scope.setErrorHandler((error, _request, reply) => {
       const { statusCode } = error as { statusCode?: number }
       const code = error instanceof Refused ? error.code : (statusCode ?? 500)
-      if (code === 500) console.error(error)
+      const isOurs = code >= 500 && !(error instanceof Refused)
+      if (isOurs) console.error(error)
       reply.headers(forAnyOrigin).code(code).type('text/plain')
-      return reply.send(code === 500 ? 'The service failed' : (error as Error).message)
+      return reply.send(isOurs ? failureText(error) : (error as Error).message)
     })
     scope.post('/upload', async (request, reply) => {
       const keep = await service.uploader(sessionOf(request))
