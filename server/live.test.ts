@@ -118,6 +118,24 @@ test('nobody hears what is for others, and a made-up request opens nothing', asy
   await stream.ended
 })
 
+test('one address opens only so many streams, and none with a long request', async () => {
+  const { address } = servers[0]
+  const guests = await Promise.all(
+    Array.from({ length: 103 }, () => openStream(new Device(address))),
+  )
+  const refused = guests.filter(({ status }) => status !== 200)
+  expect(refused.map(({ status }) => status)).toEqual([429, 429, 429])
+  const device = await learner('many-pages', servers[0])
+  const pages = []
+  for (let count = 0; count < 22; count++) pages.push(await openStream(device))
+  await Promise.all([pages[0]!.ended, pages[1]!.ended])
+  for (const stream of [...guests, ...pages]) stream.close()
+
+  const headers = { [sessionHeader]: device.session, 'Content-Type': 'text/plain' }
+  const request = { method: 'POST', headers, body: 'x'.repeat(10_000) }
+  expect((await fetch(`${address}/tavrin/live`, request)).status).toBe(413)
+})
+
 test.runIf(inject('postgres'))(
   'who listens catches up once the database tells news again',
   async () => {

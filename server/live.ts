@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { parseJson } from '../src/model/records/json'
 import { type LiveChange, type LiveLine, mostPaths } from '../src/model/wire/live'
+import { networkOf } from './attempts'
 import { Caller, type RequestHeaders } from './caller'
 import { Presence } from './presence'
 import { Refused } from './refused'
+import { among } from './rows'
 import type { Store } from './store'
 
 /** What paths that begin with the same word have in common: "talk/7" is the path of talk 7. */
@@ -18,6 +20,10 @@ export interface PathKind {
 interface Stream {
   readonly id: string
   readonly caller: Caller
+  /** The account, or a guest's session. */
+  readonly owner: string
+  /** Where it was opened, counted apart for guests. */
+  readonly place: string
   readonly paths: Map<string, AbortController>
   /** Changes of the paths, one after the other. */
   work: Promise<void>
@@ -28,9 +34,12 @@ interface Stream {
 
 /** Shorter than proxies wait, and than the app does. */
 const beatMs = 25_000
-/** Devices of one session, or pages that it has open. */
+/** Devices and open pages of one learner. */
 const mostStreams = 20
-const mostHeard = 1000
+/** From one address, at each process: a whole school may have the same. Guests can't keep out learners. */
+const mostThere = { learners: 500, guests: 100 }
+/** All paths of one learner: each friend in sight is one. */
+const mostHeard = { learners: 2000, guests: 100 }
 const pathForm = /^(\w{1,20})\/([\w-]{1,64})$/
 
 /**
@@ -73,21 +82,37 @@ export class Live {
     const caller = await Caller.of(store, headers)
     if (caller.account?.status === -1) throw new Refused('locked', 'Your account has been locked')
     if (caller.hasEnded) throw new Refused('needsAccount', 'You must login to use this feature')
-    const own = [...streams].filter(other => other.caller.session === caller.session)
-    if (own.length >= mostStreams) own[0]!.end()
-    const work = Promise.resolve()
-    const stream: Stream = { id: randomUUID(), caller, paths: new Map(), work, signal, write, end }
+    const owner = caller.account?.id ?? caller.session
+    const own = this.streamsOf(owner)
+    if (own.length >= mostStreams) this.end(own[0]!)
+    const kind = kindOf(caller)
+    const place = `${kind} at ${networkOf(headers.address)}`
+    if ([...streams].filter(other => other.place === place).length >= mostThere[kind]) {
+      throw new Refused('tooManyAttempts', 'Too many pages are open at this address')
+    }
+    const stream: Stream = {
+      id: randomUUID(),
+      caller,
+      owner,
+      place,
+      paths: new Map(),
+      work: Promise.resolve(),
+      signal,
+      write,
+      end,
+    }
     // The paths may be told to another process than this one.
     const change = (text: string) => {
       stream.work = stream.work
         .then(() => this.change(stream, JSON.parse(text)))
         .catch(console.error)
     }
-    await store.subscribe(controlOf(caller.session, stream.id), change, signal)
     if (signal.aborted) return
     if (this.isClosing) return end()
     streams.add(stream)
     signal.addEventListener('abort', () => this.leave(stream).catch(console.error))
+    await store.subscribe(controlOf(caller.session, stream.id), change, signal)
+    if (!streams.has(stream)) return
     send(stream, { stream: stream.id })
     const userId = caller.account?.id
     if (userId) await this.presence.enter(stream.id, userId)
@@ -118,10 +143,11 @@ export class Live {
   }
 
   private async subscribe(stream: Stream, path: string) {
-    const { caller, paths, signal } = stream
+    const { caller, owner, paths, signal } = stream
     const [, kind = '', id = ''] = pathForm.exec(path) ?? []
     const rules = this.kinds.get(kind)
-    if (!rules || paths.has(path) || paths.size >= mostHeard) return
+    const heard = this.streamsOf(owner).reduce((sum, other) => sum + other.paths.size, 0)
+    if (!rules || paths.has(path) || heard >= mostHeard[kindOf(caller)]) return
     if (!(await rules.isOpenTo(id, caller)) || signal.aborted) return
     const listening = new AbortController()
     paths.set(path, listening)
@@ -137,15 +163,33 @@ export class Live {
     if (userId) await this.presence.leave(stream.id, userId)
   }
 
+  private end(stream: Stream) {
+    this.leave(stream).catch(console.error)
+    stream.end()
+  }
+
+  private streamsOf(owner: string) {
+    return [...this.streams].filter(stream => stream.owner === owner)
+  }
+
   /** Keeps the connections open, and ends those whose learner has logged out meanwhile. */
   private async beat() {
     const { store, streams } = this
-    for (const stream of streams) {
-      const { account } = await Caller.of(store, stream.caller.headers)
-      if (account?.id !== stream.caller.account?.id || account?.status === -1) stream.end()
-      else stream.write(':\n\n')
+    const all = [...streams]
+    for (const stream of all) stream.write(':\n\n')
+    const [isOne, sessions] = among(
+      'Session.id',
+      all.map(({ caller }) => caller.session),
+    )
+    const sql = `SELECT Session.id, userId FROM Session JOIN Account ON Account.id = userId
+      WHERE status <> -1 AND ${isOne}`
+    const found = await store.all<{ id: string; userId: string }>(sql, sessions)
+    const userOf = new Map(found.map(({ id, userId }) => [id, userId]))
+    for (const stream of all) {
+      const { account, session } = stream.caller
+      if (userOf.get(session) !== account?.id) this.end(stream)
     }
-    await this.presence.beat([...streams].map(({ id }) => id))
+    await this.presence.beat(all.map(({ id }) => id))
   }
 
   async close() {
@@ -157,6 +201,8 @@ export class Live {
     }
   }
 }
+
+const kindOf = ({ account }: Caller) => (account ? 'learners' : 'guests')
 
 const controlOf = (session: string, stream: string) => `stream/${session}/${stream}`
 

@@ -176,6 +176,9 @@ function answerCalls(server: FastifyInstance, service: Service) {
 /** More than this waits only for a device that has gone. */
 const mostUnread = 256 * 1024
 
+/** In bytes: enough for the paths that a page names at once. */
+const longestChange = 8 * 1024
+
 /** The streams over which pages hear news, and the paths that these listen to. */
 function openStreams(server: FastifyInstance, { live }: Service) {
   const streams = '/tavrin/live'
@@ -183,7 +186,7 @@ function openStreams(server: FastifyInstance, { live }: Service) {
   for (const url of [streams, paths]) {
     server.options(url, (_request, reply) => reply.headers(preflight).code(204).send())
   }
-  server.post(streams, async (request, reply) => {
+  server.post(streams, { bodyLimit: longestChange }, async (request, reply) => {
     const { raw } = reply.hijack()
     const closed = new AbortController()
     raw.on('close', () => closed.abort())
@@ -202,14 +205,15 @@ function openStreams(server: FastifyInstance, { live }: Service) {
       else raw.write(text)
     }
     try {
-      await live.open(headersOf(request), write, end, closed.signal)
+      // Copied, since what is kept with a stream stays as long as that.
+      await live.open({ ...headersOf(request) }, write, end, closed.signal)
     } catch (error) {
       if (!(error instanceof Refused)) log(error)
       if (!raw.headersSent) raw.statusCode = statusOf(error)
       end()
     }
   })
-  server.post(paths, async (request, reply) => {
+  server.post(paths, { bodyLimit: longestChange }, async (request, reply) => {
     reply.headers(forAnyOrigin)
     try {
       await live.ask(headersOf(request), textOf(request))
