@@ -6,6 +6,7 @@ import { browserKills } from './browser-kills'
 import { data } from './data'
 import { fuzz } from './fuzz'
 import { games } from './games'
+import { greedy } from './greedy'
 import { kills } from './kills'
 import { service } from './server'
 import { start } from './start'
@@ -22,6 +23,7 @@ const benches: Record<string, Bench> = {
   games,
   service,
   streams,
+  greedy,
   fuzz,
   kills,
   browserKills,

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { createHash, randomInt } from 'node:crypto'
 import { once } from 'node:events'
 import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
@@ -97,8 +97,9 @@ interface Message {
   body: string
 }
 
+/** Each from an address of its own, as behind a proxy. */
 export const toBytes = ({ path, session, type, body }: Message) =>
-  `POST ${path} HTTP/1.1\r\nHost: x\r\nX-Session: ${session}\r\nContent-Type: ${type}\r\nContent-Length: ${Buffer.byteLength(body)}\r\n\r\n${body}`
+  `POST ${path} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 10.0.${randomInt(256)}.${randomInt(256)}\r\nX-Session: ${session}\r\nContent-Type: ${type}\r\nContent-Length: ${Buffer.byteLength(body)}\r\n\r\n${body}`
 
 /** Sends requests over a few plain connections, since a full client would cost more than the servers. */
 export async function sendAll(addresses: readonly string[], messages: readonly string[]) {

@@ -10,7 +10,7 @@ const address = kind === 'ours' ? await startOurs() : await startBare()
 process.send?.(address)
 
 async function startOurs() {
-  return (await startServer({ port: 0, database: file, appFolder: '/nowhere' })).address
+  return (await startServer({ port: 0, database: file })).address
 }
 
 /** Routes that only run the statements which the service runs for the same call. */

@@ -1,13 +1,13 @@
 import { setTimeout } from 'node:timers/promises'
 import { expect, inject, test } from 'vitest'
-import { Card, CardUserStatistic, MyCardData } from '../src/model/records'
+import { Card, CardUserStatistic, MyCardData, UserInfo } from '../src/model/records'
 import { refusals } from '../src/model/wire/refusals'
 import { writeRequest } from '../src/model/wire/wire'
 import { openStore } from './open-store'
 import { appId, type Device } from './testing/device'
 import { useService } from './testing/service'
 
-const { database, learner } = useService()
+const { database, guest, learner } = useService()
 
 const impossible = expect.objectContaining({ code: refusals.impossible })
 
@@ -22,6 +22,22 @@ test('a short request that repeats itself fills no disk and keeps nobody waiting
   const counts = { userId, appId, topicId: '7', correctIds: new Map([['0', ids]]) }
   const counted = new Array(1000).fill(CardUserStatistic.create(counts))
   await expect(device.call('updateCardUserStatistics', { counted })).rejects.toEqual(impossible)
+})
+
+test('new passwords are counted as sign-ins are, and long lists and requests of guests refused', async () => {
+  const device = await learner('dora-dean')
+  const { userId: id } = device
+  const change = (password: string) =>
+    device.call('updateUserInfor', { user: UserInfo.create({ id, password }), fromEditor: true })
+  const changes = await Promise.allSettled(Array.from({ length: 12 }, (_, n) => change(`no. ${n}`)))
+  const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
+  const failures = changes.flatMap(each => (each.status === 'rejected' ? [each.reason] : []))
+  expect(failures).toEqual([tooMany, tooMany])
+
+  const ids = Array.from({ length: 3001 }, (_, index) => String(index))
+  await expect(device.call('getCardStatistics', { cardIds: ids })).rejects.toEqual(impossible)
+  const long = guest().call('getTopicrogress', { ids: ['x'.repeat(4_000_000)] })
+  await expect(long).rejects.toEqual(impossible)
 })
 
 test.runIf(inject('postgres'))('changes that wait take the database from nobody else', async () => {

@@ -17,6 +17,8 @@ const badName = 4
 
 /** Wrong passwords for one account from one address, so that nobody locks out others from theirs. */
 const perAccountThere = 10
+/** New passwords of one account. */
+const mostChanges = 10
 /** The same from all addresses, since somebody may have many. */
 const perAccount = 100
 /** Many learners may share the address of a school. */
@@ -155,6 +157,7 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
         if ((isRenamed && !isNamed) || user.name.length > longestName) {
           throw new Refused('impossible', 'The account can not have this name')
         }
+        if (user.password) await attempts.count(`password of ${before.id}`, mostChanges)
         const hash = user.password ? await hashPassword(user.password) : before.password
         const person = user.facebookToken ? await askNetwork(user.facebookToken) : undefined
         return async () => {

@@ -10,6 +10,7 @@ import type { Argument } from './store'
 /** The edition's topics and cards, read from the database that comes with the app. */
 export class Content {
   private readonly database: Database.Database | undefined
+  private readonly statements = new Map<string, Database.Statement>()
 
   /** Without a built app there is no content. */
   constructor(appFolder: string) {
@@ -22,10 +23,9 @@ export class Content {
   select<T extends object>(type: RecordType<T>, condition: string, ...values: Argument[]): T[] {
     if (!this.database) return []
     const sql = `${selectRows(simpleName(type), type)} WHERE ${condition}`
-    const rows = this.database
-      .prepare(sql)
-      .raw()
-      .all(...values.map(toBound)) as Value[][]
+    const statement = this.statements.get(sql) ?? this.database.prepare(sql).raw()
+    this.statements.set(sql, statement)
+    const rows = statement.all(...values.map(toBound)) as Value[][]
     return rows.map(row => fromRow(type, row))
   }
 

@@ -1,15 +1,18 @@
-import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
+import { Line } from './line'
 
+/** Node.js has four threads for such work, and reads files with them too. */
+const hashing = new Line(3)
 const saltLength = 16
 const hashLength = 32
 
 /** Salt and slow hash of what the app sends for a password. */
 export async function hashPassword(password: string, salt: Buffer = randomBytes(saltLength)) {
-  const hash = await new Promise<Buffer>((resolve, reject) => {
-    // The cost of some 50 ms and 32 MB a try.
-    const cost = { N: 2 ** 15, maxmem: 2 ** 26 }
-    scrypt(password, salt, hashLength, cost, (error, key) => (error ? reject(error) : resolve(key)))
-  })
+  // The cost of some 50 ms and 32 MB a try.
+  const cost = { N: 2 ** 15, maxmem: 2 ** 26 }
+  const compute = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
+  const hash = await hashing.run('all', () => compute(password, salt, hashLength, cost))
   return Buffer.concat([salt, hash])
 }
 

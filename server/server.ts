@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join, resolve, sep } from 'node:path'
 import compress from '@fastify/compress'
 import files from '@fastify/static'
-import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
+import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
 import { appFolder as builtFolder } from '../scripts/edition'
 import { refusals } from '../src/model/wire/refusals'
 import { markHeader, requestHeader, sessionHeader, writeException } from '../src/model/wire/wire'
@@ -12,7 +12,7 @@ import type { OutsideServices } from './outside-sets'
 import { nameApps, type PhoneApps } from './phone-apps'
 import type { PushSettings } from './push'
 import { failureText, Refused, Unavailable } from './refused'
-import { longestOfLearners, Service } from './service'
+import { bytesEach, longestOfLearners, Service } from './service'
 import { SocialNetwork, type SocialSettings } from './social-network'
 import { fileProblem } from './sqlite-store'
 import { takeUploads } from './upload-address'
@@ -66,8 +66,7 @@ export async function startServer({
   const others = { outside, network, lookups, push }
   const service = await Service.open(database, appFolder, uploadFolder, others)
   const server = fastify({
-    // Some letters take three bytes.
-    bodyLimit: 3 * longestOfLearners,
+    bodyLimit: longestBody,
     requestTimeout: 60_000,
     // A proxy on the same machine tells who really calls.
     trustProxy: 'loopback',
@@ -84,7 +83,7 @@ export async function startServer({
     reply.headers(forAnyOrigin).send({ page: network?.page }),
   )
   if (apps) nameApps(server, apps)
-  await takeUploads(server, service, uploadFolder)
+  await takeUploads(server, service, uploadFolder, waitForRoom(service))
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
   await service.forgetOld()
@@ -109,10 +108,25 @@ function log(error: unknown) {
   console.error(error instanceof Unavailable ? error.message : (fileProblem(error) ?? error))
 }
 
+const codeOf = (error: unknown) => (error as { code?: unknown }).code
+
 const statusOf = (error: unknown) =>
   error instanceof Refused ? error.code : error instanceof Unavailable ? error.statusCode : 500
 
 const path = '/tavrin/dataservice'
+
+/** In bytes. */
+const longestBody = bytesEach * longestOfLearners
+const longBody = 64 * 1024
+
+/** Reads a long request only when there is memory for it, so that many at once fill none. */
+const waitForRoom = (service: Service) => async (request: FastifyRequest, reply: FastifyReply) => {
+  const bytes = Number(request.headers['content-length'] ?? longestBody)
+  if (bytes < longBody) return
+  const leave = await service.makeRoom(headersOf(request), bytes)
+  if (reply.raw.closed) leave()
+  else reply.raw.once('close', leave)
+}
 
 function headersOf(request: FastifyRequest): RequestHeaders {
   const one = (name: string) => {
@@ -157,17 +171,20 @@ function answerCalls(server: FastifyInstance, service: Service) {
   server.get('/tavrin/alive', (_request, reply) => reply.headers(forAnyOrigin).code(204).send())
   server.options(path, (_request, reply) => reply.headers(preflight).code(204).send())
   server.post(path, {
+    onRequest: waitForRoom(service),
     async handler(request, reply) {
       const { text, mark } = await service.answer(textOf(request), headersOf(request))
       if (mark !== undefined) reply.header(markHeader, mark)
       return reply.headers(forAnyOrigin).type('application/json').send(text)
     },
     errorHandler(error, _request, reply) {
-      const { statusCode = 500 } = error as { statusCode?: number }
       reply.headers(forAnyOrigin).type('application/json')
+      if (error instanceof Refused) return reply.send(writeException(error.code, error.message))
+      const { statusCode = 500 } = error as { statusCode?: number }
       // A status of 200 tells the app not to send the same thing again.
       if (statusCode < 500) return reply.send(writeException(refusals.impossible, 'No request'))
-      log(error)
+      // Who called has gone.
+      if (codeOf(error) !== 'ERR_STREAM_PREMATURE_CLOSE') log(error)
       return reply.code(statusCode).send(failureText(error))
     },
   })

@@ -10,6 +10,7 @@ import {
 } from '../src/model/wire/wire'
 import { accounts } from './accounts'
 import { activities } from './activities'
+import { networkOf } from './attempts'
 import { Caller, type RequestHeaders } from './caller'
 import { cardSets } from './card-sets'
 import { challenges } from './challenges'
@@ -19,6 +20,7 @@ import { discussions } from './discussions'
 import { feedback } from './feedback'
 import { friends } from './friends'
 import { LearnerRows } from './learner-rows'
+import { Line } from './line'
 import { Live } from './live'
 import { lookups } from './lookups'
 import { messages } from './messages'
@@ -43,10 +45,31 @@ const rememberedMs = 180 * 86_400_000
 const longestOfGuests = 1024 * 1024
 /** More than a device gathers in a year without a network, and read in a moment. */
 export const longestOfLearners = 4 * 1024 * 1024
-/** The same for each list of a request. */
-const longestList = 10_000
+/** Some letters take three. */
+export const bytesEach = 3
+/** Of long requests that are read at a time, for one learner and for all that share an address. */
+const bytesOfEach = 8 * 1024 * 1024
+const bytesThere = 64 * 1024 * 1024
+/** The longest list of a request: more than an edition has cards, and than anybody has friends. */
+const longestList = 3000
 /** Far more than a request says that names nothing endlessly often. */
 const heaviest = 4 * longestOfLearners
+
+/** Calls at a time of one device, and of all that share an address. The others wait in line. */
+const callsEach = 4
+const callsThere = 16
+/** Those that wait for services of others, which may be slow. */
+const outsideThere = 20
+const asksOthers = new Set<MethodName>([
+  'findPictures',
+  'getAds',
+  'getCardsByUserName',
+  'getImportCardSets',
+  'getImportCardsetContent',
+  'importAuthentification',
+  'loginWith3RD',
+  'translate',
+])
 
 /** What somebody with a locked account can still do: hear of it, log out, and use another one. */
 const openToLocked = new Set<MethodName>(['signIn', 'signUp', 'logOut', 'getUserInfoForDevice'])
@@ -74,6 +97,9 @@ export class Service {
   private readonly methods: Record<MethodName, Method>
   /** When what each learner changes now has ended. */
   private readonly writing = new Map<string, Promise<unknown>>()
+  private readonly calls = { each: new Line(callsEach), there: new Line(callsThere) }
+  private readonly reading = { each: new Line(bytesOfEach), there: new Line(bytesThere) }
+  private readonly outside = new Line(outsideThere)
 
   private constructor(private readonly context: ServiceContext) {
     this.methods = {
@@ -124,23 +150,63 @@ export class Service {
   }
 
   async answer(text: string, headers: RequestHeaders): Promise<EncodedReply> {
+    const network = networkOf(headers.address)
+    const leaveOwn = await this.calls.each.enter(headers.session)
+    const leaveShared = await this.calls.there.enter(network)
+    const leave = () => {
+      leaveShared()
+      leaveOwn()
+    }
     try {
       const caller = await Caller.of(this.context.store, headers)
-      if (text.length > (caller.account ? longestOfLearners : longestOfGuests)) {
-        throw new Refused('impossible', 'The request is too long')
-      }
-      const request = readRequest(text)
-      if (Object.values(request.args).some(isTooLong) || isTooHeavy(request.args)) {
-        throw new Refused('impossible', 'The request names too much at once')
-      }
-      if (caller.account?.status === -1 && !openToLocked.has(request.name)) {
-        throw locked()
-      }
-      if (caller.hasEnded && !openToEnded.has(request.name)) throw ended()
-      return { text: await this.carryOut(request, caller), mark: caller.mark }
+      const request = this.read(text, caller)
+      const carryOut = async () => ({
+        text: await this.carryOut(request, caller),
+        mark: caller.mark,
+      })
+      if (!asksOthers.has(request.name)) return await carryOut()
+      leave()
+      return await this.outside.run(network, carryOut)
     } catch (error) {
       return { text: refusal(error) }
+    } finally {
+      leave()
     }
+  }
+
+  /**
+   * Waits until there is memory for a long request, of this learner and of all at the same address. Returns
+   * what makes it free again.
+   */
+  async makeRoom(headers: RequestHeaders, bytes: number): Promise<() => void> {
+    const { account, hasEnded } = await Caller.of(this.context.store, headers)
+    const network = networkOf(headers.address)
+    if (hasEnded) throw ended()
+    if (!account && bytes > bytesEach * longestOfGuests) {
+      throw new Refused('impossible', 'The request is too long')
+    }
+    const leaveOwn = await this.reading.each.enter(account?.id ?? `guests at ${network}`, bytes)
+    const leaveShared = await this.reading.there.enter(network, bytes)
+    return () => {
+      leaveShared()
+      leaveOwn()
+    }
+  }
+
+  /** What is asked for, if this caller may send that much and isn't locked out. */
+  private read(text: string, { account, hasEnded }: Caller) {
+    // What a device has to keep until its learner is back must not be called impossible.
+    if (hasEnded && text.length > longestOfGuests) throw ended()
+    if (text.length > (account ? longestOfLearners : longestOfGuests)) {
+      throw new Refused('impossible', 'The request is too long')
+    }
+    const request = readRequest(text)
+    if (Object.values(request.args).some(isTooLong) || isTooHeavy(request.args)) {
+      throw new Refused('impossible', 'The request names too much at once')
+    }
+    if (account?.status === -1 && !openToLocked.has(request.name)) throw locked()
+    if (hasEnded && !openToEnded.has(request.name)) throw ended()
+    return request
   }
 
   /** Returns what keeps a picture or recording and tells its path, if the caller may send any. */

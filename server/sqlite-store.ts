@@ -1,6 +1,5 @@
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { setImmediate } from 'node:timers/promises'
 import Database from 'better-sqlite3'
 import type { Value } from '../src/model/records/row'
 import { type Argument, Store } from './store'
@@ -36,7 +35,7 @@ class Connection {
   }
 }
 
-const longestWorkMs = 10
+const longestWorkMs = 5
 
 /** One file, and one process that writes to it. */
 export class SqliteStore extends Store<Connection> {
@@ -44,6 +43,7 @@ export class SqliteStore extends Store<Connection> {
   /** Never sees what a transaction has half done. */
   private readonly reader: Connection
   private restedAt = 0
+  private readonly resting: (() => void)[] = []
   private lastWrite: Promise<unknown> = Promise.resolve()
 
   constructor(file: string) {
@@ -138,10 +138,20 @@ export class SqliteStore extends Store<Connection> {
     return performance.now() - this.restedAt > longestWorkMs
   }
 
-  /** Lets others in now and then, whom a call with many statements would hold up. */
+  /**
+   * Lets others in now and then, whom a call with many statements would hold up. One goes on at a time,
+   * since the process takes only one new connection in between.
+   */
   private async rest() {
-    await setImmediate()
+    await new Promise<void>(goOn => {
+      if (this.resting.push(goOn) === 1) setImmediate(this.wakeNext)
+    })
     this.restedAt = performance.now()
+  }
+
+  private readonly wakeNext = () => {
+    this.resting.shift()!()
+    if (this.resting.length) setImmediate(this.wakeNext)
   }
 
   private statement(sql: string) {

@@ -1,6 +1,6 @@
 import multipart from '@fastify/multipart'
 import files from '@fastify/static'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyRequest, onRequestAsyncHookHandler } from 'fastify'
 import { largestUpload } from '../src/model/basics/uploads'
 import { sessionHeader } from '../src/model/wire/wire'
 import { failureText, Refused } from './refused'
@@ -22,7 +22,12 @@ function unreadable(error: Error): never {
 }
 
 /** Takes a form with a `bucket` and a `file`, answers the file's path, and gives it to everybody who names that. */
-export async function takeUploads(server: FastifyInstance, service: Service, folder: string) {
+export async function takeUploads(
+  server: FastifyInstance,
+  service: Service,
+  folder: string,
+  waitForRoom: onRequestAsyncHookHandler,
+) {
   await server.register(async scope => {
     await scope.register(multipart, { limits: { files: 1, fields: 5, fileSize: largestUpload } })
     const preflight = { ...forAnyOrigin, 'Access-Control-Allow-Headers': sessionHeader }
@@ -37,7 +42,7 @@ export async function takeUploads(server: FastifyInstance, service: Service, fol
       reply.headers(forAnyOrigin).code(code).type('text/plain')
       return reply.send(isOurs ? failureText(error) : (error as Error).message)
     })
-    scope.post('/upload', async (request, reply) => {
+    scope.post('/upload', { onRequest: waitForRoom }, async (request, reply) => {
       const keep = await service.uploader(sessionOf(request))
       const file = request.isMultipart() ? await request.file().catch(unreadable) : undefined
       if (!file) throw new Refused('impossible', 'The form has no file')

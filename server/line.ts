@@ -1,0 +1,52 @@
+interface Lane {
+  used: number
+  readonly waiting: { readonly size: number; readonly begin: () => void }[]
+}
+
+/** Has room for so much at a time under each name. What comes more waits its turn. */
+export class Line {
+  private readonly lanes = new Map<string, Lane>()
+
+  constructor(private readonly room: number) {}
+
+  /** Returns, once there is room, what makes it free again. Something larger than all the room passes alone. */
+  async enter(name: string, size = 1): Promise<() => void> {
+    const lane = this.lanes.get(name) ?? { used: 0, waiting: [] }
+    this.lanes.set(name, lane)
+    if (lane.waiting.length || !this.fits(lane, size)) {
+      await new Promise<void>(begin => lane.waiting.push({ size, begin }))
+    } else {
+      lane.used += size
+    }
+    let isInside = true
+    return () => {
+      if (!isInside) return
+      isInside = false
+      lane.used -= size
+      this.letIn(lane)
+      if (!lane.used) this.lanes.delete(name)
+    }
+  }
+
+  async run<T>(name: string, work: () => Promise<T>): Promise<T> {
+    const leave = await this.enter(name)
+    try {
+      return await work()
+    } finally {
+      leave()
+    }
+  }
+
+  private fits({ used }: Lane, size: number) {
+    return !used || used + size <= this.room
+  }
+
+  private letIn(lane: Lane) {
+    for (let next = lane.waiting[0]; next && this.fits(lane, next.size); next = lane.waiting[0]) {
+      lane.waiting.shift()
+      // Counted at once, before whoever waited runs.
+      lane.used += next.size
+      next.begin()
+    }
+  }
+}
