@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { settings } from '../core/settings'
-import { player } from '../data/media/player'
+import { type Ending, player } from '../data/media/player'
 import { mediaAddress, withPictures } from '../model/basics/media'
 import { text } from '../texts'
 import { controls } from '../widgets/controls/controls'
@@ -16,6 +16,28 @@ const lookMs = 500
 
 /** The device had no voice for the last text; until it speaks again, the next ones can be read at once. */
 let isSilent = false
+
+const pitches: Readonly<Record<string, number>> = { Woman: 1.3, Man: 0.75 }
+const speakerLine = /^(Woman|Man): /
+
+/** Each line of a conversation has the voice of who says it, in place of the name. */
+async function playLines(side: Side, countdown: number): Promise<Ending> {
+  const heard = heardOf(side)
+  if (!heard) return 'failed'
+  const lines = side.text.split('<br>')
+  if ('sound' in heard || !lines.some(line => speakerLine.test(line))) {
+    return player.play(heard, countdown)
+  }
+  let wait = countdown
+  for (const line of lines) {
+    const pitch = pitches[speakerLine.exec(line)?.[1] ?? '']
+    const text = line.replace(speakerLine, '')
+    const ending = await player.play({ ...heard, text, pitch }, wait)
+    if (ending !== 'ended') return ending
+    wait = 0
+  }
+  return 'ended'
+}
 
 /**
  * A question that is asked by its sound. It begins by itself, and a tap repeats it. Who has switched
@@ -81,9 +103,8 @@ export class HeardSide extends LitElement {
   }
 
   private async play(countdown = 0) {
-    const heard = heardOf(this.side)
-    this.isPlaying = heard !== undefined
-    const ending = heard ? await player.play(heard, countdown) : 'failed'
+    this.isPlaying = true
+    const ending = await playLines(this.side, countdown)
     if (ending === 'stopped') return this.settle()
     isSilent = ending === 'failed'
     this.isSilent = isSilent

@@ -4,6 +4,18 @@ import { text } from '../texts'
 import { controls } from '../widgets/controls/controls'
 import { tell } from '../widgets/tell'
 import type { Round } from './engine/round'
+import { Swipe } from './swipe'
+
+/** Calls back with 1 for a swipe that leads on, and with -1 for one back. */
+export function followSwipes(view: HTMLElement, signal: AbortSignal, move: (step: number) => void) {
+  const swipe = new Swipe()
+  view.addEventListener('touchstart', event => swipe.begin(event), { passive: true, signal })
+  const end = (event: TouchEvent) => {
+    const step = swipe.end(event)
+    if (step) move(step)
+  }
+  view.addEventListener('touchend', end, { signal })
+}
 
 /** The questions of a test by number, with how each was answered. A tap tells `question` with its position. */
 @customElement('app-test-cells')

@@ -4,8 +4,14 @@ import { keepMedia, mediaSource } from './files'
 import { speak } from './speak'
 
 /** A recording of the content, or a text for the device to speak. */
-export type Heard =
-  { readonly sound: string } | { readonly text: string; readonly languageId: number }
+export type Heard = { readonly sound: string } | Spoken
+
+export interface Spoken {
+  readonly text: string
+  readonly languageId: number
+  /** That of a voice, where several speak; 1 is the usual one. */
+  readonly pitch?: number
+}
 
 export type Ending = 'ended' | 'stopped' | 'failed'
 
@@ -78,16 +84,13 @@ class Player extends EventTarget {
     }
   }
 
-  private async say(
-    { text, languageId }: { text: string; languageId: number },
-    signal: AbortSignal,
-  ) {
+  private async say({ text, languageId, pitch }: Spoken, signal: AbortSignal) {
     this.show({ state: 'playing' })
     // Phones don't answer for a text that was stopped.
     const stopped = new Promise<void>(resolve => {
       signal.addEventListener('abort', () => resolve())
     })
-    await Promise.race([speak(text, languageId, signal), stopped])
+    await Promise.race([speak(text, languageId, pitch), stopped])
   }
 
   private async sound(path: string, signal: AbortSignal) {

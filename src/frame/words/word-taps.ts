@@ -2,7 +2,7 @@ import { html, nothing, type ReactiveController } from 'lit'
 import { hasDictionary, settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { keepWord, translate } from '../../data/content/dictionary'
-import { languagesForDevice } from '../../data/content/languages'
+import { nativeLanguages } from '../../data/content/languages'
 import { fetchDictionary } from '../../data/content/meanings'
 import { learner } from '../../data/learner/learner'
 import { player } from '../../data/media/player'
@@ -146,7 +146,7 @@ async function chooseLanguage(): Promise<boolean> {
     reason: '',
     action: text('save'),
     look: 'box',
-    question: { languages: languagesForDevice(), current: settings().nativeLangId },
+    question: { ...nativeLanguages(), otherCountry: '', current: settings().nativeLangId },
   })
   const chosen = await picker.show()
   if (!chosen) return false

@@ -1,10 +1,12 @@
-import { css, html } from 'lit'
+import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
 import { attempt } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import '../../games/game-types'
 import { questionCount, questionCounts } from '../../games/prepare'
+import { isListeningEdition } from '../../model/edition'
 import { UserSetting } from '../../model/records'
 import { text } from '../../texts'
 import { Dialog } from '../../widgets/dialogs/dialog'
@@ -51,6 +53,15 @@ export class StudyOptions extends Dialog {
       >
         <b>${priorities()[setting.studyOrder]}</b>
       </app-list-item>
+      ${
+        isListeningEdition(appId())
+          ? html`<app-switch
+              ?checked=${setting.gameWithSound === 1}
+              @change=${() => this.change({ gameWithSound: setting.gameWithSound === 1 ? 0 : 1 })}
+              >${text('listeningExercises')}<small>${text('questionsWithSpeech')}</small></app-switch
+            >`
+          : nothing
+      }
       <app-switch
         ?checked=${setting.usingSound === 1}
         @change=${() => this.change({ usingSound: setting.usingSound === 1 ? 0 : 1 })}
@@ -88,6 +99,11 @@ export class StudyOptions extends Dialog {
     css`
       .content {
         padding: 0 var(--space-2) calc(var(--space-4) + var(--safe-bottom));
+      }
+      small {
+        display: block;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
       }
       b {
         color: var(--color-action);

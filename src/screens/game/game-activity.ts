@@ -25,7 +25,6 @@ import { loadViews } from '../../games/question'
 import { logOf, recordLater, recordLostGame } from '../../games/record'
 import { showNewCards } from '../../games/slides/new-cards'
 import { SlideShow } from '../../games/slides/slide-show'
-import { Swipe } from '../../games/swipe'
 import { newUuid } from '../../model/basics/uuid'
 import { reachedLevels } from '../../model/learning/levels'
 import { type CardStatistic, Topic } from '../../model/records'
@@ -95,24 +94,20 @@ export class GameActivity extends Activity<'game'> {
     sounds.play('SFX_StartGame.wav')
     this.startTime = Date.now()
     const isOnce = isTest(this.game)
-    if (isOnce) this.allowMoves()
+    if (isOnce) void this.allowMoves()
     this.show(beginRound(questions, isOnce))
     void this.loadStatistics(questions)
   }
 
   /** In a test the learner goes back and forth, by a tap on a number or by a swipe. */
-  private allowMoves() {
-    void import('../../games/test-cells')
-    this.when('question', index => this.show({ ...this.round, index }))
-    const swipe = new Swipe()
-    const { signal, view } = this
-    view.addEventListener('touchstart', event => swipe.begin(event), { passive: true, signal })
-    const end = (event: TouchEvent) => {
-      const step = swipe.end(event)
-      const { index, marks } = this.round
-      if (step) this.show({ ...this.round, index: (index + step + marks.length) % marks.length })
+  private async allowMoves() {
+    const moveTo = (index: number) => {
+      const { length } = this.round.marks
+      this.show({ ...this.round, index: (index + length) % length })
     }
-    view.addEventListener('touchend', end, { signal })
+    this.when('question', moveTo)
+    const { followSwipes } = await import('../../games/test-cells')
+    followSwipes(this.view, this.signal, step => moveTo(this.round.index + step))
   }
 
   /** There the cards that no game asks can be read, and a topic without any gets its first. */
@@ -331,12 +326,17 @@ export class GameActivity extends Activity<'game'> {
     const after = dialog.setting
     if (after === before) return
     await attempt(() => practice.saveSettings(after))
+    const isOtherSound = after.gameWithSound !== before.gameWithSound
     const isOtherGame =
+      isOtherSound ||
       questionCount(after) !== questionCount(before) ||
       (!this.isStudy && String(after.gameTypes) !== String(before.gameTypes))
     // What only one game can ask stays, however long and of what kinds the learner likes others.
-    const isFixed = !this.isStudy && this.view.round && ownerOf(this.card)
-    if (isOtherGame && !isFixed && !this.signal.aborted) await this.restart()
+    const { response, round } = this.view
+    const isFixed = !this.isStudy && round && (ownerOf(this.card) || currentMark(round).isOnce)
+    if (this.signal.aborted) return
+    if (isOtherGame && !isFixed) await this.restart()
+    else if (isOtherSound && round && response === undefined) this.show(round)
   }
 
   private async restart() {

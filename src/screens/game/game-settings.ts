@@ -1,8 +1,10 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { appId } from '../../core/edition'
 import '../../games/game-types'
 import { questionCount, questionCounts } from '../../games/prepare'
 import { newCardsFirst } from '../../games/slides/new-cards'
+import { isListeningEdition } from '../../model/edition'
 import { usualColors } from '../../model/learning/settings'
 import { UserSetting } from '../../model/records'
 import { usableFont } from '../../model/records/repairs'
@@ -80,6 +82,15 @@ export class GameSettings extends Dialog {
                 void newCardsFirst.set(this.newFirst)
               }}
               >${text('studyNewFirst')}</app-switch
+            >`
+          : nothing
+      }
+      ${
+        isListeningEdition(appId())
+          ? html`<app-switch
+              ?checked=${setting.gameWithSound === 1}
+              @change=${() => this.change({ gameWithSound: setting.gameWithSound === 1 ? 0 : 1 })}
+              >${text('listeningExercises')}<small>${text('questionsWithSpeech')}</small></app-switch
             >`
           : nothing
       }

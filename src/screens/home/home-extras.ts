@@ -6,13 +6,14 @@ import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt } from '../../core/ui'
 import { downloadTopic } from '../../data/content/download'
-import { languagesForDevice } from '../../data/content/languages'
+import { nativeLanguages } from '../../data/content/languages'
 import { choosePackage, chosenPackage, packagesOf } from '../../data/content/packages'
 import { tipsPage } from '../../data/content/tips'
 import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
 import { EditionConfig } from '../../model/edition'
 import { scoreTable } from '../../model/learning/exam-scores'
+import { speaking } from '../../model/learning/settings'
 import { byPriority } from '../../model/learning/topics'
 import { type ScoreData, Topic, UserSetting } from '../../model/records'
 import { LanguageId, TopicType } from '../../model/records/codes'
@@ -97,13 +98,12 @@ export class HomeExtras implements Extras {
 
   private async askLanguage() {
     const picker = new LanguagePicker()
-    picker.question = { languages: languagesForDevice(), withoutEnglish: true }
+    picker.question = nativeLanguages()
     const chosen = await picker.show()
     if (!chosen || this.home.signal.aborted) return
     const { languageId } = chosen
-    const changes = { nativeLangId: languageId, topicId: String(languageId) }
     const before = language()
-    await attempt(() => learner().settings.save(UserSetting.copy(settings(), changes)))
+    await attempt(() => learner().settings.save(UserSetting.copy(settings(), speaking(languageId))))
     if (messagesOf(languageId) !== before) location.reload()
   }
 

@@ -1,6 +1,6 @@
 import { settings } from '../../core/settings'
 import { attempt } from '../../core/ui'
-import { languagesForDevice } from '../../data/content/languages'
+import { nativeLanguages } from '../../data/content/languages'
 import { learner } from '../../data/learner/learner'
 import { notifications } from '../../device/notifications'
 import { Activity } from '../../frame/activity'
@@ -47,11 +47,7 @@ export class SettingsActivity extends Activity<'setting'> {
 
   private async chooseLanguage() {
     const picker = new LanguagePicker()
-    picker.question = {
-      languages: languagesForDevice(),
-      current: settings().nativeLangId,
-      otherCountry: text('otherCountry'),
-    }
+    picker.question = { ...nativeLanguages(), current: settings().nativeLangId }
     const chosen = await picker.show()
     if (!chosen || chosen.languageId === settings().nativeLangId) return
     const { languageId } = chosen
