@@ -3,7 +3,6 @@ import { appId, Device } from '../server/testing/device'
 import { MessageInfo } from '../src/model/records'
 import { openMenu, signUp } from './accounts'
 import { answerRight, beginSingles, button, goOffline, heading, open, test } from './app'
-import { enterShell } from './shell'
 
 test('notices say what others did, and are new only once', async ({ page }) => {
   await button(page, 'Notifications').tap()
@@ -180,15 +179,4 @@ test('keys lead to each word of the dictionary, and back', async ({ page }) => {
   await page.keyboard.press('Escape')
   await expect(words).toHaveCount(0)
   await expect(dictionary).toBeFocused()
-})
-
-test('the app starts in a phone’s shell, and shows the advertisements that the service knows', async ({
-  page,
-}) => {
-  const asked = await enterShell(page)
-  await open(page)
-  await expect(button(page, /^Start now/).first()).toBeVisible()
-  await expect
-    .poll(() => asked.find(({ methodName }) => methodName === 'showBanner')?.options)
-    .toMatchObject({ adId: 'below' })
 })

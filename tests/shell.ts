@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 
 const bridge = 'node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js'
 
@@ -7,19 +7,54 @@ const bridge = 'node_modules/@capacitor/android/capacitor/src/main/assets/native
 const plugins = {
   AdMob: ['initialize', 'prepareInterstitial', 'showBanner'],
   App: ['addListener', 'getLaunchUrl'],
+  Browser: ['addListener', 'close', 'open'],
   Device: ['getId'],
   LocalNotifications: ['addListener', 'getPending'],
   Network: ['addListener', 'getStatus'],
   Preferences: ['get', 'set'],
 }
 
+interface Call {
+  callbackId: string
+  pluginId: string
+  methodName: string
+  options: { eventName?: string; url?: string }
+}
+
 /** Opens the next pages as Android's web view does, with plug-ins that remember what they were asked. */
 export async function enterShell(page: Page) {
-  const asked: { pluginId: string; methodName: string; options: unknown }[] = []
+  const asked: Call[] = []
   await page.exposeFunction('noteCall', (text: string) => asked.push(JSON.parse(text)))
   await page.addInitScript(fakeShell, plugins)
   await page.addInitScript(readFileSync(bridge, 'utf8'))
-  return asked
+  return {
+    asked,
+    /** What the app last asked a plug-in for, as soon as it has. */
+    async call(pluginId: string, methodName: string) {
+      const find = () =>
+        asked.findLast(call => call.pluginId === pluginId && call.methodName === methodName)
+      await expect.poll(find).toBeDefined()
+      return find()!.options
+    },
+    /** Lets something happen on the phone that plug-ins tell the app of. */
+    async tell(pluginId: string, eventName: string, data: object) {
+      const listeners = asked.filter(
+        call => call.pluginId === pluginId && call.options.eventName === eventName,
+      )
+      for (const { callbackId, methodName } of listeners) {
+        const news = { callbackId, pluginId, methodName, save: true, success: true, data }
+        await page.evaluate(
+          news => (globalThis as unknown as Shell).Capacitor.fromNative?.(news),
+          news,
+        )
+      }
+    },
+  }
+}
+
+interface Shell {
+  Capacitor: { fromNative?(result: object): void }
+  noteCall(text: string): void
 }
 
 function fakeShell(known: Record<string, string[]>) {
@@ -36,10 +71,7 @@ function fakeShell(known: Record<string, string[]>) {
     getStatus: { connected: true },
     get: { value: null },
   }
-  const shell = globalThis as unknown as {
-    Capacitor: { fromNative?(result: object): void }
-    noteCall(text: string): void
-  }
+  const shell = globalThis as unknown as Shell
   const postMessage = (text: string) => {
     shell.noteCall(text)
     const { callbackId, methodName, pluginId } = JSON.parse(text)

@@ -1,3 +1,4 @@
+import { isWayBack } from './elsewhere'
 import { isPhoneApp, platform } from './platform'
 
 /** As a module: a promise of the plug-in itself would wait for ever. */
@@ -14,9 +15,12 @@ export const app = {
   async onLink(listener: (link: string) => void) {
     if (!isPhoneApp()) return
     const { App: shell } = await load()
-    await shell.addListener('appUrlOpen', ({ url }) => listener(url))
+    const hear = ({ url }: { url: string }) => {
+      if (!isWayBack(url)) listener(url)
+    }
+    await shell.addListener('appUrlOpen', hear)
     const start = await shell.getLaunchUrl()
-    if (start?.url) listener(start.url)
+    if (start?.url) hear(start)
   },
 
   /** Leaves the app, where the device lets it. */

@@ -1,4 +1,4 @@
-import { newUuid } from '../model/basics/uuid'
+import { askElsewhere, wayBack } from './elsewhere'
 
 interface Status {
   status?: string
@@ -19,29 +19,18 @@ const tokenOf = ({ status, authResponse }: Status) =>
   status?.toLowerCase() === 'connected' ? authResponse?.accessToken : undefined
 
 export const social = {
-  /** Lets people sign in at the network. Ends without a token when they don't; in a browser maybe never. */
-  login(page: string, signal: AbortSignal): Promise<string | undefined> {
+  /** Lets people sign in at the network. Ends without a token when they don't. */
+  async login(page: string, signal: AbortSignal): Promise<string | undefined> {
     const shell = plugin()
     if (shell) {
       return new Promise((resolve, reject) =>
         shell.login(['email'], status => resolve(tokenOf(status)), reject),
       )
     }
-    const state = newUuid()
     const address = new URL(page)
-    address.searchParams.set('state', state)
-    address.searchParams.set('redirect_uri', new URL('/social.html', location.href).href)
-    open(address, 'social', 'popup,width=480,height=680')
-    const channel = new BroadcastChannel('social')
-    signal.addEventListener('abort', () => channel.close())
-    return new Promise(resolve => {
-      channel.onmessage = ({ data }: MessageEvent<{ state: string; token: string }>) => {
-        // Whoever else opens that page can't bring in another token.
-        if (data.state !== state) return
-        channel.close()
-        resolve(data.token || undefined)
-      }
-    })
+    address.searchParams.set('redirect_uri', wayBack())
+    const answer = await askElsewhere(address.href, signal)
+    return answer?.get('access_token') || undefined
   },
 
   /** The token of whoever is signed in to the network on this phone. */

@@ -14,11 +14,9 @@ import {
   type OutsideSource,
   type SetSearch,
 } from '../../data/content/card-sets'
+import { askElsewhere } from '../../device/elsewhere'
 import { network } from '../../device/network'
-import { isPhoneApp } from '../../device/platform'
-import { askElsewhere } from '../../device/sign-in-window'
 import { Activity } from '../../frame/activity'
-import { newUuid } from '../../model/basics/uuid'
 import { AppConstants } from '../../model/edition'
 import { Topic } from '../../model/records'
 import { SetSource } from '../../model/records/codes'
@@ -48,7 +46,6 @@ export class ImportActivity extends Activity<'import'> {
 
   protected override async loadData() {
     this.view.heading = text('importLabel')
-    this.view.canSignIn = !isPhoneApp()
     this.view.outside = await loadOutsideSources()
     this.view.waitingSets = await loadWaitingSets()
   }
@@ -85,9 +82,9 @@ export class ImportActivity extends Activity<'import'> {
   }
 
   private get seeksPrivate() {
-    const { canSignIn, includePrivate, source } = this.view
+    const { includePrivate, source } = this.view
     const hasSignIn = Boolean(source?.signInPage) && source?.code !== SetSource.courseHero
-    return includePrivate && canSignIn && hasSignIn
+    return includePrivate && hasSignIn
   }
 
   /** Nothing when the learner didn't let the study service in. */
@@ -103,10 +100,8 @@ export class ImportActivity extends Activity<'import'> {
   private async authorise({ signInPage }: OutsideSource, words: string) {
     // The permission belongs to the session, and a login begins another one.
     if (!(await ensureAccount())) return false
-    const state = newUuid()
-    const answer = await askElsewhere(`${signInPage}&state=${state}`, this.signal)
-    const code = answer?.get('code')
-    if (!code || answer?.get('state') !== state) return false
+    const code = (await askElsewhere(signInPage, this.signal))?.get('code')
+    if (!code) return false
     this.code = code
     if (await this.enter(words)) return true
     ui.toast(text('errorOccurred'))

@@ -46,8 +46,6 @@ export class ImportView extends View {
   /** Sets of learners that an administrator hasn't looked at yet. */
   @property({ attribute: false }) waitingSets: readonly Topic[] = []
   @property({ type: Boolean }) includePrivate = false
-  /** Not where another service's page can't lead back to the app. */
-  @property({ type: Boolean }) canSignIn = false
   @property() searching: ButtonState = 'idle'
 
   @property({ attribute: false }) results?: readonly Topic[]
@@ -132,7 +130,7 @@ export class ImportView extends View {
         >${text('courseHeroProblem')}</app-button
       >`
     }
-    if (!source?.signInPage || !this.canSignIn) return nothing
+    if (!source?.signInPage) return nothing
     return html`<app-switch
       .checked=${this.includePrivate}
       @change=${() => {
