@@ -59,6 +59,8 @@ export interface GameOptions {
   topics?: Topic[]
   cards?: Card[]
   cardIds?: CardIds
+  /** The cards of the games before, when the learner goes on studying; the latest stand last. */
+  studied?: readonly Id[]
 }
 
 export type PlaceName = keyof Places

@@ -38,6 +38,24 @@ test('a passage is a practice of its own, and one card among others to study', a
   expect(questions[0]).toMatchObject({ kind: 'flip', card: { id: '50' } })
 })
 
+test('studying goes on with the cards that were not studied yet, then with the first ones', async () => {
+  const pile = new Map([[2, Array.from({ length: 12 }, (_, id) => String(id))]])
+  vi.spyOn(practice, 'loadCards').mockImplementation(async ({ cardIds }) =>
+    cards.filter(({ id }) => cardIds?.get(2)?.includes(id!)),
+  )
+  const studied: string[] = []
+  for (let game = 0; game < 3; game++) {
+    const questions = await prepareGame(
+      { mode: 'study', source: 'SELECTED_CARDS', cardIds: pile, studied },
+      { ...newUserSetting('u', false), numberQuestion: 5 },
+      seeded(),
+    )
+    studied.push(...questions.map(({ card }) => card.id!))
+  }
+  expect(new Set(studied.slice(0, 12)).size).toBe(12)
+  expect(studied.slice(12)).toEqual(studied.slice(0, 3))
+})
+
 test.each([
   ['matching', 6, [0, 1, 2], { kind: 'matching', gameType: 6, tiles: { length: 6 } }],
   ['memory', 16, [0, 1], { kind: 'matching', gameType: 16, tiles: { length: 4 } }],

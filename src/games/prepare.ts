@@ -7,6 +7,7 @@ import { boxNumOf } from '../model/learning/cards'
 import { scoreTable } from '../model/learning/exam-scores'
 import type { Card, UserSetting } from '../model/records'
 import { GameType, TopicType } from '../model/records/codes'
+import type { Id } from '../model/records/fields'
 import { type Asking, askCards } from './ask'
 import { orderForGame } from './engine/select'
 import { isComplete } from './engine/sides'
@@ -32,15 +33,13 @@ export async function prepareGame(
   random?: Random,
 ): Promise<Question[]> {
   const count = countOf(game, settings)
-  const isStudy = game.mode === 'study'
+  if (game.mode === 'study') return prepareStudy(game, count, settings, random)
   const loaded = await practice.loadCards(game, count * choiceOfCards)
-  const usable = loaded.filter(isStudy ? isComplete : isPlayable)
-  const shown = isStudy ? usable : shuffled(usable, random)
+  const usable = loaded.filter(isPlayable)
   const ordered = isTest(game)
     ? usable.toSorted((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
-    : orderForGame(shown, settings.studyOrder === 1, random)
-  const cards = isStudy ? ordered : withTasks(ordered, game.source === 'CALENDAR')
-  if (isStudy) return cards.slice(0, count).map(studyQuestion)
+    : orderForGame(shuffled(usable, random), settings.studyOrder === 1, random)
+  const cards = withTasks(ordered, game.source === 'CALENDAR')
   return ask(cards, count, {
     gameTypes: playedTypes(settings),
     percent: learntOf(game),
@@ -65,6 +64,28 @@ export const isTest = ({ cardIds, mode, topics = [] }: GameOptions) =>
   !cardIds &&
   topics.length > 0 &&
   topics.every(({ examCardNum }) => examCardNum > 0)
+
+/** Cards that weren't studied yet come first, then those that lie back furthest. */
+async function prepareStudy(
+  game: GameOptions,
+  count: number,
+  settings: UserSetting,
+  random?: Random,
+): Promise<Question[]> {
+  const { cardIds, studied = [] } = game
+  const turns = new Map(studied.map((id, turn) => [id, turn + 1]))
+  const turnOf = (id: Id) => turns.get(id) ?? 0
+  const next = (ids: readonly Id[]) =>
+    ids.toSorted((a, b) => turnOf(a) - turnOf(b)).slice(0, count * choiceOfCards)
+  const pile = cardIds && new Map([...cardIds].map(([code, ids]) => [code, next(ids)]))
+  const limit = count * choiceOfCards + turns.size
+  const loaded = await practice.loadCards({ ...game, cardIds: pile }, limit)
+  const cards = orderForGame(loaded.filter(isComplete), settings.studyOrder === 1, random)
+  return cards
+    .sort((a, b) => turnOf(a.id!) - turnOf(b.id!))
+    .slice(0, count)
+    .map(studyQuestion)
+}
 
 /**
  * Passages and tasks take their time, so a practice asks one and nothing else: the one that was answered

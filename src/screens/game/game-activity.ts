@@ -304,7 +304,8 @@ export class GameActivity extends Activity<'game'> {
     const answer = await ui.ask({ title: text('studyFinished'), text: known, buttons })
     if (this.signal.aborted) return
     const previous = previousOf(place)
-    if (answer === 0) goTo({ ...place, previous })
+    const studied = [...(place.studied ?? []), ...marks.map(({ question }) => question.card.id!)]
+    if (answer === 0) goTo({ ...place, previous, studied })
     else if (answer === 1 && buttons.length > 2) {
       goTo({ ...place, previous, mode: 'practice', cards: this.cards })
     } else goTo(previous)

@@ -162,7 +162,9 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     const { place, topic, view } = this
     if (view.bucket === 'all') return practise([topic], place, place.parent ?? topic, mode)
     sounds.play('SFX_Play.mp3')
-    const game = this.practiceOf(view.ids.slice(0, mostOfBucket))
+    // Who studies goes on through the whole pile.
+    const ids = mode === 'study' ? view.ids : view.ids.slice(0, mostOfBucket)
+    const game = this.practiceOf(ids)
     goTo({ name: 'game', previous: place, ...game, mode })
   }
 
