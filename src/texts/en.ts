@@ -174,6 +174,8 @@ export const en = {
   updateBeforeCreate: 'You must update content before creating a new topic',
   newTopicTitle: 'Create a new topic',
   topicName: 'Name of the topic',
+  frontLanguage: 'Language of the questions',
+  backLanguage: 'Language of the answers',
   myTopic: 'My topic',
   notPermitted: "You don't have permission",
   topicConflict: 'This topic has changed in the meantime, please check again',

@@ -177,6 +177,8 @@ export const fr: Messages = {
   updateBeforeCreate: 'Vous devez mettre à jour le contenu avant de créer un sujet',
   newTopicTitle: 'Créer un nouveau sujet',
   topicName: 'Nom du sujet',
+  frontLanguage: 'Langue des questions',
+  backLanguage: 'Langue des réponses',
   myTopic: 'Mes sujets',
   notPermitted: "Vous n'avez pas l'autorisation",
   topicConflict: 'Ce sujet a changé entre-temps, veuillez vérifier à nouveau',

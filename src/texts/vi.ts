@@ -177,6 +177,8 @@ export const vi: Messages = {
   updateBeforeCreate: 'Bạn phải cập nhật dữ liệu trước khi tạo dữ liệu mới',
   newTopicTitle: 'Tạo chủ đề mới',
   topicName: 'Tên chủ đề',
+  frontLanguage: 'Ngôn ngữ của câu hỏi',
+  backLanguage: 'Ngôn ngữ của câu trả lời',
   myTopic: 'Chủ đề của tôi',
   notPermitted: 'Bạn không có quyền',
   topicConflict: 'Chủ đề bị xung đột, vui lòng kiểm tra lại',

@@ -3,6 +3,7 @@ import { network } from '../../device/network'
 import { isValidDate } from '../../model/basics/day'
 import { newLocalId } from '../../model/basics/local-ids'
 import { laterThan } from '../../model/basics/merge'
+import { type CardLanguages, languagesOf, languageTag } from '../../model/learning/own-cards'
 import { Card, CardProgress, Topic } from '../../model/records'
 import { SourceCode, TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
@@ -38,6 +39,7 @@ export async function createOwnTopic(
 export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
   const { owner, ownCards } = learner()
   const local = Card.copy(card, {
+    ...languagesOf(topic, card),
     id: newLocalId(),
     parentId: topic.id,
     userId: owner.userId,
@@ -50,6 +52,23 @@ export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
   topic.totalCardNum++
   topic.childrentIds = [topic.id!]
   return { ...stored, database: SourceCode.own }
+}
+
+/** Names a topic anew. Its cards are spoken as it says from now on. */
+export async function changeOwnTopic(
+  topic: Topic,
+  { name, languages }: { name: string; languages?: CardLanguages },
+): Promise<Topic> {
+  const { ownCards, ownTopics } = learner()
+  const changes = { name, tag: languages ? languageTag(languages) : topic.tag }
+  await ownTopics.save(Topic.copy(topic, { ...changes, lastUpdate: laterThan(topic.lastUpdate) }))
+  const next = { ...topic, ...changes }
+  if (!languages) return next
+  const cards = await ownCards.load('parentId = ?', [topic.id])
+  const changed = (card: Card) =>
+    Card.copy(card, { ...languages, lastUpdate: laterThan(card.lastUpdate) })
+  await ownCards.save(...cards.map(changed))
+  return next
 }
 
 /** Deletes cards of the learner; they are due no more. */

@@ -1,4 +1,5 @@
-import { Card } from '../records'
+import { Card, type Topic } from '../records'
+import { LanguageId } from '../records/codes'
 import { toMarkup } from './card-texts'
 
 /** What the learner typed and added for one side of a card. */
@@ -14,6 +15,25 @@ export interface CardDraft {
   readonly back: DraftSide
   readonly wrong: readonly DraftSide[]
   readonly hint: string
+}
+
+/** In which the two sides of a topic's cards are spoken. */
+export interface CardLanguages {
+  readonly frontLanguage: number
+  readonly backLanguage: number
+}
+
+/** The tag of a learner's topic names them, for cards that are still to come. */
+export const languageTag = ({ frontLanguage, backLanguage }: CardLanguages) =>
+  `${frontLanguage}/${backLanguage}`
+
+/** Topics without a tag are spoken as their cards say. */
+export function languagesOf({ tag }: Topic, card?: Card): CardLanguages {
+  const [, front, back] = /^(\d+)\/(\d+)$/.exec(tag) ?? []
+  return {
+    frontLanguage: Number(front) || card?.frontLanguage || LanguageId.english,
+    backLanguage: Number(back) || card?.backLanguage || LanguageId.english,
+  }
 }
 
 export const emptySide: DraftSide = { text: '', image: '', sound: '' }

@@ -1,6 +1,7 @@
 import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { currentUser } from '../../core/session'
+import { settings } from '../../core/settings'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { createOwnTopic } from '../../data/content/own-topics'
 import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
@@ -9,10 +10,11 @@ import { loadChildTopics } from '../../data/content/topics'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'
 import type { View } from '../../frame/view'
+import { languageTag } from '../../model/learning/own-cards'
 import { isOwn, isTask } from '../../model/learning/topics'
 import { isAdmin } from '../../model/people/users'
 import type { Topic } from '../../model/records'
-import { TopicType } from '../../model/records/codes'
+import { LanguageId, TopicType } from '../../model/records/codes'
 import { text } from '../../texts'
 import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
@@ -134,10 +136,12 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   }
 
   private async createTopic(folder: Topic) {
-    const name = await new TopicName().show()
-    if (!name) return
+    const languages = { frontLanguage: LanguageId.english, backLanguage: settings().nativeLangId }
+    const named = await fill(new TopicName(), { languages }).show()
+    if (!named) return
+    const tag = languageTag(named.languages)
     await attempt(async () => {
-      const topic = await withLoading(() => createOwnTopic(name, folder.id!))
+      const topic = await withLoading(() => createOwnTopic(named.name, folder.id!, { tag }))
       if (this.signal.aborted) return
       await this.fill(this.shelf)
       this.openDetail(topic)

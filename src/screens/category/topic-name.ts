@@ -1,26 +1,51 @@
-import { html } from 'lit'
+import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { languagesForDevice } from '../../data/content/languages'
+import type { CardLanguages } from '../../model/learning/own-cards'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
+import '../../widgets/controls/select'
+import type { Select } from '../../widgets/controls/select'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/controls/text-field'
 
-/** Asks for the name of a topic, and answers it. */
+export interface NamedTopic {
+  readonly name: string
+  readonly languages: CardLanguages
+}
+
+/** Asks for the name of a topic and how its cards are spoken, and answers both. */
 @customElement('app-topic-name')
-export class TopicName extends Dialog<string> {
+export class TopicName extends Dialog<NamedTopic> {
   override heading = text('newTopicTitle')
   @property() name = ''
+  @property({ attribute: false }) languages!: CardLanguages
 
   protected override content() {
     return html`<app-text-field
-      autofocus
-      label=${text('topicName')}
-      .value=${this.name}
-      @input=${(event: Event) => {
-        this.name = (event.target as HTMLInputElement).value
+        autofocus
+        label=${text('topicName')}
+        .value=${this.name}
+        @input=${(event: Event) => {
+          this.name = (event.target as HTMLInputElement).value
+        }}
+        @enter=${this.save}
+      ></app-text-field>
+      ${this.language('frontLanguage')} ${this.language('backLanguage')}`
+  }
+
+  private language(side: keyof CardLanguages) {
+    const options = languagesForDevice().map(
+      ({ languageId, languageName }) => [languageId, languageName] as const,
+    )
+    return html`<app-select
+      .options=${options}
+      .value=${this.languages[side]}
+      @change=${({ target }: Event) => {
+        this.languages = { ...this.languages, [side]: (target as Select).value! }
       }}
-      @enter=${this.save}
-    ></app-text-field>`
+      >${text(side)}</app-select
+    >`
   }
 
   protected override footer() {
@@ -29,9 +54,19 @@ export class TopicName extends Dialog<string> {
   }
 
   private save() {
+    const { languages } = this
     const name = this.name.trim()
-    if (name) this.hide(name)
+    if (name) this.hide({ name, languages })
   }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      app-text-field {
+        margin-bottom: var(--space-4);
+      }
+    `,
+  ]
 }
 
 declare global {

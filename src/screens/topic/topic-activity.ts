@@ -6,6 +6,7 @@ import { shareOwnTopic } from '../../data/content/card-sets'
 import {
   addOwnCard,
   cardsToUpload,
+  changeOwnTopic,
   deleteOwnCards,
   deleteOwnTopic,
   isHereTwice,
@@ -36,9 +37,15 @@ import {
   countBuckets,
   mostOfBucket,
 } from '../../model/learning/buckets'
-import { type CardDraft, draftOf, withDraft } from '../../model/learning/own-cards'
+import {
+  type CardDraft,
+  draftOf,
+  languagesOf,
+  languageTag,
+  withDraft,
+} from '../../model/learning/own-cards'
 import { isOwn } from '../../model/learning/topics'
-import { Card, type MyCardData, Topic } from '../../model/records'
+import { Card, type MyCardData, type Topic } from '../../model/records'
 import { TalkType, TopicStatus, TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { text } from '../../texts'
@@ -316,14 +323,20 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   }
 
   private async rename() {
-    const dialog = fill(new TopicName(), { heading: text('edit'), name: this.topic.name })
-    const name = await dialog.show()
-    if (!name || name === this.topic.name) return
-    await attempt(async () => {
-      const topic = Topic.copy(this.topic, { name, lastUpdate: Date.now() })
-      await learner().ownTopics.save(topic)
-      this.reopen({ ...this.topic, name })
+    const { topic, view } = this
+    const [card] = [...view.cards.values()].filter(card => card !== undefined)
+    const before = languagesOf(topic, card)
+    const dialog = fill(new TopicName(), {
+      heading: text('edit'),
+      name: topic.name,
+      languages: before,
     })
+    const named = await dialog.show()
+    if (!named) return
+    const isSpokenAnew = languageTag(named.languages) !== languageTag(before)
+    if (named.name === topic.name && !isSpokenAnew) return
+    const change = isSpokenAnew ? named : { name: named.name }
+    await attempt(async () => this.reopen(await changeOwnTopic(topic, change)))
   }
 
   /** Asks, unless the learner wants that no more, whether the service may have what is only here. */
