@@ -8,7 +8,7 @@ const settings: Record<string, string | undefined> = import.meta.env ?? {}
 
 /** The name of the edition, written into the page when it is built. */
 declare const __EDITION__: string
-const name = typeof __EDITION__ === 'undefined' ? process.env.EDITION : __EDITION__
+const name = typeof __EDITION__ === 'undefined' ? globalThis.process?.env.EDITION : __EDITION__
 
 export const EditionConfig = {
   ...(name === 'listening' ? listening : (general as Edition)),
