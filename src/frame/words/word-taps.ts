@@ -6,6 +6,7 @@ import { nativeLanguages } from '../../data/content/languages'
 import { fetchDictionary } from '../../data/content/meanings'
 import { learner } from '../../data/learner/learner'
 import { player } from '../../data/media/player'
+import { network } from '../../device/network'
 import { speaking } from '../../model/learning/settings'
 import { UserSetting } from '../../model/records'
 import { LanguageId } from '../../model/records/codes'
@@ -69,8 +70,11 @@ export class WordTaps implements ReactiveController {
     if (!hasDictionary() && !(await chooseLanguage())) return
     this.turn(!this.isOn)
     if (!this.isOn) return
-    void fetchDictionary().catch(console.warn)
     ui.toast(text('tapWords'))
+    fetchDictionary().catch(error => {
+      console.warn(error)
+      if (!network.isOnline) ui.toast(text('offlineMode'))
+    })
     // Whoever pressed a key goes on with keys.
     if (detail > 0) return
     await this.view.updateComplete

@@ -29,7 +29,7 @@ import { newUuid } from '../../model/basics/uuid'
 import { reachedLevels } from '../../model/learning/levels'
 import { type CardStatistic, Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
-import { text } from '../../texts'
+import { onLanguageChange, text } from '../../texts'
 import { fill, when } from '../../widgets/tell'
 import { GameSettings } from './game-settings'
 import { GameView } from './game-view'
@@ -73,6 +73,7 @@ export class GameActivity extends Activity<'game'> {
     this.when('next', () => this.next())
     this.when('options', () => this.changeSettings())
     this.when('slide-show', () => this.showSlides())
+    onLanguageChange(() => this.view.round && this.nameGame(), this.signal)
     this.when('ignored', () => {
       this.view.round = dropQuestion(this.round)
     })
@@ -155,11 +156,16 @@ export class GameActivity extends Activity<'game'> {
       turn: view.turn + 1,
     })
     view.again = !this.isStudy && !isOnce && state === 1
-    const { label } = kindOf(question)
     view.heading = question.card.topicName || view.heading
+    this.nameGame()
+    view.statistic = this.statistics.get(this.card.id!)
+  }
+
+  private nameGame() {
+    const { view } = this
+    const { label } = kindOf(currentMark(this.round).question)
     const game = label && text(label)
     view.subheading = game === view.heading ? '' : game
-    view.statistic = this.statistics.get(this.card.id!)
   }
 
   private respond(response: unknown) {
