@@ -13,6 +13,7 @@ export type PreferenceKey =
   | 'feedbackApp'
   | 'inviteFacebook'
   | 'show_tutorial_new-tutorial'
+  | 'menuVisits'
   | 'sessionId'
   | 'deviceId'
   | 'newCardsFirst'

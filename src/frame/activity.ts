@@ -18,6 +18,7 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
   /** Ends when the screen is left. Listeners, timers and late answers take it. */
   readonly signal = this.owner.signal
   private lastPress = 0
+  private endWarning = () => {}
 
   constructor(readonly place: Place<N>) {}
 
@@ -42,7 +43,8 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
   protected isSecondPress(warning: string) {
     const isSecond = Date.now() - this.lastPress < 3000
     this.lastPress = isSecond ? 0 : Date.now()
-    if (!isSecond) toast(warning, { position: 'bottom' })
+    if (isSecond) this.endWarning()
+    else this.endWarning = toast(warning, { position: 'bottom' })
     return isSecond
   }
 

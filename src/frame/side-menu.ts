@@ -4,7 +4,6 @@ import { appId } from '../core/edition'
 import { currentPlace, goTo } from '../core/places'
 import { currentUser } from '../core/session'
 import { formatDayAndMonth } from '../core/time-ago'
-import { preferences } from '../device/preferences'
 import { AppConstants } from '../model/edition'
 import { text } from '../texts'
 import '../widgets/signs/badge'
@@ -12,6 +11,7 @@ import { controls } from '../widgets/controls/controls'
 import '../widgets/signs/icons'
 import '../widgets/people/profile'
 import { menuItems } from './menu-items'
+import { countMenuVisit, isTutorialNew } from './tutorial-hint'
 
 /** Slides in from the left and pushes the page aside. The page style sheet moves the page. */
 @customElement('app-side-menu')
@@ -59,7 +59,8 @@ class SideMenu extends LitElement {
 
   protected override async firstUpdated() {
     this.renderRoot.querySelector('dialog')?.showModal()
-    this.isTutorialNew = !(await preferences.get('show_tutorial_new-tutorial'))
+    this.isTutorialNew = await isTutorialNew()
+    await countMenuVisit()
   }
 
   /** Gives the focus back to the button that opened the menu. */

@@ -41,6 +41,12 @@ export abstract class View extends LitElement {
   /** A screen without a way back has the menu instead. */
   protected hasBack = true
 
+  /** Where nothing may distract, the notices wait. */
+  protected hasBell = true
+
+  /** There is only something to read, so keys scroll the content itself. */
+  protected isText = false
+
   @query('main') private scroller!: HTMLElement
 
   protected abstract content(): unknown
@@ -65,6 +71,7 @@ export abstract class View extends LitElement {
     const { state } = this
     return html`
       <app-header
+        role="banner"
         .heading=${this.heading}
         .subheading=${this.subheading}
         .searchFor=${this.searchFor}
@@ -73,7 +80,7 @@ export abstract class View extends LitElement {
         ?news=${this.menuHasNews}
       >
         ${this.actions()}
-        <app-bell></app-bell>
+        ${this.hasBell ? html`<app-bell></app-bell>` : nothing}
       </app-header>
       <main aria-label=${this.heading}>
         ${state === 'ready' ? this.content() : state === 'failed' ? html`<app-failed></app-failed>` : this.waiting()}
@@ -87,8 +94,11 @@ export abstract class View extends LitElement {
     const { scroller } = this
     scroller.tabIndex = -1
     scroller.focus({ preventScroll: true })
-    // From then on the browser lets keys come back to it where there is something to scroll.
-    scroller.addEventListener('blur', () => scroller.removeAttribute('tabindex'), { once: true })
+    const letGo = () => {
+      if (this.isText) scroller.tabIndex = 0
+      else scroller.removeAttribute('tabindex')
+    }
+    scroller.addEventListener('blur', letGo, { once: true })
   }
 
   /** Returns whether there was a search to end. */

@@ -10,6 +10,9 @@ import '../widgets/media/markup'
 import '../widgets/signs/progress-bar'
 import { kindOf, type Question } from './kinds'
 
+/** Fewer pixels show too little of an explanation; it opens with a tap then. */
+const leastRoom = 64
+
 /** What the learner is told after an answer. Buttons stand inside the element. */
 @customElement('app-answer-panel')
 export class AnswerPanel extends LitElement {
@@ -22,8 +25,21 @@ export class AnswerPanel extends LitElement {
   @property({ attribute: false }) statistic?: CardStatistic
   @property() note = ''
 
-  /** A small screen shows the question first. */
-  @state() private isOpen = !matchMedia('(max-height: 30rem)').matches
+  /** So many pixels are left for the explanation; without a number it has all that it needs. */
+  @property({ type: Number }) room?: number
+
+  /** What the learner wants, once they said so. */
+  @state() private wantsMore?: boolean
+
+  private get isOpen() {
+    return this.wantsMore ?? (this.room === undefined || this.room >= leastRoom)
+  }
+
+  /** What the explanation takes of the screen now. */
+  get detailsHeight() {
+    const { offsetHeight = 0 } = this.renderRoot.querySelector<HTMLElement>('.more') ?? {}
+    return offsetHeight && offsetHeight + Number.parseFloat(getComputedStyle(this).rowGap)
+  }
 
   protected override render() {
     const details = this.details()
@@ -41,7 +57,7 @@ export class AnswerPanel extends LitElement {
             : nothing
         }
       </div>
-      ${this.isOpen && details.length ? html`<div class="more">${details}</div>` : nothing}
+      ${this.isOpen && details.length ? html`<div class="more" style=${this.wantsMore || !this.room ? '' : `max-height: ${this.room}px`}>${details}</div>` : nothing}
       <slot></slot>`
   }
 
@@ -70,7 +86,7 @@ export class AnswerPanel extends LitElement {
   }
 
   private toggle() {
-    this.isOpen = !this.isOpen
+    this.wantsMore = !this.isOpen
   }
 
   static override styles = [

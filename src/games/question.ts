@@ -7,6 +7,9 @@ import { fitText } from './fit-text'
 import { kindOf, type Question } from './kinds'
 import type { QuestionElement } from './question-element'
 
+/** So many pixels lie under what stays on top of a game. */
+const coveredAbove = 60
+
 type View = new () => QuestionElement<Question>
 
 const views = new Map<Question['kind'], View>()
@@ -87,6 +90,17 @@ export class QuestionView extends LitElement {
 
   get scrolls() {
     return this.shown?.scrolls ?? false
+  }
+
+  /** Scrolls the box so that all marked answers are in view, or else the first ones. */
+  showMarks(box: HTMLElement) {
+    const marks = this.shown?.renderRoot.querySelectorAll('.right, .wrong')
+    if (!marks?.length || this.scrolls) return
+    const places = [...marks].map(mark => mark.getBoundingClientRect())
+    const { bottom, top } = box.getBoundingClientRect()
+    const below = Math.max(...places.map(place => place.bottom)) - bottom
+    const above = Math.min(...places.map(place => place.top)) - top - coveredAbove
+    if (below > 0) box.scrollTop += Math.min(below + 8, above)
   }
 
   /** It stands in the layout as if it were the element itself. */

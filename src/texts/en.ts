@@ -115,7 +115,7 @@ export const en = {
   soundEffectsInApp: 'Sound effects in App',
   visibleToOthers: 'Visible to others',
   visibleToOthersHint:
-    'Everybody can find you and see what you practise. Otherwise only your friends see it.',
+    'Everybody can find you and see what you practice. Otherwise only your friends see it.',
   soundEffects: 'Sound effects',
   questionPriority: 'Question priority',
   questionPriorityHint: 'Questions you want to practice first',
@@ -290,7 +290,7 @@ export const en = {
   levelCompletionNote:
     'Note: A level/topic is completed when all of its questions are in Passed state.',
   hasPassedYou: 'has passed you',
-  exercisePassed: 'You have passed this exercise!',
+  exercisePassed: 'You know this topic!',
   practiceResult: 'Practice result',
   rightOf: '{0} of {1} right',
   reviewsDone: 'Today’s reviews are done',
@@ -536,8 +536,8 @@ export const en = {
   lesson: 'Lesson',
   lessonCount: '{0} {lesson|lessons}',
   nextLesson: 'Next lesson',
-  practiseNow: 'Practise what you read',
-  toPractise: '{0} {topic|topics} to practise',
+  practiseNow: 'Practice what you read',
+  toPractise: '{0} {topic|topics} to practice',
   noMembers: 'Nobody has joined yet. Be the first!',
   noLessons: 'The lessons of this course are not here yet',
   yourRating: 'Your rating',
@@ -691,6 +691,7 @@ export const en = {
   totalScore: 'Total score',
   practicedToday: 'You practiced {0} {question|questions} today',
   todayDone: 'Done for today',
+  reviewsWaiting: '{0} more {review waits|reviews wait} for the next days',
 } as const
 
 export type Messages = Record<keyof typeof en, string>

@@ -705,4 +705,5 @@ export const fr: Messages = {
   totalScore: 'Score total',
   practicedToday: "Aujourd'hui, vous avez travaillé {0} {question|questions}",
   todayDone: 'Terminé pour aujourd’hui',
+  reviewsWaiting: '{0} {autre révision attend|autres révisions attendent} les prochains jours',
 }

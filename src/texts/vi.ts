@@ -696,4 +696,5 @@ export const vi: Messages = {
   totalScore: 'Tổng điểm',
   practicedToday: 'Hôm nay bạn đã luyện tập {0} câu',
   todayDone: 'Hôm nay đã xong',
+  reviewsWaiting: 'Còn {0} câu ôn tập cho những ngày tới',
 }

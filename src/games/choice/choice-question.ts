@@ -1,5 +1,6 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement } from 'lit/decorators.js'
+import { classMap } from 'lit/directives/class-map.js'
 import { currentUser } from '../../core/session'
 import { isAdmin } from '../../model/people/users'
 import { text } from '../../texts'
@@ -21,7 +22,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
     const rightCount = choices.filter(choice => choice.right).length
     return html`<app-side class="front" part="front" zoom .side=${front} ?answered=${this.answered} .countdown=${this.answered || front.isHeard ? 0 : countdown}></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
-      <div class="choices ${choices.every(({ text }) => text.length === 1) ? 'short' : ''}" part="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
+      <div class=${classMap({ choices: true, several: rightCount > 1, short: choices.every(({ text }) => text.length === 1) })} part="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
   }
 
   /** What is told of the answer leaves less room, and the right one has to be seen. */
@@ -127,6 +128,9 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         border: 2px solid var(--color-control);
         border-radius: 50%;
         font-size: 1rem;
+      }
+      .several .sign {
+        border-radius: var(--radius-s, 4px);
       }
       /* On a phone that lies on its side the answers stand beside the question. */
       @media (max-height: 30rem) and (orientation: landscape) {

@@ -196,8 +196,10 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         transition: transform var(--calm) var(--ease), opacity var(--calm), background var(--fast),
           border-color var(--fast);
       }
+      /* A word has the whole width, also under a picture. */
       app-side {
         --picture-height: min(12dvh, 6rem);
+        flex-direction: column;
         justify-content: center;
         max-width: 100%;
         transition: opacity 0s calc(var(--calm) / 2);

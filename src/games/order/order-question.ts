@@ -9,6 +9,9 @@ import { wordsOf } from '../engine/typed'
 import { QuestionElement } from '../question-element'
 import type { OrderQuestion } from './order'
 
+/** After a word was taken back the others move up: a second tap so soon was meant for the same word. */
+const doubleTapMs = 400
+
 /** A finger that moves less than this many pixels taps. */
 const shortestDrag = 8
 
@@ -28,6 +31,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
   @state() private drag?: Drag
 
   private wasDragged = false
+  private takenBack = -doubleTapMs
 
   private get placed() {
     return this.response ?? []
@@ -81,6 +85,10 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
     if (this.wasDragged && !isKey) return
     const { placed } = this
     const isPlaced = placed.includes(word)
+    if (isPlaced && !isKey) {
+      if (event.timeStamp - this.takenBack < doubleTapMs) return
+      this.takenBack = event.timeStamp
+    }
     this.respond(isPlaced ? placed.filter(other => other !== word) : [...placed, word])
   }
 

@@ -3,6 +3,7 @@ import { customElement, property, query } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
 import '../../games/answer-panel'
+import type { AnswerPanel } from '../../games/answer-panel'
 import { useCardLook } from '../../games/card-look'
 import { CardPanel } from '../../games/card-panel'
 import {
@@ -48,9 +49,13 @@ export class GameView extends View {
   @property({ attribute: false }) statistic?: CardStatistic
 
   @query('main') private box!: HTMLElement
+  @query('.question') private questionElement?: HTMLElement
+  @query('app-answer-panel') private panelElement?: AnswerPanel
 
   private readonly words = new WordTaps(this)
   private readonly kept = new CardPanel(this)
+
+  protected override hasBell = false
 
   protected override actions() {
     return html`${
@@ -133,12 +138,27 @@ export class GameView extends View {
   }
 
   protected override updated(changed: PropertyValues<this>) {
+    if (this.answered) void this.makeRoom()
     if (changed.has('answered') && this.answered) void this.focusOn('.next')
     else if (changed.has('turn') || changed.has('state')) void this.focusOn('.question')
     if (changed.has('turn') || changed.has('settings') || changed.has('state')) {
       this.box.scrollTop = 0
       fitQuestion(this.box, this.settings)
     }
+  }
+
+  /** What is told after the answer leaves the question its room: what was picked and what was right stay in view. */
+  private async makeRoom() {
+    await this.panelElement?.updateComplete
+    const { box, panelElement: panel, questionElement: question } = this
+    if (!panel || !question) return
+    question.style.flex = 'none'
+    const bottom = question.getBoundingClientRect().bottom + box.scrollTop
+    question.style.flex = ''
+    const left = box.getBoundingClientRect().bottom - bottom
+    panel.room = Math.max(Math.floor(left + panel.detailsHeight), 0)
+    await panel.updateComplete
+    question.querySelector('app-question')?.showMarks(box)
   }
 
   /** Whoever plays with keys, or listens, goes on where the game does. */
@@ -150,10 +170,11 @@ export class GameView extends View {
 
   protected override firstUpdated() {
     super.firstUpdated()
-    // What is told after the answer takes some room; the question stays as it was read.
-    new ResizeObserver(() => this.answered || fitQuestion(this.box, this.settings)).observe(
-      this.box,
-    )
+    // The keyboard comes and goes. Once it is answered the question stays in the size in which it was read.
+    new ResizeObserver(() => {
+      if (this.answered) void this.makeRoom()
+      else fitQuestion(this.box, this.settings)
+    }).observe(this.box)
   }
 
   static override styles = [

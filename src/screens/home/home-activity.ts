@@ -9,6 +9,7 @@ import { preferences, storedNumber } from '../../device/preferences'
 import { sounds } from '../../device/sounds'
 import { shareApp } from '../../device/store'
 import { practise } from '../../frame/open-topic'
+import { isTutorialNew } from '../../frame/tutorial-hint'
 import { loadToday, review } from '../../games/today'
 import { EditionConfig } from '../../model/edition'
 import { isOwn, isTask } from '../../model/learning/topics'
@@ -54,10 +55,10 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.selected = this.view.selected
   }
 
-  /** Until the tutorial was seen, the menu says that there is something new. */
+  /** At first the menu says that there is something new. */
   private async pointToTutorial() {
     if (!EditionConfig.nestsContent) return
-    this.view.menuHasNews = !(await preferences.get('show_tutorial_new-tutorial'))
+    this.view.menuHasNews = await isTutorialNew()
   }
 
   override async start() {
@@ -176,7 +177,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     sounds.play('SFX_Play.mp3')
     const { today } = this.view
     const hasBegun = await review(Date.now(), this.place, this.signal)
-    if (!hasBegun && today) this.view.today = { ...today, due: 0 }
+    if (!hasBegun && today) this.view.today = { ...today, due: 0, waiting: 0 }
   }
 
   private async search(words: string) {

@@ -27,9 +27,21 @@ export class NextStep extends LitElement {
     if (!today) return html`<div class="waiting"></div>`
     const step = bigStep(today, next)
     if (step === 'review') return html`${this.review(today.due)} ${this.practised(today)}`
-    if (step === 'learn') return html`${this.topic(next!, true)} ${this.practised(today)}`
-    if (!today.isDone && !this.isSeen) return this.practised(today)
-    return html`${this.done(today)} ${next ? this.topic(next) : nothing}`
+    const waiting = this.waiting(today)
+    if (step === 'learn')
+      return html`${this.topic(next!, true)} ${this.practised(today)} ${waiting}`
+    if (!today.isDone && !this.isSeen) return html`${this.practised(today)} ${waiting}`
+    return html`${this.done(today)} ${next ? this.topic(next) : nothing} ${waiting}`
+  }
+
+  /** Nobody has to, but who wants to goes on with them now. */
+  private waiting({ waiting }: Today) {
+    if (waiting <= 0) return nothing
+    return html`<button class="rest" @click=${() => tell(this, 'review-due')}>
+      <app-icon name="calendar"></app-icon>
+      <span>${text('reviewsWaiting', waiting)}</span>
+      <b>${text('continueButton')}</b>
+    </button>`
   }
 
   private review(due: number) {
@@ -108,6 +120,23 @@ export class NextStep extends LitElement {
         padding-block: var(--space-3);
         background: var(--color-surface);
         box-shadow: var(--shadow-1);
+      }
+      .rest {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        min-height: var(--touch);
+        padding-inline: var(--space-1);
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        line-height: var(--line-tight);
+      }
+      .rest span {
+        flex: 1;
+      }
+      b {
+        color: var(--color-action);
+        font-weight: var(--weight-medium);
       }
       .waiting {
         height: 132px;

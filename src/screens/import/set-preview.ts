@@ -21,6 +21,7 @@ export class SetPreview extends Dialog<true> {
   @property() icon: IconName = 'download'
 
   protected override look = 'page' as const
+  protected override isText = true
 
   private readonly cards = new Listing<[position: number, card: Card], number>({
     idOf: ([position]) => position,

@@ -25,6 +25,8 @@ export class TheoryView extends View {
 
   private readonly words = new WordTaps(this)
 
+  protected override isText = true
+
   protected override actions() {
     return this.words.button()
   }

@@ -30,7 +30,7 @@ export class TutorialView extends View {
   protected override content() {
     return html`<ol @scroll=${this.scrolled}>
       ${steps.map(
-        ([title, hint], position) => html`<li ?inert=${position !== this.step}>
+        ([title, hint], position) => html`<li tabindex="0" ?inert=${position !== this.step}>
           <h2>${text(title)}</h2>
           <p>${text(hint)}</p>
           <img

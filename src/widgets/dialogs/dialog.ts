@@ -22,6 +22,8 @@ export abstract class Dialog<Result = void> extends LitElement {
   protected look: 'box' | 'sheet' | 'page' = 'box'
   protected hasCloseButton = true
   protected closesOnBackground = true
+  /** There is only something to read, so keys scroll the content itself. */
+  protected isText = false
 
   private opening?: Opening<Result>
 
@@ -75,8 +77,8 @@ export abstract class Dialog<Result = void> extends LitElement {
       @click=${this.tapBackground}
     >
       ${this.look === 'page' ? this.pageHeader() : this.boxHeader()}
-      <div class="content">${this.content()}</div>
-      <footer>${this.footer()}</footer>
+      <div class="content" tabindex=${this.isText ? 0 : nothing}>${this.content()}</div>
+      <footer role="none">${this.footer()}</footer>
     </dialog>`
   }
 
@@ -88,7 +90,7 @@ export abstract class Dialog<Result = void> extends LitElement {
 
   private boxHeader() {
     if (!this.heading && !this.hasCloseButton) return nothing
-    return html`<header>
+    return html`<header role="none">
       <h2>${this.heading}</h2>
       ${
         this.hasCloseButton

@@ -24,13 +24,21 @@ const togetherMs = 500
  */
 const page = globalThis.document as (Document & { ariaNotify?(text: string): void }) | undefined
 
-/** Says something in a line that goes by itself and lies above everything, dialogs too. */
-export function toast(text: string, { long = false, position = 'top' }: ToastOptions = {}) {
+/**
+ * Says something in a line that goes by itself and lies above everything, dialogs too. The returned function
+ * takes it away earlier.
+ */
+export function toast(
+  text: string,
+  { long = false, position = 'top' }: ToastOptions = {},
+): () => void {
   const message = { text, position, time: performance.now() }
   toasts ??= document.body.appendChild(document.createElement('app-toasts'))
   toasts.add(message)
   page?.ariaNotify?.(text)
-  setTimeout(() => toasts?.drop(message), long ? 5000 : 2500)
+  const drop = () => toasts?.drop(message)
+  setTimeout(drop, long ? 5000 : 2500)
+  return drop
 }
 
 @customElement('app-toasts')

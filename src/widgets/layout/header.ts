@@ -5,6 +5,9 @@ import { controls } from '../controls/controls'
 import '../controls/icon-button'
 import { tell } from '../tell'
 
+/** Names of more letters get smaller ones. */
+const longHeading = 16
+
 /**
  * The bar on top of a screen. Tells `back`, `menu` and, while the learner types, `search` with the
  * words. Buttons of the screen stand inside the element.
@@ -25,7 +28,7 @@ export class Header extends LitElement {
   @property({ type: Boolean }) searching = false
 
   protected override render() {
-    return html`<header>
+    return html`<div class="bar">
       ${this.back ? this.button('back', text('back')) : nothing}
       ${this.menu && !this.searching ? this.button('menu', text('menu')) : nothing}
       ${this.searching ? this.searchBox() : this.headings()}
@@ -39,12 +42,12 @@ export class Header extends LitElement {
             ></app-icon-button>`
       }
       <slot ?hidden=${this.searching}></slot>
-    </header>`
+    </div>`
   }
 
   private headings() {
     return html`<div class="headings">
-      <h1>${this.heading}</h1>
+      <h1 class=${this.heading.length > longHeading ? 'long' : ''}>${this.heading}</h1>
       ${this.subheading ? html`<p>${this.subheading}</p>` : nothing}
     </div>`
   }
@@ -89,12 +92,12 @@ export class Header extends LitElement {
         color: var(--color-on-dark);
         --badge-edge: var(--color-dark);
       }
-      header {
+      .bar {
         display: flex;
         align-items: center;
         gap: var(--space-1);
         min-height: var(--header-height);
-        padding: 0 var(--space-1);
+        padding: 2px var(--space-1);
       }
       .headings {
         flex: 1;
@@ -111,9 +114,20 @@ export class Header extends LitElement {
         font-weight: var(--weight-bold);
         line-height: var(--line-tight);
         text-overflow: ellipsis;
-        white-space: nowrap;
+      }
+      /* Long names need a second line on a phone. */
+      h1 {
+        display: -webkit-box;
+        -webkit-box-orient: vertical;
+        -webkit-line-clamp: 2;
+        overflow-wrap: anywhere;
+      }
+      .long {
+        font-size: var(--text-m);
+        line-height: 1.2;
       }
       p {
+        white-space: nowrap;
         color: var(--color-on-dark-soft);
         font-size: var(--text-s);
         font-weight: var(--weight-medium);
