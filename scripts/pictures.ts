@@ -89,7 +89,7 @@ async function takeOthers() {
   await page.goBack()
   await button(page, 'Ok').tap()
   await page.goto(server.address)
-  await button(page, 'Review calendar').tap()
+  await button(page, /^Review calendar/).tap()
   await takeStep(5)
   await button(page, 'Back').tap()
   await openFromMenu('Statistics')

@@ -5,7 +5,7 @@ import { openMenu, signUp } from './accounts'
 import { answerRight, beginSingles, button, goOffline, heading, open, test } from './app'
 
 test('notices say what others did, and are new only once', async ({ page }) => {
-  await button(page, 'Notifications').tap()
+  await button(page, /^Notifications/).tap()
   await expect(page.getByText('You must log in to use this feature')).toBeVisible()
   await button(page, 'Back').last().tap()
   await expect(page.getByRole('dialog')).toHaveCount(0)
@@ -33,13 +33,13 @@ test('notices say what others did, and are new only once', async ({ page }) => {
   await send({ type: 'none', message: 'writer says <b>hello</b>' })
   await send({ message: 'of no type' })
 
-  await button(page, 'Notifications').tap()
+  await button(page, /^Notifications/).tap()
   const rows = page.locator('app-notices app-list-item')
   await expect(rows).toHaveText([/writer says <b>hello<\/b>/])
   await expect(rows.locator('app-badge')).toBeVisible()
   await button(page, 'Back').last().tap()
   await expect(rows).toHaveCount(0)
-  await button(page, 'Notifications').tap()
+  await button(page, /^Notifications/).tap()
   await expect(rows).toHaveCount(1)
   await expect(rows.locator('app-badge')).toHaveCount(0)
 })
@@ -68,8 +68,22 @@ test('a report stays in its form until the service has it', async ({ page }) => 
   await expect(button(page, 'Continue')).toBeVisible()
 })
 
-test('the menu points to the tutorial until it was seen', async ({ page }) => {
+test('the menu points to the tutorial until it was seen, or passed over a few times', async ({
+  page,
+}) => {
   const dot = page.locator('app-header app-badge .dot')
+  await expect(dot).toBeVisible()
+  for (let visit = 0; visit < 3; visit++) {
+    await button(page, 'Menu').tap()
+    await expect(button(page, 'Tutorial')).toBeVisible()
+    await page.keyboard.press('Escape')
+  }
+  await open(page)
+  await expect(button(page, /^Start now/).first()).toBeVisible()
+  await expect(dot).toBeHidden()
+
+  await page.evaluate(() => localStorage.removeItem('menuVisits'))
+  await open(page)
   await expect(dot).toBeVisible()
   await button(page, 'Menu').tap()
   await button(page, 'Tutorial').tap()

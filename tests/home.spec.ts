@@ -56,7 +56,7 @@ test('the big button leads through a day, and later to what is due before anythi
   await button(page, 'Home').tap()
   await expect(button(page, /^Start now Surprising answers/)).toBeVisible()
 
-  await button(page, 'Review calendar').tap()
+  await button(page, /^Review calendar/).tap()
   await expect(page.getByText(`You practiced ${due} questions today`).last()).toBeVisible()
   await expect(page.getByText(new RegExp(`^${16 + due}\\s*Practiced$`))).toBeVisible()
 })
@@ -109,7 +109,7 @@ test('an app that stayed open shows the new day to who comes back', async ({ pag
   await comeBackOn(13)
   await expect(button(page, /1 question needs your review today/).first()).toBeVisible()
 
-  await button(page, 'Review calendar').tap()
+  await button(page, /^Review calendar/).tap()
   const today = page.locator('[aria-current=date]')
   await expect(today).toHaveText(/^\s*13/)
   await comeBackOn(14)

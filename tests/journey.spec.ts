@@ -36,7 +36,7 @@ test('without a network a learner reads, practises and studies, and finds all of
   await open(page)
   const home = page.getByRole('tabpanel', { name: 'Practice' })
   await expect(home).toContainText('You practiced 10 questions')
-  await expect(home).toContainText(/Continue\s+The solar system\s+Physics/)
+  await expect(home).toContainText(/Start now\s+Animal champions/)
   await button(page, /^Physics/).tap()
   await seeAll.tap()
   await expect(button(page, /^10\s*1 correct/)).toBeVisible()
@@ -54,7 +54,7 @@ test('without a network a learner reads, practises and studies, and finds all of
   await page.clock.setFixedTime(Date.now() + 3 * days)
   await open(page)
   await expect(button(page, /10 questions need your review today/).first()).toBeVisible()
-  await button(page, 'Review calendar').tap()
+  await button(page, /^Review calendar/).tap()
   await button(page, 'Calendar settings').tap()
   for (const [box, interval] of ['1', '3', '10', '50', '100'].entries()) {
     await expect(page.getByRole('spinbutton').nth(box)).toHaveValue(interval)

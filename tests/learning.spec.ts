@@ -36,7 +36,7 @@ test('a box of a topic is practised, and its questions move on', async ({ page }
 })
 
 test('a question comes up for review when its days are over', async ({ page }) => {
-  await button(page, 'Review calendar').tap()
+  await button(page, /^Review calendar/).tap()
   await button(page, 'Calendar settings').tap()
   const days = page.getByRole('spinbutton')
   await days.nth(1).fill('1')
@@ -53,7 +53,7 @@ test('a question comes up for review when its days are over', async ({ page }) =
 
   await page.clock.setFixedTime(Date.now() + 2 * 24 * 3_600_000)
   await open(page)
-  await button(page, 'Review calendar').tap()
+  await button(page, /^Review calendar/).tap()
   await expect(
     page.locator('app-review-calendar').getByText('1 question needs your review today'),
   ).toBeVisible()

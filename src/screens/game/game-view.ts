@@ -151,7 +151,8 @@ export class GameView extends View {
   private async makeRoom() {
     await this.panelElement?.updateComplete
     const { box, panelElement: panel, questionElement: question } = this
-    if (!panel || !question) return
+    // Long texts are scrolled anyway.
+    if (!panel || !question || question.querySelector('app-question')?.scrolls) return
     question.style.flex = 'none'
     const bottom = question.getBoundingClientRect().bottom + box.scrollTop
     question.style.flex = ''
