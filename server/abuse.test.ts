@@ -1,9 +1,19 @@
 import { setTimeout } from 'node:timers/promises'
 import { expect, inject, test } from 'vitest'
-import { Card, CardUserStatistic, MyCardData, UserInfo } from '../src/model/records'
+import { newUuid } from '../src/model/basics/uuid'
+import {
+  Card,
+  CardUserStatistic,
+  DeviceInfo,
+  Discussion,
+  MyCardData,
+  UserInfo,
+} from '../src/model/records'
 import { refusals } from '../src/model/wire/refusals'
-import { writeRequest } from '../src/model/wire/wire'
+import { requestHeader, sessionHeader, writeRequest } from '../src/model/wire/wire'
 import { openStore } from './open-store'
+import { Quota } from './quota'
+import { createTables } from './tables'
 import { appId, type Device } from './testing/device'
 import { useService } from './testing/service'
 
@@ -64,4 +74,98 @@ test('an id that no index can hold is refused, or kept', async () => {
   const records = [MyCardData.create({ id, userId })]
   const { status } = await device.post(writeRequest('/', 'updateMyCardData', { records }))
   expect(status).toBe(200)
+})
+
+test('strangers lock nobody out of a device that they used before, nor a school by its logins', async () => {
+  const account = 'lara-lane'
+  const known = await learner(account)
+  const phone = `${newUuid()}.the phone of lara`
+  const signIn = (session: string, password: string, from: string) =>
+    guest().call(
+      'signIn',
+      { session, account, password, appId },
+      { 'X-Forwarded-For': from, [sessionHeader]: newUuid() },
+    )
+  await signIn(phone, `of ${account}`, '198.51.100.1')
+  const store = openStore(database())
+  const endsAt = Date.now() + 1_000_000
+  await store.put('Attempt', { name: `account ${account}`, count: 100, endsAt }, 'name')
+  const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
+  await expect(signIn(newUuid(), `of ${account}`, '203.0.113.99')).rejects.toEqual(tooMany)
+  const again = `${newUuid()}.the phone of lara`
+  expect(await signIn(again, `of ${account}`, '203.0.113.99')).toMatchObject({ loginResult: 0 })
+  expect(known.userId).toBeDefined()
+
+  await store.run('DELETE FROM Attempt')
+  await store.put('Attempt', { name: 'address 198.51.100.7', count: 199, endsAt })
+  await store.close()
+  for (let pupil = 0; pupil < 3; pupil++) {
+    const found = await signIn(newUuid(), `of ${account}`, '198.51.100.7')
+    expect(found).toMatchObject({ loginResult: 0 })
+  }
+  const guess = () =>
+    guest().call(
+      'signIn',
+      { session: newUuid(), account: 'nobody-here', password: 'guess', appId },
+      { 'X-Forwarded-For': '198.51.100.7' },
+    )
+  await guess()
+  await expect(guess()).rejects.toEqual(tooMany)
+})
+
+test('guests are counted a few times at each address, and leave no more than they need', async () => {
+  const ann = await learner('ann-adams')
+  const insert = { appId, parentId: appId, content: 'Hello', type: 1, userId: ann.userId }
+  const id = await ann.call('insert', { discussion: Discussion.create(insert) })
+  const itemId = '4600000000000001'
+  let likes: readonly unknown[] = []
+  for (let stars = 1; stars <= 5; stars++) {
+    const device = guest()
+    const { id: userId } = device
+    await device.call('findProfiles', { userId, search: 'x' })
+    await device.call('rate', { stars, itemId, userId })
+    likes = await device.call('like', { discussion: Discussion.create({ id, userId }) })
+    expect(likes).toContain(userId)
+  }
+  expect(likes).toHaveLength(3)
+  expect(await guest().call('getItemInfos', { itemIds: [itemId] })).toMatchObject([
+    { ratingNum: 3 },
+  ])
+  await guest().signIn('nobody-here')
+  const store = openStore(database())
+  const count = async (table: string) =>
+    (await store.first<{ count: number }>(`SELECT count(*) AS count FROM ${table}`))!.count
+  const before = [await count('Guest'), await count('Answer')]
+  for (let stranger = 0; stranger < 5; stranger++) {
+    const device = guest()
+    await device.call('findProfiles', { userId: device.id, search: 'x' })
+    await device.signIn('nobody-here')
+    await device.call('updateDeviceInfo', { device: DeviceInfo.create({ userId: device.id }) })
+  }
+  expect([await count('Guest'), await count('Answer')]).toEqual(before)
+  await store.close()
+})
+
+test('request ids are short, long answers are made anew, and an account has room for so much', async () => {
+  const device = await learner('greta-gray')
+  const card = Card.create({ frontText: 'x'.repeat(1_900_000), parentId: '-100' })
+  const add = (request: string) =>
+    device.call('addNewCardServer', { card }, { [requestHeader]: request })
+  await expect(add('x'.repeat(101))).rejects.toEqual(impossible)
+  const added = await add('once')
+  expect(await add('once')).toEqual(added)
+  const store = openStore(database())
+  const sql = 'SELECT length(reply) AS length FROM Answer WHERE session = ? AND request = ?'
+  const kept = await store.first<{ length: number }>(sql, device.userId, 'once')
+  expect(kept!.length).toBeLessThan(100)
+
+  const tables = await createTables(store)
+  const quota = new Quota(store, tables, 3_000_000)
+  await quota.take(device.userId, 5_000_000)
+  await quota.take(device.userId, 1_000_000)
+  await add('twice')
+  await expect(quota.take(device.userId, 2_000_000)).rejects.toMatchObject({
+    code: refusals.noRoom,
+  })
+  await store.close()
 })

@@ -2,9 +2,16 @@ import { randomUUID } from 'node:crypto'
 import { isEmail, isUserName, longestName } from '../src/model/people/checks'
 import { Permission, Profile, UserInfo } from '../src/model/records'
 import { Attempts, networkOf } from './attempts'
-import { type Account, type Caller, nameOf, nameOfSession, permissionsOf } from './caller'
+import {
+  type Account,
+  type Caller,
+  type NewSession,
+  nameOf,
+  newSession,
+  permissionsOf,
+} from './caller'
 import { addMemberships } from './memberships'
-import { reads, type ServiceContext, slow, writes } from './methods'
+import { reads, type ServiceContext, slow, slowOnce, writes } from './methods'
 import { hashPassword, isPassword } from './passwords'
 import { Refused } from './refused'
 import type { SocialPerson } from './social-network'
@@ -21,8 +28,12 @@ const perAccountThere = 10
 const mostChanges = 10
 /** The same from all addresses, since somebody may have many. */
 const perAccount = 100
-/** Many learners may share the address of a school. */
+/** Failures only, since many learners may share the address of a school. */
 const perAddress = 200
+/** New sessions of one account. */
+const mostSessions = 100
+/** New accounts from one address. */
+const mostNew = 300
 
 const longestDevice = 5000
 
@@ -36,9 +47,17 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
     store.first<Account>('SELECT * FROM Account WHERE lower(account) = lower(?)', name)
 
   /** From here on the device goes by another session: whoever read the one before has nothing. */
-  async function open(caller: Caller, id: string, session: string) {
+  async function open(caller: Caller, id: string, { id: session, device }: NewSession) {
     await end(caller.session)
+    await attempts.count(`sessions of ${id}`, mostSessions)
     await store.put('Session', { id: session, userId: id }, 'id')
+    await store.put('KnownDevice', { userId: id, device, time: Date.now() }, 'userId', 'device')
+    const latest = 'SELECT device FROM KnownDevice WHERE userId = ? ORDER BY time DESC LIMIT 50'
+    await store.run(
+      `DELETE FROM KnownDevice WHERE userId = ? AND device NOT IN (${latest})`,
+      id,
+      id,
+    )
     caller.entered = id
     return toUser((await store.first<Account>('SELECT * FROM Account WHERE id = ?', id))!)
   }
@@ -68,10 +87,26 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
     return addMemberships(store, user)
   }
 
-  async function countAddress(caller: Caller) {
-    const network = networkOf(caller.headers.address)
-    await attempts.count(`address ${network}`, perAddress)
-    return network
+  /** Runs what may fail too often from one address. */
+  async function tried<T>(caller: Caller, run: () => Promise<T>) {
+    const address = `address ${networkOf(caller.headers.address)}`
+    await attempts.count(address, perAddress)
+    const result = await run()
+    await attempts.forgive(address)
+    return result
+  }
+
+  /** What a sign-in counts for until it succeeds. On a known device no stranger's failures matter. */
+  async function triesOf({ headers }: Caller, device: string, account: string, found?: Account) {
+    const sql = 'SELECT 1 FROM KnownDevice WHERE userId = ? AND device = ?'
+    if (found && (await store.first(sql, found.id, device))) {
+      return [[`account ${account} on ${device}`, perAccountThere]] as const
+    }
+    const network = networkOf(headers.address)
+    const everywhere = [`address ${network}`, perAddress] as const
+    if (!found) return [everywhere]
+    const there = [`account ${account} from ${network}`, perAccountThere] as const
+    return [there, everywhere, [`account ${account}`, perAccount]] as const
   }
 
   /** Whose token it is, which the network alone can say. */
@@ -93,30 +128,15 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
   const refusedUser = (loginResult: number) => UserInfo.create({ loginResult })
 
   return {
-    ...slow({
-      async signIn(caller, { session: next = '', account = '', password = '' }) {
-        const session = nameOfSession(next)
-        const name = account.trim().toLowerCase()
-        const network = await countAddress(caller)
-        const found = await accountNamed(name)
-        if (!found) return () => refusedUser(unknown)
-        const there = `account ${name} from ${network}`
-        await attempts.count(there, perAccountThere)
-        await attempts.count(`account ${name}`, perAccount)
-        if (!(await isPassword(password, found.password))) return () => refusedUser(wrongPassword)
-        await attempts.forget(there)
-        await attempts.forget(`account ${name}`)
-        return () => open(caller, found.id, session)
-      },
-
+    ...slowOnce({
       async signUp(caller, { session: next = '', user }) {
-        const session = nameOfSession(next)
+        const session = newSession(next, caller.headers)
         const { account, password, name, email } = user
         if (!isUserName(account) || account.length < 6) return () => refusedUser(badName)
         if (!password || !isEmail(email) || name.length > longestName) {
           throw new Refused('impossible', 'The new account needs a password and an e-mail address')
         }
-        await countAddress(caller)
+        await attempts.count(`new accounts from ${networkOf(caller.headers.address)}`, mostNew)
         if (await accountNamed(account)) return () => refusedUser(taken)
         const hash = await hashPassword(password)
         return async () => {
@@ -127,11 +147,25 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
           return open(caller, id, session)
         }
       },
+    }),
+
+    ...slow({
+      async signIn(caller, { session: next = '', account = '', password = '' }) {
+        const session = newSession(next, caller.headers)
+        const name = account.trim().toLowerCase()
+        const found = await accountNamed(name)
+        const [there, ...others] = await triesOf(caller, session.device, name, found)
+        for (const [counted, most] of [there!, ...others]) await attempts.count(counted, most)
+        if (!found) return () => refusedUser(unknown)
+        if (!(await isPassword(password, found.password))) return () => refusedUser(wrongPassword)
+        await attempts.forget(there![0])
+        for (const [counted] of others) await attempts.forgive(counted)
+        return () => open(caller, found.id, session)
+      },
 
       async loginWith3RD(caller, { session: next = '', user }) {
-        const session = nameOfSession(next)
-        await countAddress(caller)
-        const person = await askNetwork(user.facebookToken)
+        const session = newSession(next, caller.headers)
+        const person = await tried(caller, () => askNetwork(user.facebookToken))
         // Nobody knows it: the account is opened by the network until its owner chooses another.
         const password = await hashPassword(randomUUID())
         return async () => {
@@ -206,6 +240,8 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
       async updateDeviceInfo(caller, { device }) {
         const { deviceId, clientPlatform: platform, appVersion, pushToken } = device
         const userId = await caller.own(device.userId)
+        // Nobody sends anything to guests.
+        if (!caller.account) return
         if ([deviceId, appVersion, pushToken].join('').length > longestDevice) {
           throw new Refused('impossible', 'There is no such device')
         }

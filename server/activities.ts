@@ -1,4 +1,5 @@
 import { SystemLog } from '../src/model/records'
+import { nameOf } from './caller'
 import { reads, type ServiceContext } from './methods'
 import { Refused } from './refused'
 
@@ -10,15 +11,16 @@ const mostShown = 5
 export function activities({ people, store, rows }: ServiceContext) {
   rows.offer(SystemLog, async (caller, records) => {
     for (const { appId, message = '', time, userId, userName } of records) {
-      const { id } = caller.signedIn(userId ?? '')
-      if (Buffer.byteLength(message + (userName ?? '')) > longest) {
+      const account = caller.signedIn(userId ?? '')
+      if (Buffer.byteLength(message) > longest) {
         throw new Refused('impossible', 'This activity is too long')
       }
+      // Where the text needs a name before it, that is the learner's, whatever the device wrote there.
       // No device tells of tomorrow, and a repeated request of nothing new.
       const now = Date.now()
       const sql = `INSERT INTO Activity(id, appId, userId, userName, message, time)
         VALUES(?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`
-      const values = [await store.newId(), appId, id, userName, message]
+      const values = [await store.newId(), appId, account.id, userName && nameOf(account), message]
       await store.run(sql, ...values, Math.min(time ?? now, now))
     }
   })

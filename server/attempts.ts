@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { Refused } from './refused'
 import type { Store } from './store'
 
@@ -30,10 +31,22 @@ export class Attempts {
     }
   }
 
+  /** Takes back one that was no failure. */
+  async forgive(name: string) {
+    await this.store.run('UPDATE Attempt SET count = count - 1 WHERE name = ? AND count > 0', name)
+  }
+
   async forget(name: string) {
     await this.store.run('DELETE FROM Attempt WHERE name = ?', name)
   }
 }
+
+/**
+ * A name for a network that can be kept for long: thousands of others have the same, so it tells nobody
+ * where a learner was.
+ */
+export const placeOf = (address: string) =>
+  createHash('sha256').update(networkOf(address)).digest('hex').slice(0, 5)
 
 /** Whose network an address is in: with IPv6 each house has endlessly many addresses. */
 export function networkOf(address: string) {

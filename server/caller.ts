@@ -1,4 +1,5 @@
 import { createHash, createHmac } from 'node:crypto'
+import { Attempts, networkOf, placeOf } from './attempts'
 import { Refused } from './refused'
 import type { Store } from './store'
 
@@ -38,7 +39,26 @@ export function nameOfSession(session: string) {
   return createHash('sha256').update(session).digest('base64url')
 }
 
+/** A session that a device proposes, as the tables name it. */
+export interface NewSession {
+  readonly id: string
+  readonly device: string
+}
+
+/**
+ * A session ends with the name of its device, which stays when the session changes. Those of earlier apps
+ * don't; their device is known by its network.
+ */
+export function newSession(session: string, { address }: RequestHeaders): NewSession {
+  const [, name] = session.split('.')
+  const device = name ? createHash('sha256').update(name).digest('base64url') : placeOf(address)
+  return { id: nameOfSession(session), device }
+}
+
 export const permissionsOf = ({ permissions }: Account) => JSON.parse(permissions) as number[]
+
+/** Devices without an account that keep something, from one address in a quarter of an hour. */
+const mostGuests = 100
 
 /** Who calls, as far as the service knows it by itself. */
 export class Caller {
@@ -87,20 +107,41 @@ export class Caller {
 
   /** The id, if it is the caller's own: that of the account or, for a guest, of the device. */
   async own(userId: string | undefined): Promise<string> {
-    if (userId && (userId === this.account?.id || (await this.isOwnDevice(userId)))) return userId
+    if (!userId || userId.length > 100) throw notYours()
+    if (userId === this.account?.id) return userId
+    const guest = await this.store.first<{ session: string }>(
+      'SELECT session FROM Guest WHERE id = ?',
+      userId,
+    )
+    if (guest ? guest.session === this.session : !(await this.isAccount(userId))) return userId
     throw notYours()
   }
 
-  /** A device's id belongs to the session that first used it. */
-  private async isOwnDevice(id: string) {
-    const { store, session } = this
-    if (id.length > 100 || (await store.first('SELECT 1 FROM Account WHERE id = ?', id)))
-      return false
-    const find = () =>
-      store.first<{ session: string }>('SELECT session FROM Guest WHERE id = ?', id)
-    if (!(await find()))
-      await store.run('INSERT INTO Guest VALUES(?, ?) ON CONFLICT DO NOTHING', id, session)
-    return (await find())?.session === session
+  private async isAccount(id: string) {
+    return (await this.store.first('SELECT 1 FROM Account WHERE id = ?', id)) !== undefined
+  }
+
+  /**
+   * The same before something is kept under the id. That of a device belongs from then on to the session
+   * which used it first.
+   */
+  async ownToKeep(userId: string | undefined): Promise<string> {
+    const own = await this.own(userId)
+    if (own === this.account?.id) return own
+    const row = { id: own, session: this.session, network: this.place }
+    const known = await this.store.first('SELECT 1 FROM Guest WHERE id = ?', own)
+    if (known) return own
+    await new Attempts(this.store).count(
+      `guests from ${networkOf(this.headers.address)}`,
+      mostGuests,
+    )
+    await this.store.put('Guest', row)
+    return own
+  }
+
+  /** Where a guest is, as far as it is kept. */
+  get place() {
+    return placeOf(this.headers.address)
   }
 
   /**

@@ -4,7 +4,7 @@ import { AuthorizationInfo, Card, Topic } from '../src/model/records'
 import { SetSource } from '../src/model/records/codes'
 import { type Caller, nameOf } from './caller'
 import { copySet } from './copy-set'
-import { reads, type ServiceContext, slow } from './methods'
+import { reads, type ServiceContext, slow, slowOnce } from './methods'
 import { Refused } from './refused'
 import { among } from './rows'
 import { hasWords, wordsOf } from './words'
@@ -120,7 +120,7 @@ export function cardSets({ content, outside, store, tables, words }: ServiceCont
       },
     }),
 
-    ...slow({
+    ...slowOnce({
       /** Nobody else can read the token: its key is the session's secret, which isn't kept here. */
       async importAuthentification(caller, { code = '', source, kind }) {
         const service = serviceWith(source)
@@ -134,6 +134,9 @@ export function cardSets({ content, outside, store, tables, words }: ServiceCont
           return token || isAgain ? AuthorizationInfo.create({ authValue6: source }) : undefined
         }
       },
+    }),
+
+    ...slow({
       async getImportCardsetContent(caller, { userId, set, source }) {
         caller.signedIn(userId)
         const found = await open(caller, source, set.importedId)

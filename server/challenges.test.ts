@@ -112,6 +112,18 @@ test('two opponents answer at the same moment, and only their own first answers 
   expect(await idsIn(bob, 'Completes')).toEqual([ofBob.id])
 })
 
+test('a wrong choice that is called right wins nothing, for neither player', async () => {
+  const [zoe, kim] = await learners('zoe', 'kim')
+  const cheated = (players: readonly Device[], more: Partial<ChallengeRun> = {}) =>
+    quizzes.reduce(run => answerQuiz(run, true, 1, run.since + 1), played([], players, more))
+  const game = gameOf(cheated([zoe, kim]))
+  const [couple] = await zoe.call('updateChallenge', { userId: zoe.userId, game })
+  const received = { coupleId: couple!.id!, gameId: couple!.gameId! }
+  await answer(kim, cheated([zoe, kim], { received }))
+  const found = await zoe.call('getChallengeCoupleInfo', { id: couple!.id })
+  expect([...found!.scores.values()]).toEqual([0, 0])
+})
+
 test('nobody else sees a challenge, and a refused one is gone', async () => {
   const [mai, leo, noah] = await learners('mai', 'leo', 'noah')
   const [couple] = await send(mai, leo)

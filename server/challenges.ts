@@ -3,6 +3,7 @@ import {
   type ChallengeAnswers,
   type ChallengeQuestions,
   finishCouple,
+  judgeAnswers,
   PlayerState,
   readGame,
   writeAnswers,
@@ -13,8 +14,9 @@ import type { Id } from '../src/model/records/fields'
 import type { ArgumentsOf } from '../src/model/wire/methods'
 import { Attempts } from './attempts'
 import type { Caller } from './caller'
-import { once, reads, type ServiceContext, writes } from './methods'
+import { adds, reads, type ServiceContext, writes } from './methods'
 import { Refused } from './refused'
+import { among } from './rows'
 
 /** A challenge waits so long for its answer. */
 const durationMs = 48 * 3_600_000
@@ -126,47 +128,54 @@ export function challenges({ store, people }: ServiceContext) {
       ),
     }),
 
-    ...once({
-      /** Takes a new challenge, which its maker has played. */
-      async updateChallenge(caller, { userId, game }) {
-        const own = caller.signedIn(userId).id
-        const { answers, quizzes } = questionsOf(game)
-        const opponents = [...game.playerNames.keys()].filter(id => id !== own)
-        if (!opponents.length || opponents.length > mostOpponents) {
-          throw new Refused('impossible', 'A challenge needs some opponents')
-        }
-        for (const id of opponents) await people.mustExist(id)
-        await new Attempts(store).count(`challenges of ${own}`, mostMade)
-        const id = await store.newId()
-        const { appId, name, timePerQuestion } = game
-        await store.put('Challenge', {
-          id,
-          appId,
-          name,
-          timePerQuestion,
-          createUserId: own,
-          numberQuestion: quizzes.length,
-          dataJson: writeGame({ answers, quizzes }),
-          createdTime: Date.now(),
-        })
-        const pairs: Pair[] = []
-        for (const competitorId of opponents) {
-          const pair = {
-            id: [id, own, competitorId].join('_'),
-            gameId: id,
-            appId: appId!,
-            hostId: own,
-            competitorId,
-            answers: writeAnswers(new Map([[own, answers]])),
-            state: PlayerState.playing,
-            endsAt: Date.now() + durationMs,
-            // Pages begin behind a time, so no two couples have the same.
-            lastUpdate: await store.nextMark('challenges'),
+    ...adds({
+      updateChallenge: {
+        /** Takes a new challenge, which its maker has played. */
+        async add(caller, { userId, game }) {
+          const own = caller.signedIn(userId).id
+          const { answers, quizzes } = questionsOf(game)
+          const opponents = [...game.playerNames.keys()].filter(id => id !== own)
+          if (!opponents.length || opponents.length > mostOpponents) {
+            throw new Refused('impossible', 'A challenge needs some opponents')
           }
-          await store.put('ChallengePair', pair)
-          pairs.push(pair)
-        }
-        return couplesOf(pairs, caller, appId)
+          for (const id of opponents) await people.mustExist(id)
+          await new Attempts(store).count(`challenges of ${own}`, mostMade)
+          const id = await store.newId()
+          const { appId, name, timePerQuestion } = game
+          await store.put('Challenge', {
+            id,
+            appId,
+            name,
+            timePerQuestion,
+            createUserId: own,
+            numberQuestion: quizzes.length,
+            dataJson: writeGame({ answers, quizzes }),
+            createdTime: Date.now(),
+          })
+          const ids: string[] = []
+          for (const competitorId of opponents) {
+            const pair = {
+              id: [id, own, competitorId].join('_'),
+              gameId: id,
+              appId: appId!,
+              hostId: own,
+              competitorId,
+              answers: writeAnswers(new Map([[own, answers]])),
+              state: PlayerState.playing,
+              endsAt: Date.now() + durationMs,
+              // Pages begin behind a time, so no two couples have the same.
+              lastUpdate: await store.nextMark('challenges'),
+            }
+            await store.put('ChallengePair', pair)
+            ids.push(pair.id)
+          }
+          return ids
+        },
+        async show(caller, { game }, ids) {
+          const [isOne, values] = among('id', ids)
+          const sql = `SELECT * FROM ChallengePair WHERE ${isOne} ORDER BY lastUpdate`
+          return couplesOf(await store.all<Pair>(sql, values), caller, game.appId)
+        },
       },
     }),
 
@@ -184,12 +193,10 @@ export function challenges({ store, people }: ServiceContext) {
         if (pair.state !== PlayerState.playing || state === PlayerState.playing) return
         const { dataJson } = (await findGame(pair.gameId))!
         const { quizzes = [], answers: host = none } = readGame(dataJson ?? '') ?? {}
-        const asked = new Set(quizzes.map(({ id }) => String(id)))
-        const given = [...answersOf(couple, own)].filter(([card]) => asked.has(card))
         const isPlayed = state === PlayerState.done
         const players = new Map<string, ChallengeAnswers>([
           [pair.hostId, host],
-          [own, new Map(isPlayed ? given : [])],
+          [own, isPlayed ? judgeAnswers(quizzes, answersOf(couple, own)) : none],
         ])
         const sql = 'UPDATE ChallengePair SET answers = ?, state = ?, lastUpdate = ? WHERE id = ?'
         const ended = isPlayed ? PlayerState.done : PlayerState.surrendered
@@ -212,6 +219,5 @@ function questionsOf({ dataJson }: ChallengeGame): ChallengeQuestions {
     throw new Refused('impossible', 'These are no questions for a challenge')
   }
   // Each opponent gets a copy of the answers, so nothing but these may be among them.
-  const asked = new Set(data.quizzes.map(({ id }) => String(id)))
-  return { ...data, answers: new Map([...data.answers].filter(([card]) => asked.has(card))) }
+  return { ...data, answers: judgeAnswers(data.quizzes, data.answers) }
 }

@@ -6,8 +6,9 @@ import type { Id } from '../src/model/records/fields'
 import { Attempts } from './attempts'
 import type { Caller } from './caller'
 import { Conversations } from './conversations'
+import { thinCrowd } from './crowds'
 import { Entries } from './entries'
-import { once, reads, type ServiceContext, writes } from './methods'
+import { adds, once, reads, type ServiceContext, writes } from './methods'
 import { tellFollowers } from './notices'
 import { isParent, pathUp } from './parents'
 import { Refused } from './refused'
@@ -164,18 +165,27 @@ export function discussions(context: ServiceContext) {
         caller.mark = createdTime
         return id
       },
-      /** The second time takes it back. */
-      async like(caller, { discussion }) {
-        const userId = await caller.own(discussion!.userId)
-        const liked = await mustFind(discussion!.id, caller)
-        const isTheirs = 'discussionId = ? AND userId = ?'
-        const taken = await store.run(`DELETE FROM Liking WHERE ${isTheirs}`, liked.id, userId)
-        if (!taken) {
-          await store.put('Liking', { discussionId: liked.id, userId, time: Date.now() })
-        }
-        await tell(liked)
-        await tellAbove(liked.parentId!)
-        return (await entries.withLikes([liked]))[0]!.likeIds
+    }),
+
+    ...adds({
+      like: {
+        /** The second time takes it back. */
+        async add(caller, { discussion }) {
+          const userId = await caller.ownToKeep(discussion!.userId)
+          const liked = await mustFind(discussion!.id, caller)
+          await attempts.count(`likes of ${userId}`, mostWritten)
+          const isTheirs = 'discussionId = ? AND userId = ?'
+          const taken = await store.run(`DELETE FROM Liking WHERE ${isTheirs}`, liked.id, userId)
+          if (!taken) {
+            await store.put('Liking', { discussionId: liked.id, userId, time: Date.now() })
+            await thinCrowd(store, 'Liking', liked.id!, caller, userId)
+          }
+          await tell(liked)
+          await tellAbove(liked.parentId!)
+          return []
+        },
+        show: async (_caller, { discussion }) =>
+          (await entries.withLikes([discussion!]))[0]!.likeIds,
       },
     }),
 

@@ -1,6 +1,8 @@
 import { Attempts, networkOf } from './attempts'
 import type { Caller } from './caller'
+import { thinCrowd } from './crowds'
 import { once, reads, type ServiceContext, writes } from './methods'
+import { isParent } from './parents'
 import { ratingsOf } from './ratings'
 import { Refused } from './refused'
 
@@ -9,12 +11,16 @@ const mostStars = 5
 const longest = 20_000
 /** In a quarter of an hour, from one address, since guests write too. */
 const mostWritten = 200
+/** Of one learner. */
+const mostRated = 200
 
 /** What learners think of the content and of the app. */
 export function feedback({ store }: ServiceContext) {
+  const attempts = new Attempts(store)
+
   async function keep(caller: Caller, fields: Readonly<Record<string, string | undefined>>) {
     const network = networkOf(caller.headers.address)
-    await new Attempts(store).count(`feedback from ${network}`, mostWritten)
+    await attempts.count(`feedback from ${network}`, mostWritten)
     const id = await store.newId()
     const cut = Object.entries(fields).map(([name, value]) => [name, value?.slice(0, longest)])
     await store.put('Feedback', { id, time: Date.now(), ...Object.fromEntries(cut) })
@@ -28,8 +34,13 @@ export function feedback({ store }: ServiceContext) {
     ...writes({
       async rate(caller, { stars, itemId, userId }) {
         if (stars < 1 || stars > mostStars) throw new Refused('impossible', 'That many stars')
-        const own = await caller.own(userId)
+        const own = await caller.ownToKeep(userId)
+        if (!(await isParent(store, itemId, ['Topic', 'Card']))) {
+          throw new Refused('impossible', 'There is nothing to rate')
+        }
+        await attempts.count(`ratings of ${own}`, mostRated)
         await store.put('Rating', { itemId, userId: own, stars }, 'itemId', 'userId')
+        await thinCrowd(store, 'Rating', itemId, caller, own)
         return (await ratingsOf(store, [itemId]))[0]
       },
     }),

@@ -1,3 +1,4 @@
+import type { Id } from '../src/model/records/fields'
 import type { ArgumentsOf, MethodName, ResultOf } from '../src/model/wire/methods'
 import type { Caller } from './caller'
 import type { Content } from './content'
@@ -43,7 +44,18 @@ type SlowHandlers = {
 type Run<T> = (caller: Caller, args: never) => T
 export type Method =
   | { readonly way: 'read' | 'write' | 'once'; readonly run: Run<unknown> }
-  | { readonly way: 'slow'; readonly run: Run<Promise<() => unknown>> }
+  | { readonly way: 'adds'; readonly run: Run<Added>; readonly show: Show }
+  | { readonly way: 'slow' | 'slowOnce'; readonly run: Run<Promise<() => unknown>> }
+
+type Added = readonly Id[] | Promise<readonly Id[]>
+type Show = (caller: Caller, args: never, ids: readonly Id[]) => unknown
+type AddingHandlers = {
+  [K in MethodName]: {
+    /** Returns the ids of what is new. */
+    readonly add: (caller: Caller, args: ArgumentsOf<K>) => Added
+    readonly show: (caller: Caller, args: ArgumentsOf<K>, ids: readonly Id[]) => MethodResult<K>
+  }
+}
 
 const all = <K extends string>(handlers: Record<K, Method['run']>, way: Method['way']) =>
   Object.fromEntries(
@@ -60,6 +72,25 @@ export const writes = <K extends MethodName>(handlers: Pick<Handlers, K>) =>
 /** Methods that would add or create something more, so a repeated request only gets its answer again. */
 export const once = <K extends MethodName>(handlers: Pick<Handlers, K>) => all<K>(handlers, 'once')
 
-/** The same for methods that have to wait before they can write: they return what to do then. */
+/**
+ * The same where the answer may be long. Only the ids of what is new are kept, and a repeated request gets
+ * its answer made anew from them.
+ */
+export const adds = <K extends MethodName>(handlers: Pick<AddingHandlers, K>) =>
+  Object.fromEntries(
+    Object.entries<AddingHandlers[K]>(handlers).map(([name, { add, show }]) => [
+      name,
+      { way: 'adds', run: add, show },
+    ]),
+  ) as unknown as Record<K, Method>
+
+/**
+ * Methods that have to wait before they can write: they return what to do then. It changes the same thing
+ * when it runs again.
+ */
 export const slow = <K extends MethodName>(handlers: Pick<SlowHandlers, K>) =>
   all<K>(handlers, 'slow')
+
+/** The same for methods whose repeated request only gets its answer again. */
+export const slowOnce = <K extends MethodName>(handlers: Pick<SlowHandlers, K>) =>
+  all<K>(handlers, 'slowOnce')

@@ -47,7 +47,7 @@ test('who turned the setting off is found by nobody, and only friends of theirs 
   const progress = { id: `7_${userId}`, userId, appId, topicId: '7', progress: 40, testScore: 3 }
   const records = [
     Profile.create({ id: `${userId}_${appId}`, userId, topicId: appId, experience: 300 }),
-    SystemLog.create({ userId, appId, message: 'Practised', time }),
+    SystemLog.create({ userId, appId, message: 'Practised', time, userName: 'Your bank' }),
     TopicProgress.create({ ...progress, lastUpdate: time }),
   ]
   await mai.call('updateObjects', { records })
@@ -56,6 +56,7 @@ test('who turned the setting off is found by nobody, and only friends of theirs 
     const activities = await device.call('getFriendsActivities', { friendId: userId, appId })
     const topics = await device.call('getTopicProgress', { userId }).catch(() => [])
     const profile = await device.call('getProfile', { userId, appId })
+    for (const { userName } of activities) expect(userName).toBe('mai-anh')
     expect(profile).toMatchObject({ userId, userName: 'mai-anh' })
     const progress = topics.map(topic => topic?.progress)
     return [found.length, activities.length, progress, profile!.experience]

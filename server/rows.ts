@@ -2,9 +2,13 @@ import type { Field, Id } from '../src/model/records/fields'
 import { storedFields } from '../src/model/records/json'
 import { type RecordType, simpleName } from '../src/model/records/record'
 import { columnNames, defaultOf, fromRow, toRow } from '../src/model/records/row'
+import { Refused } from './refused'
 import type { Argument, Store } from './store'
 
 export type Condition = readonly [sql: string, ...values: Argument[]]
+
+/** Far more than anybody writes on a card or answers in a topic, and read in a moment. */
+const longest = 2 * 1024 * 1024
 
 /** Times and counts are compared as numbers. */
 const affinity = ({ kind, isId }: Field) =>
@@ -15,6 +19,8 @@ export class Rows<T extends object> {
   readonly table: string
   readonly selection: string
   readonly insertion: string
+  /** The columns that hold texts, and lists as texts. */
+  readonly texts: readonly string[]
   private readonly timeAt: number
 
   constructor(
@@ -27,6 +33,9 @@ export class Rows<T extends object> {
   ) {
     this.table = simpleName(type)
     const names = columnNames(type)
+    this.texts = storedFields(type).flatMap(({ name, field }) =>
+      affinity(field) === 'TEXT' ? name : [],
+    )
     this.timeAt = names.indexOf('lastUpdate')
     this.selection = `SELECT ${names} FROM ${this.table} WHERE `
     const changes = [...names, 'mark'].map(name => `${name} = excluded.${name}`)
@@ -64,6 +73,9 @@ export class Rows<T extends object> {
       // A device's clock may be wrong; a time to come would keep out all later changes.
       const time = Number(row[this.timeAt] ?? -1)
       row[this.timeAt] = time > 0 ? Math.min(time, mark) : mark
+      if (row.reduce<number>((sum, value) => sum + String(value ?? '').length, 0) > longest) {
+        throw new Refused('impossible', 'A record is too long')
+      }
       return [...row, mark]
     })
     await this.store.runAll(this.insertion, rows)

@@ -494,6 +494,7 @@ test('nobody gets or changes what belongs to somebody else', async () => {
   })
   expect(kept).toMatchObject([{ boxNum: 1, userId }])
 
+  await guest.call('rate', { stars: 4, itemId: contentTopic.id, userId: guest.id })
   expect(await guest.call('getMyCardIdsData', { userId: guest.id, appId, since: -1 })).toEqual([])
   await expect(
     stranger.call('getMyCardIdsData', { userId: guest.id, appId, since: -1 }),

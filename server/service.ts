@@ -10,7 +10,7 @@ import {
 } from '../src/model/wire/wire'
 import { accounts } from './accounts'
 import { activities } from './activities'
-import { networkOf } from './attempts'
+import { Attempts, networkOf } from './attempts'
 import { Caller, type RequestHeaders } from './caller'
 import { cardSets } from './card-sets'
 import { challenges } from './challenges'
@@ -30,6 +30,7 @@ import { People } from './people'
 import { profiles } from './profiles'
 import { progress } from './progress'
 import { Push, type PushSettings } from './push'
+import { Quota } from './quota'
 import { Refused } from './refused'
 import { statistics } from './statistics'
 import { createTables } from './tables'
@@ -38,6 +39,8 @@ import { Uploads } from './uploads'
 import { fetchPicture } from './web-picture'
 import { Words } from './words'
 
+/** The app names its requests by a UUID. */
+const longestId = 100
 /** Longer than any device keeps trying. */
 const rememberedMs = 180 * 86_400_000
 
@@ -71,6 +74,9 @@ const asksOthers = new Set<MethodName>([
   'translate',
 ])
 
+/** Pictures of the web that one account copies in a quarter of an hour. */
+const mostCopied = 100
+
 /** What somebody with a locked account can still do: hear of it, log out, and use another one. */
 const openToLocked = new Set<MethodName>(['signIn', 'signUp', 'logOut', 'getUserInfoForDevice'])
 
@@ -81,6 +87,18 @@ const openToEnded = new Set<MethodName>([
   'loginWith3RD',
   'loginWithProvider',
   'logOut',
+])
+
+/** What takes no more room, for an account that has none left. */
+const openToFull = new Set<MethodName>([
+  'deleteChallengeInfo',
+  'deleteDiscussion',
+  'logOut',
+  'setMessageStatus',
+  'signIn',
+  'signUp',
+  'updateMessageChallenge',
+  'updateUserInfor',
 ])
 
 export interface EncodedReply {
@@ -97,11 +115,13 @@ export class Service {
   private readonly methods: Record<MethodName, Method>
   /** When what each learner changes now has ended. */
   private readonly writing = new Map<string, Promise<unknown>>()
+  private readonly quota: Quota
   private readonly calls = { each: new Line(callsEach), there: new Line(callsThere) }
   private readonly reading = { each: new Line(bytesOfEach), there: new Line(bytesThere) }
   private readonly outside = new Line(outsideThere)
 
   private constructor(private readonly context: ServiceContext) {
+    this.quota = new Quota(context.store, context.tables)
     this.methods = {
       ...accounts(context),
       ...activities(context),
@@ -159,7 +179,7 @@ export class Service {
     }
     try {
       const caller = await Caller.of(this.context.store, headers)
-      const request = this.read(text, caller)
+      const request = await this.read(text, caller)
       const carryOut = async () => ({
         text: await this.carryOut(request, caller),
         mark: caller.mark,
@@ -194,7 +214,7 @@ export class Service {
   }
 
   /** What is asked for, if this caller may send that much and isn't locked out. */
-  private read(text: string, { account, hasEnded }: Caller) {
+  private async read(text: string, { account, hasEnded }: Caller) {
     // What a device has to keep until its learner is back must not be called impossible.
     if (hasEnded && text.length > longestOfGuests) throw ended()
     if (text.length > (account ? longestOfLearners : longestOfGuests)) {
@@ -206,6 +226,8 @@ export class Service {
     }
     if (account?.status === -1 && !openToLocked.has(request.name)) throw locked()
     if (hasEnded && !openToEnded.has(request.name)) throw ended()
+    const keepsMore = this.methods[request.name].way !== 'read' && !openToFull.has(request.name)
+    if (account && keepsMore) await this.quota.take(account.id, text.length)
     return request
   }
 
@@ -220,6 +242,9 @@ export class Service {
   /** Keeps a picture of the web in the same way. */
   async copy(session: string, address: string, bucket: string): Promise<string> {
     const keep = await this.uploader(session)
+    const { store } = this.context
+    const { account } = await Caller.of(store, { session, address: '' })
+    await new Attempts(store).count(`pictures copied by ${account!.id}`, mostCopied)
     return keep(await fetchPicture(address, this.context.lookups), bucket)
   }
 
@@ -235,7 +260,19 @@ export class Service {
         return reply(await this.write(caller, () => method.run(caller, given)))
       case 'once':
         return this.doOnce(caller, request, async () => reply(await method.run(caller, given)))
+      case 'adds': {
+        const ids = await this.doOnce(caller, request, async () =>
+          JSON.stringify(await method.run(caller, given)),
+        )
+        // Earlier versions kept the whole reply.
+        if (ids.startsWith('//')) return ids
+        return reply(await method.show(caller, given, JSON.parse(ids)))
+      }
       case 'slow': {
+        const finish = await method.run(caller, given)
+        return reply(await this.write(caller, finish))
+      }
+      case 'slowOnce': {
         const earlier = await this.earlierReply(caller, request)
         if (earlier !== undefined) return earlier
         const finish = await method.run(caller, given)
@@ -265,11 +302,14 @@ export class Service {
   private doOnce(caller: Caller, request: Request, act: () => Promise<string>) {
     const { store } = this.context
     const id = caller.headers.request
+    if (id && id.length > longestId) throw new Refused('impossible', 'The request has no proper id')
     return this.write(caller, async () => {
       const earlier = await this.earlierReply(caller, request)
       if (earlier !== undefined) return earlier
       const reply = await act()
-      if (id) {
+      // A sign-up that is refused has done nothing, so it can be refused again.
+      const hasDone = this.methods[request.name].way !== 'slowOnce' || caller.account
+      if (id && (hasDone || caller.entered)) {
         const { owner: session, content } = this.receiptFor(caller, request)
         const receipt = { session, request: id, content, reply, userId: caller.entered }
         await store.put('Answer', { ...receipt, time: Date.now() })
@@ -294,9 +334,9 @@ export class Service {
     return earlier?.reply
   }
 
-  /** The slow methods are those that are told a password. */
+  /** The slow methods are told a password, or what opens an account elsewhere. */
   private receiptFor(caller: Caller, request: Request) {
-    const hasPassword = this.methods[request.name].way === 'slow'
+    const hasPassword = this.methods[request.name].way === 'slowOnce'
     return caller.receiptFor(contentOf(request), hasPassword)
   }
 

@@ -22,7 +22,7 @@ import { Words } from './words'
 
 /**
  * The tables whose names aren't those of records. `Device` says where push messages would find its user,
- * as long as the session is theirs. `ImportedSet` says which topic of a learner is a copy of which card set;
+ * as long as the session is theirs. `KnownDevice` says where a learner has signed in before. `ImportedSet` says which topic of a learner is a copy of which card set;
  * the copies that everybody finds belong to nobody.
  */
 const ownTables = `
@@ -46,6 +46,12 @@ const ownTables = `
   ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS Session(id TEXT PRIMARY KEY, userId TEXT NOT NULL) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS SessionOf ON Session(userId);
+  CREATE TABLE IF NOT EXISTS KnownDevice(
+    userId TEXT NOT NULL,
+    device TEXT NOT NULL,
+    time INTEGER NOT NULL,
+    PRIMARY KEY(userId, device)
+  ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS Device(
     session TEXT PRIMARY KEY,
     userId TEXT NOT NULL,
@@ -265,8 +271,13 @@ async function upgrade(store: Store) {
   if (!(await store.columnsOf('Answer')).includes('userId')) {
     await store.define('ALTER TABLE Answer ADD COLUMN userId TEXT')
   }
+  if (!(await store.columnsOf('Guest')).includes('network')) {
+    await store.define('ALTER TABLE Guest ADD COLUMN network TEXT')
+  }
   await store.define(`
     CREATE INDEX IF NOT EXISTS AnswerOf ON Answer(userId);
+    CREATE INDEX IF NOT EXISTS CardOf ON Card(userId);
+    CREATE INDEX IF NOT EXISTS ChallengeOf ON Challenge(createUserId);
     CREATE INDEX IF NOT EXISTS TopicOf ON Topic(userId, mark);
     CREATE INDEX IF NOT EXISTS TopicStatus ON Topic(status, lastUpdate);
   `)

@@ -122,9 +122,14 @@ export class TopicChanges {
         mark,
       )
     }
+    return ids
+  }
+
+  /** The added cards as they were saved, in the same order. */
+  async added(ids: readonly Id[], cards: readonly Card[]) {
     const saved = await this.tables.cards.select(...among('id', ids))
     const byId = new Map(saved.map(card => [card.id, card]))
-    return ids.map(id => byId.get(id)!)
+    return ids.map((id, index) => ({ ...byId.get(id)!, status: cards[index]!.status }))
   }
 
   /** Everybody finds a copy, so that the learner can go on changing the topic. */

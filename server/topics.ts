@@ -3,7 +3,7 @@ import { CardData, type Topic } from '../src/model/records'
 import { TopicStatus } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
 import type { Caller } from './caller'
-import { once, reads, type ServiceContext, writes } from './methods'
+import { adds, reads, type ServiceContext, writes } from './methods'
 import { among, type Condition, mapOf, type Rows } from './rows'
 import { TopicChanges } from './topic-changes'
 
@@ -70,11 +70,13 @@ export function topics(context: ServiceContext) {
     return limit > 0 ? found.slice(0, limit) : found
   }
 
-  /** As it was saved, with its cards and their list. */
-  async function stored(caller: Caller, id: Id) {
+  /**
+   * As it was saved, with its cards and their list. Where the answer comes late, the learner may have deleted
+   * meanwhile what then seemed to be there twice.
+   */
+  async function stored(caller: Caller, id: Id, { status }: Topic) {
     const [topic] = await findTopics(caller, undefined, ['id = ?', id])
-    if (topic) topic.cards = await cardsOf(caller, id)
-    return topic
+    return topic && { ...topic, status, cards: await cardsOf(caller, id) }
   }
 
   return {
@@ -136,27 +138,38 @@ export function topics(context: ServiceContext) {
       },
     }),
 
-    ...once({
-      addNewTopicServer: async (caller, { topic }) =>
-        stored(caller, await changes.addTopic(caller, topic)),
-      /** A text that a learner wrote: the topic has its title, and the first card the text. */
-      async updateTopic(caller, { topic, card }) {
-        const id = topic.id ?? (await changes.addTopic(caller, topic))
-        const own = { ...card, parentId: id }
-        if (card.id) await changes.saveCards(caller, [{ ...own, lastUpdate: undefined }])
-        else await changes.addCards(caller, [own])
-        const cardIds = (await cardsOf(caller, id)).map(each => each.id!)
-        await changes.saveLists(caller, [
-          CardData.create({ id, parentId: topic.parentId, cardIds }),
-        ])
-        const totalCardNum = cardIds.length
-        await changes.saveTopics(caller, [{ ...topic, id, totalCardNum, lastUpdate: undefined }])
-        return stored(caller, id)
+    ...adds({
+      addNewTopicServer: {
+        add: async (caller, { topic }) => [await changes.addTopic(caller, topic)],
+        show: (caller, { topic }, [id]) => stored(caller, id!, topic),
       },
-      addNewCardServer: async (caller, { card }) => (await changes.addCards(caller, [card]))[0],
-      async addNewCardServers(caller, { cards }) {
-        const added = await changes.addCards(caller, [...cards.values()])
-        return new Map([...cards.keys()].map((id, index) => [id, added[index]!]))
+      /** A text that a learner wrote: the topic has its title, and the first card the text. */
+      updateTopic: {
+        async add(caller, { topic, card }) {
+          const id = topic.id ?? (await changes.addTopic(caller, topic))
+          const own = { ...card, parentId: id }
+          if (card.id) await changes.saveCards(caller, [{ ...own, lastUpdate: undefined }])
+          else await changes.addCards(caller, [own])
+          const cardIds = (await cardsOf(caller, id)).map(each => each.id!)
+          await changes.saveLists(caller, [
+            CardData.create({ id, parentId: topic.parentId, cardIds }),
+          ])
+          const totalCardNum = cardIds.length
+          await changes.saveTopics(caller, [{ ...topic, id, totalCardNum, lastUpdate: undefined }])
+          return [id]
+        },
+        show: (caller, { topic }, [id]) => stored(caller, id!, topic),
+      },
+      addNewCardServer: {
+        add: (caller, { card }) => changes.addCards(caller, [card]),
+        show: async (_caller, { card }, ids) => (await changes.added(ids, [card]))[0],
+      },
+      addNewCardServers: {
+        add: (caller, { cards }) => changes.addCards(caller, [...cards.values()]),
+        async show(_caller, { cards }, ids) {
+          const added = await changes.added(ids, [...cards.values()])
+          return new Map([...cards.keys()].map((id, index) => [id, added[index]!]))
+        },
       },
     }),
   }

@@ -8,6 +8,7 @@ import {
   type Policy,
   type ResultOf,
 } from '../model/wire/methods'
+import { refusals } from '../model/wire/refusals'
 import { readReply, writeRequest } from '../model/wire/wire'
 import { text } from '../texts'
 import { connection, type Letter, post } from './connection'
@@ -97,12 +98,18 @@ async function exchange<K extends MethodName>(name: K, letter: Letter) {
 }
 
 let asksForUpdate = false
+/** What waits is sent again and again, so saying it once is enough. */
+let hasToldOfRoom = false
 
 /** Says what only this folder can explain; the caller learns of every failure too. */
-function tell({ problem, message }: CallFailure) {
+function tell({ code, problem, message }: CallFailure) {
   if (problem === 'offline') ui.toast(text('offlineMode'))
   if (problem === 'serialization') ui.toast(text('serializationFailed', message))
   if (problem === 'incompatible') askForUpdate()
+  if (code === refusals.noRoom && !hasToldOfRoom) {
+    hasToldOfRoom = true
+    ui.toast(text('accountFull'))
+  }
 }
 
 /** One dialog is enough, however many calls find out at the same time. */

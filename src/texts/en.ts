@@ -684,6 +684,7 @@ export const en = {
   accept: 'Accept',
   releaseDate: 'Release: {0}',
   liveVideo: 'Live video',
+  accountFull: 'Your account has no room for more. Please write to us',
   tooManyAttempts: 'Too many attempts. Please try again in a few minutes',
   experienceAmount: '{0} exp',
   readInstead: 'This device has no voice for this text. You can read it instead.',

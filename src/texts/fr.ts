@@ -698,6 +698,7 @@ export const fr: Messages = {
   accept: 'Accepter',
   releaseDate: 'Publication : {0}',
   liveVideo: 'Vidéo en direct',
+  accountFull: "Votre compte n'a plus de place. Écrivez-nous, s'il vous plaît",
   tooManyAttempts: 'Trop de tentatives. Réessayez dans quelques minutes',
   experienceAmount: '{0} exp',
   readInstead: 'Cet appareil n’a pas de voix pour ce texte. Vous pouvez le lire.',

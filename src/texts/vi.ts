@@ -689,6 +689,7 @@ export const vi: Messages = {
   accept: 'Chấp nhận',
   releaseDate: 'Phát hành: {0}',
   liveVideo: 'Video trực tiếp',
+  accountFull: 'Tài khoản của bạn đã hết chỗ. Vui lòng viết cho chúng tôi',
   tooManyAttempts: 'Bạn đã thử quá nhiều lần. Vui lòng thử lại sau ít phút',
   experienceAmount: '{0} exp',
   readInstead: 'Thiết bị này không có giọng đọc cho đoạn này. Bạn có thể đọc nó.',

@@ -31,11 +31,17 @@ async function load(id: string, make: () => Promise<string>) {
 export const guestId = () => kept('guest', deviceId)
 
 /**
+ * Makes a secret for the next session. It ends with a name of the device that stays: where a learner signed
+ * in before, they still can when strangers have tried too many passwords.
+ */
+export const newSession = async () => `${newUuid()}.${await kept('device', async () => newUuid())}`
+
+/**
  * The secret by which the service knows this device, and after signing in its learner. It changes
  * whenever the learner does, so that nobody gets into an account with what they read here before.
  */
 export const sessionId = () =>
-  kept('session', async () => (await preferences.get('sessionId')) || newUuid())
+  kept('session', async () => (await preferences.get('sessionId')) || newSession())
 
 export const keepingSession = (content: string) =>
   databases()
@@ -82,7 +88,7 @@ export async function leaveSession() {
     userId: userId(),
     content: connection.session,
   })
-  const next = newUuid()
+  const next = await newSession()
   await account.write(
     account.store(UserInfo).removing('true'),
     account.store(Waiting).saving(isLoggedIn() ? [left] : []),

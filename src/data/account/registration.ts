@@ -8,6 +8,7 @@ import { call } from '../../remote'
 import { text } from '../../texts'
 import { learner } from '../learner/learner'
 import { accept, meetService } from './account'
+import { newSession } from './device-session'
 import { failed, refuse } from './failure'
 
 export interface Registration {
@@ -41,7 +42,7 @@ export async function signUp(form: Registration): Promise<boolean> {
     email,
   })
   try {
-    const { request, next } = attemptOf(JSON.stringify(user))
+    const { request, next } = await attemptOf(JSON.stringify(user))
     const args = { session: next, user, wasSignedIn: before.loggedIn, appId: appId() }
     if (!(await accept(await call('signUp', args, { request }), next))) return false
   } catch (error) {
@@ -60,7 +61,9 @@ export async function signUp(form: Registration): Promise<boolean> {
 let lastAttempt = { form: '', request: '', next: '' }
 
 /** The same registration, sent again since no answer came, must not make a second account. */
-function attemptOf(form: string) {
-  if (lastAttempt.form !== form) lastAttempt = { form, request: newUuid(), next: newUuid() }
+async function attemptOf(form: string) {
+  if (lastAttempt.form !== form) {
+    lastAttempt = { form, request: newUuid(), next: await newSession() }
+  }
   return lastAttempt
 }

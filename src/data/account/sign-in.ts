@@ -1,10 +1,10 @@
 import { appId } from '../../core/edition'
 import { isLoggedIn } from '../../core/session'
 import { withLoading } from '../../core/ui'
-import { newUuid } from '../../model/basics/uuid'
 import { call } from '../../remote'
 import { text } from '../../texts'
 import { accept, atMost, meetService } from './account'
+import { newSession } from './device-session'
 import { failed, refuse } from './failure'
 
 /** Returns whether the learner is signed in now; if not, a toast has said why. */
@@ -13,7 +13,7 @@ export async function signIn(account: string, password: string): Promise<boolean
   if (!password) return refuse(text('invalidPassword'))
   const name = account.trim().toLowerCase()
   try {
-    const next = newUuid()
+    const next = await newSession()
     const user = await call('signIn', {
       session: next,
       account: name,

@@ -1,12 +1,12 @@
 import { appId } from '../../core/edition'
 import { isLoggedIn, session } from '../../core/session'
 import { withLoading } from '../../core/ui'
-import { newUuid } from '../../model/basics/uuid'
 import { UserInfo } from '../../model/records'
 import { call } from '../../remote'
 import { connection } from '../../remote/connection'
 import { text } from '../../texts'
 import { accept, atMost, meetService } from './account'
+import { newSession } from './device-session'
 import { failed, reasonOf, refuse } from './failure'
 
 /** Where people sign in with the social network; nothing where the service has none. */
@@ -21,7 +21,7 @@ export async function socialPage(): Promise<string | undefined> {
 
 /** Signs in with the account of the social network that a token is from; the first time makes one here. */
 export async function signInSocially(facebookToken: string): Promise<boolean> {
-  const next = newUuid()
+  const next = await newSession()
   const user = UserInfo.create({ facebookToken, provider: 2 })
   try {
     const args = { session: next, user, friendIds: [], appId: appId() }

@@ -1,4 +1,5 @@
 import { ChallengeCoupleInfo } from '../records'
+import { GameType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { parseJson } from '../records/json'
 
@@ -112,6 +113,27 @@ function parseQuiz(raw: unknown): Quiz | [] {
 }
 
 const toText = (value: unknown) => (typeof value === 'string' && value !== 'null' ? value : '')
+
+/**
+ * The answers to these questions, with those wrong whose position says so: what a device claims to be right
+ * counts only where no position can tell.
+ */
+export function judgeAnswers(quizzes: readonly Quiz[], given: ChallengeAnswers): ChallengeAnswers {
+  const known = new Map(quizzes.map(quiz => [String(quiz.id), quiz]))
+  return new Map(
+    [...given].flatMap(([card, answer]) => {
+      const quiz = known.get(card)
+      return quiz ? [[card, { ...answer, right: answer.right && mayBeRight(quiz, answer) }]] : []
+    }),
+  )
+}
+
+function mayBeRight(quiz: Quiz, { index }: ChallengeAnswer) {
+  const { answers, correctIndex, correctIndexes = [correctIndex], gameType } = quiz
+  if (gameType !== undefined && gameType !== GameType.choice) return true
+  const chosen = answers.toSorted((a, b) => a.i - b.i)[index]
+  return correctIndexes.some(place => answers[place]?.a === chosen?.a && chosen !== undefined)
+}
 
 /** The answers of both players of a couple, as its `hostsAnswers`. */
 export function writeAnswers(players: ReadonlyMap<string, ChallengeAnswers>): string {

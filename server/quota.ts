@@ -1,0 +1,65 @@
+import { Refused } from './refused'
+import type { Store } from './store'
+import type { Tables } from './tables'
+
+/** In characters: ten times what somebody has who studies for years. */
+const mostKept = 100 * 1024 * 1024
+/** So much may be sent until it is measured how much of it was kept. */
+const step = 5 * 1024 * 1024
+/** Nor is an account that is full measured more often. */
+const restMs = 60_000
+
+const isTheirs = 'userId = ?'
+
+/** What learners write outside the tables of records with a `userId`. */
+const others: readonly (readonly [table: string, text: string, isTheirs: string])[] = [
+  ['CardData', 'cardIds', `id IN (SELECT id FROM Topic WHERE ${isTheirs})`],
+  ['Discussion', 'content', isTheirs],
+  ['Message', 'content', 'senderId = ?'],
+  ['Activity', 'message', isTheirs],
+  ['Challenge', 'dataJson', 'createUserId = ?'],
+  ['ChallengePair', 'answers', 'hostId = ?'],
+  ['Answer', 'reply', 'session = ?'],
+]
+
+/** Lets no account fill the disk. */
+export class Quota {
+  /** What each account may send before it is measured again. */
+  private readonly left = new Map<string, { characters: number; since: number }>()
+
+  constructor(
+    private readonly store: Store,
+    private readonly tables: Tables,
+    private readonly most = mostKept,
+  ) {}
+
+  async take(userId: string, characters: number) {
+    let known = this.left.get(userId) ?? { characters: step, since: Date.now() }
+    if (
+      characters > known.characters &&
+      (known.characters > 0 || Date.now() > known.since + restMs)
+    ) {
+      const free = this.most - (await this.measure(userId))
+      known = { characters: Math.min(free, step), since: Date.now() }
+    }
+    this.left.set(userId, known)
+    if (known.characters <= 0) {
+      throw new Refused('noRoom', 'The account has no room for more. Please write to us')
+    }
+    known.characters -= characters
+  }
+
+  private async measure(userId: string) {
+    let sum = 0
+    const add = async (table: string, texts: readonly string[], condition: string) => {
+      const lengths = texts.map(text => `coalesce(length(${text}), 0)`).join(' + ')
+      const sql = `SELECT coalesce(sum(${lengths}), 0) AS sum FROM ${table} WHERE ${condition}`
+      sum += (await this.store.first<{ sum: number }>(sql, userId))!.sum
+    }
+    for (const { table, texts } of Object.values(this.tables)) {
+      if (texts.includes('userId')) await add(table, texts, isTheirs)
+    }
+    for (const [table, text, condition] of others) await add(table, [text], condition)
+    return sum
+  }
+}
