@@ -4,6 +4,6 @@ export const parked = {
   link: '',
   /** The screen that a tapped reminder names. */
   notificationView: '',
-  /** Under which the push service knows this device; told to the study service at each login. */
+  /** The name under which the push service knows this device; the study service hears it at each login. */
   pushToken: '',
 }

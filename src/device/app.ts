@@ -1,7 +1,7 @@
 import { isWayBack } from './elsewhere'
 import { isPhoneApp, platform } from './platform'
 
-/** As a module: a promise of the plug-in itself would wait for ever. */
+/** Returns the module. A promise of the plug-in itself never settles: it takes `then` for a method of the phone. */
 const load = () => import('@capacitor/app')
 
 /** The app as the device sees it. In a browser the page's history stands in for the back button. */

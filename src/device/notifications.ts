@@ -2,7 +2,7 @@ import { Day } from '../model/basics/day'
 import { isPhoneApp } from './platform'
 import { push } from './push'
 
-/** As a module: a promise of the plug-in itself would wait for ever. */
+/** Returns the module. A promise of the plug-in itself never settles: it takes `then` for a method of the phone. */
 const load = () => import('@capacitor/local-notifications')
 
 /** One notice of each kind fits into a day; a new one takes the place of the old. */

@@ -1,7 +1,7 @@
 import { newUuid } from '../model/basics/uuid'
 import { isPhoneApp } from './platform'
 
-/** As a module: a promise of the plug-in itself would wait for ever. */
+/** Returns the module. A promise of the plug-in itself never settles: it takes `then` for a method of the phone. */
 const load = () => import('@capacitor/preferences')
 
 /** The keys that belong to the device and not to one person. */

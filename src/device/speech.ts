@@ -15,7 +15,7 @@ const voices = () => globalThis.speechSynthesis
 
 const usesPlugin = () => isPhoneApp() && platform() === 'android'
 
-/** As a module: a promise of the plug-in itself would wait for ever. */
+/** Returns the module. A promise of the plug-in itself never settles: it takes `then` for a method of the phone. */
 const load = () => import('@capacitor-community/text-to-speech')
 
 /** Speaks one text at a time. */

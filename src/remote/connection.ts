@@ -44,7 +44,7 @@ export interface Letter {
   /** Names the request, so that the service carries out a repeated one only once. */
   request: string
   mark?: number
-  /** One that this device has left, to end it. */
+  /** A session that this device has left, so that the service ends it. */
   session?: string
 }
 

@@ -30,7 +30,7 @@ export interface Asking {
   readonly request?: string
   /** The newest mark that is known here of the rows which are sent. */
   readonly mark?: number
-  /** One that this device has left, to end it. */
+  /** A session that this device has left, so that the service ends it. */
   readonly session?: string
 }
 

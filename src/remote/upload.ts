@@ -15,7 +15,7 @@ export async function upload(file: Blob, name: string, bucket: Bucket): Promise<
   await post('upload', form)
 }
 
-/** Lets the service keep a picture of the web, and answers its path. */
+/** Lets the service keep a picture of the web, and returns its path. */
 export const copyPicture = (address: string) =>
   post(`web/uploadmedia?bucket=userdata&&fileUrlGoogle=${encodeURIComponent(address)}`)
 

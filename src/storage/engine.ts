@@ -40,7 +40,7 @@ export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>
         if (databasePlans[name].file !== file) continue
         databases.delete(name)
         const opened = await database
-        // Who has it in hand uses it before the next task.
+        // Requests that hold this database already use it before the next task begins.
         await new Promise(resolve => setTimeout(resolve))
         opened.close()
       }

@@ -3,7 +3,7 @@ import type { Connection, Rows } from './connection'
 import type { DatabaseName } from './databases'
 import workerUrl from './worker?worker&url'
 
-/** Whether nothing was ever stored here. Who can't say has the databases look. */
+/** Whether nothing was ever stored here. Where the browser can't tell, the databases are opened to find out. */
 export async function isNewDevice(): Promise<boolean> {
   try {
     const folder = await navigator.storage.getDirectory()

@@ -14,7 +14,7 @@ export interface PackedDatabase {
 
 let manifest: Promise<Manifest> | undefined
 
-/** The packed form of a database, if it has one. Who has none yet waits longer for it. */
+/** The packed form of a database, if it has one. A device that has no content yet waits longer for it. */
 export async function findPacked(
   file: string,
   isFirst: boolean,

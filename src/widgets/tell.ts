@@ -30,6 +30,6 @@ export function when<T, N extends Name<T>>(
   element.addEventListener(name, listener, { signal })
 }
 
-/** Sets several properties of an element, and answers it. */
+/** Sets several properties of an element, and returns it. */
 export const fill = <E extends HTMLElement>(element: E, properties: Partial<NoInfer<E>>): E =>
   Object.assign(element, properties)

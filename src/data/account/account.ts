@@ -97,7 +97,7 @@ export async function remember(user: UserInfo, session = connection.session) {
   )
 }
 
-/** Shows the app as this person left it. */
+/** Applies the learner's settings and profile, and tells the app who uses it now. */
 async function greet() {
   const data = learner()
   await Promise.all([data.settings.apply(), data.profiles.apply()])
@@ -110,7 +110,7 @@ async function greet() {
 export const atMost = (seconds: number, work: Promise<void>) =>
   Promise.race([work, new Promise(resolve => setTimeout(resolve, seconds * 1000))])
 
-/** Hears what the service knows of the account, and brings everything up to date. */
+/** Asks the service for the account as it is now, and synchronises the learner's data. */
 export async function meetService(): Promise<void> {
   if (!isLoggedIn()) return
   const own = session()

@@ -20,7 +20,7 @@ export function refuse(reason: string): false {
   return false
 }
 
-/** Being offline has been told by then. */
+/** Says that a call failed. That the device is offline was said before. */
 export function failed(error: unknown, message: string): false {
   const { code, problem } = error as CallFailure
   if (code === refusals.tooManyAttempts) return refuse(text('tooManyAttempts'))

@@ -7,7 +7,7 @@ export const piles = ['all', 'wrong', 'once', 'twice', 'passed', 'bookmarks'] as
 export const buckets = [...piles, 'ignored'] as const
 export type Bucket = (typeof buckets)[number]
 
-/** So many cards of a pile make one game. */
+/** The most cards of a pile that one game has. */
 export const mostOfBucket = 30
 
 const contents: Record<Bucket, (boxes: MyCardData) => readonly Id[][]> = {

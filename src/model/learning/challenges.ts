@@ -156,7 +156,7 @@ export function writeAnswers(players: ReadonlyMap<string, ChallengeAnswers>): st
   })
 }
 
-/** What one player answered; nothing for who hasn't played, and for a damaged text. */
+/** The answers of one player; none when they haven't played, or the text is damaged. */
 export function answersOf(
   { hostsAnswers = '' }: ChallengeCoupleInfo,
   userId = '',

@@ -17,7 +17,7 @@ export interface CardDraft {
   readonly hint: string
 }
 
-/** In which the two sides of a topic's cards are spoken. */
+/** The languages in which the two sides of a topic's cards are spoken. */
 export interface CardLanguages {
   readonly frontLanguage: number
   readonly backLanguage: number

@@ -5,8 +5,8 @@ export const isUserName = (text: string) => /^[a-zA-Z0-9_-]{4,30}$/.test(text)
 
 export const isPassword = (text: string) => /^[a-zA-Z0-9]{1,30}$/.test(text)
 
-/** So many letters has at most what an account is called. */
+/** The longest name of an account, in letters. */
 export const longestName = 100
 
-/** So many letters has at most what learners write to each other. */
+/** The longest text that learners write to each other, in letters. */
 export const longestEntry = 10_000

@@ -39,7 +39,7 @@ export const TalkType = { reply: 0, item: 1, card: 2, post: 3 } as const
 /** What a message to a learner is about. */
 export const MessageKind = { challenge: 1, comment: 2, reply: 3, chat: 4, friend: 5 } as const
 
-/** By its class a message tells of a new version of the app. */
+/** The class of a message that tells of a new version of the app. */
 export const versionNotice = 2
 
 /** Some ids of the language list. */

@@ -19,7 +19,7 @@ export interface OptionSheetOptions {
   selected?: number
 }
 
-/** Slides the options up from below and answers the position of the tapped one, or nothing. */
+/** Slides the options up from below and returns the position of the tapped one, or nothing. */
 export function chooseOption({ title = '', options, selected }: OptionSheetOptions) {
   const sheet = new OptionSheet()
   fill(sheet, { heading: title, options, selected })

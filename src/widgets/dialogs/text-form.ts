@@ -13,7 +13,7 @@ interface Field {
   type?: TextField['type']
   /** What stands there at first. */
   value?: string
-  /** Told to who leaves it empty; without it that is allowed. */
+  /** The message when the field is left empty; without one it may stay empty. */
   missing?: string
   /** Says what is wrong with a text. */
   check?: (typed: string) => string | undefined

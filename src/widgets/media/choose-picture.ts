@@ -13,7 +13,7 @@ export interface Source {
 }
 
 /**
- * Lets the learner pick, take or paste a picture, and answers a small copy of it; nothing when they
+ * Lets the learner pick, take or paste a picture, and returns a small copy of it; nothing when they
  * don't. `learner().uploads.add` keeps it.
  */
 export async function choosePicture(): Promise<Blob | undefined> {
