@@ -1,8 +1,11 @@
 import { appId } from '../../core/edition'
 import { currentUser, displayName, isLoggedIn, session, userId } from '../../core/session'
+import { network } from '../../device/network'
+import { EditionConfig } from '../../model/edition'
 import { afterVisit } from '../../model/learning/topics'
 import { accessLevel, CourseStatus, managesMembers } from '../../model/people/classes'
-import { Course, DocumentInfo, News, type Topic, type UserCourse } from '../../model/records'
+import { Course, DocumentInfo, News, Topic, type UserCourse } from '../../model/records'
+import { TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { ask, call } from '../../remote'
 import { among } from '../../storage/store'
@@ -27,6 +30,29 @@ export async function refreshCourses(known: readonly Course[]): Promise<readonly
   await courses().save(result)
   const fresh = new Map(result.map(course => [course.id, course]))
   return known.map(course => fresh.get(course.id) ?? course)
+}
+
+/** Stores courses, their categories and news that are newer than those here. Returns whether there were any. */
+export async function fetchClasses(): Promise<boolean> {
+  if (EditionConfig.hasFixedTopics || !network.isOnline) return false
+  const { content } = databases()
+  const topics = content.store(Topic)
+  const [courseTime, newsTime, categoryTime] = await Promise.all([
+    courses().newest(),
+    storedNews().newest(),
+    topics.newest('type = ?', [TopicType.own]),
+  ])
+  const [newCourses, news, categories] = await Promise.all([
+    ask('getCourses', { since: courseTime }),
+    ask('getNewsSince', { since: newsTime }),
+    ask('getCourseCategories', { since: categoryTime }),
+  ])
+  await content.write(
+    courses().saving(newCourses.result),
+    storedNews().saving(news.result),
+    topics.saving(categories.result),
+  )
+  return [newCourses, news, categories].some(({ result }) => result.length > 0)
 }
 
 /** How far the learner is in a course. */

@@ -27,17 +27,32 @@ export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
   }
 
   /** The test as it is after these marks, and how many more right answers of each part it has. */
-  async withMarks({ id, examCardNum, parentId }: Topic, marks: readonly AnswerMark[]) {
+  async withMarks(test: Topic, marks: readonly AnswerMark[]) {
+    const { id, examCardNum, parentId } = test
     const { appId, userId } = this.owner
     const [known] = await this.load('appId = ? AND topicId = ?', [appId, id])
     const before = known ?? newScoreHistory(userId, id!, parentId!, appId)
     const after = withAnswerMarks(before, marks, examCardNum, laterThan(before.lastUpdate))
     return {
       history: after,
-      listening: after.listeningCorrect - before.listeningCorrect,
-      reading: after.readingCorrect - before.readingCorrect,
+      listening:
+        worthOf(test, after, 'listeningCorrect') - worthOf(test, before, 'listeningCorrect'),
+      reading: worthOf(test, after, 'readingCorrect') - worthOf(test, before, 'readingCorrect'),
     }
   }
+}
+
+/**
+ * What the right answers of a test add to the score. A test with fewer questions than the exam has of
+ * its kind counts as much as that part of the exam.
+ */
+function worthOf(
+  { allCardNum, examCardNum }: Topic,
+  history: ScoreHistory,
+  part: 'listeningCorrect' | 'readingCorrect',
+) {
+  const asked = Math.max(history.answerHistories.length, allCardNum || examCardNum)
+  return Math.round((history[part] * examCardNum) / asked)
 }
 
 /** The learner's exam score. */

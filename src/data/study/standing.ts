@@ -55,13 +55,13 @@ export async function examScores() {
   const folder = roots.find(({ type }) => type === TopicType.tests)
   const taken = histories.flatMap(({ topicId }) => topicId ?? [])
   const topics = folder ? await loadChildTopics(folder) : await loadTopics(taken)
-  const tests = topics.map(({ id, name, examCardNum }): TestScore => {
+  const tests = topics.map(({ allCardNum, id, name, examCardNum }): TestScore => {
     const marks = histories.filter(({ topicId }) => topicId === id)
     return {
       name,
       ...testScore(
         marks.flatMap(history => history.answerHistories),
-        examCardNum,
+        allCardNum || examCardNum,
       ),
     }
   })

@@ -1,5 +1,11 @@
 import { goTo, type Place } from '../../core/places'
-import { accessTo, loadCourses, loadNews, refreshCourses } from '../../data/content/classes'
+import {
+  accessTo,
+  fetchClasses,
+  loadCourses,
+  loadNews,
+  refreshCourses,
+} from '../../data/content/classes'
 import { loadCourseCategories } from '../../data/content/topics'
 import { Activity } from '../../frame/activity'
 import { Access, isPublished } from '../../model/people/classes'
@@ -45,6 +51,11 @@ export class ClassesActivity extends Activity<'homePage'> {
   }
 
   protected override async loadData() {
+    await this.list()
+    this.refresh().catch(console.warn)
+  }
+
+  private async list() {
     const [news, courses, categories] = await Promise.all([
       loadNews(),
       loadCourses(),
@@ -62,11 +73,11 @@ export class ClassesActivity extends Activity<'homePage'> {
     ]
     fill(this.view, { news, categories: this.categories.map(({ name }) => name) })
     this.show()
-    this.refresh().catch(console.warn)
   }
 
-  /** Brings the numbers of members and stars. */
+  /** Brings what is new, and the numbers of members and stars. */
   private async refresh() {
+    if (await fetchClasses()) await this.list()
     const courses = await refreshCourses(this.courses)
     if (this.signal.aborted) return
     this.courses = courses

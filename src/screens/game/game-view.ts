@@ -17,6 +17,7 @@ import { kindOf } from '../../games/kinds'
 import { askedQuestion, fitQuestion, questionScreen } from '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
 import type { TestCells } from '../../games/test-cells'
+import { EditionConfig } from '../../model/edition'
 import type { CardStatistic, UserSetting } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
@@ -111,7 +112,7 @@ export class GameView extends View {
   private panel(round: Round) {
     const mark = currentMark(round)
     const isRight = mark.state > 1
-    const verdict = mark.isOnce
+    const verdict = !EditionConfig.nestsContent
       ? text(isRight ? 'correctAnswer' : 'wrongAnswer')
       : kindOf(mark.question).repeats
         ? text(isRight ? (mark.first?.right ? 'correctAnswer' : 'questionPassed') : 'wrongSeeAgain')

@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { Today } from '../../games/today'
+import { EditionConfig } from '../../model/edition'
 import { standingIn } from '../../model/learning/topics'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
@@ -67,7 +68,7 @@ export class NextStep extends LitElement {
       ${play}
       ${
         isBig
-          ? html`<app-progress-bar .value=${percent} .label=${`${reached}/${levels}`}></app-progress-bar>`
+          ? html`<app-progress-bar .value=${percent} .label=${EditionConfig.nestsContent ? `${reached}/${levels}` : `${percent}%`}></app-progress-bar>`
           : nothing
       }
     </button>`

@@ -11,6 +11,7 @@ import { firstResults, marksOf, totalPoints } from '../../games/engine/round'
 import { questionCount } from '../../games/prepare'
 import { QuestionPreview } from '../../games/preview'
 import { loadToday, review } from '../../games/today'
+import { EditionConfig } from '../../model/edition'
 import { cardIdsIn, countBuckets, mostOfBucket } from '../../model/learning/buckets'
 import { scoreTable } from '../../model/learning/exam-scores'
 import { levelCount, reachedLevels } from '../../model/learning/levels'
@@ -84,6 +85,7 @@ export class ResultActivity extends Activity<'endGame'> {
     const { totalCardNum, progress, name } = topic
     if (!progress) return { name, title: '', percent: 0 }
     const percent = Math.min(progress.progress ?? 0, 100)
+    if (!EditionConfig.nestsContent) return { name, title: '', percent }
     const level = reachedLevels(totalCardNum, percent)
     const levels = levelCount(totalCardNum)
     const { levelBefore } = this.place

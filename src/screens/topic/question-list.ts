@@ -24,6 +24,8 @@ export class QuestionList extends LitElement {
   /** Those that were loaded; nothing stands for an id whose card is gone. */
   @property({ attribute: false }) cards: ReadonlyMap<Id, Card | undefined> = new Map()
   @property({ attribute: false }) bookmarks: ReadonlySet<Id> = new Set()
+  /** Those of a test. */
+  @property({ type: Boolean }) secret = false
 
   @queryAll('.coming') private coming!: NodeListOf<HTMLElement>
   private pages: (readonly Id[])[] = []
@@ -50,6 +52,7 @@ export class QuestionList extends LitElement {
             ({ id }) => id,
             card => html`<app-question-row
               .card=${card}
+              ?secret=${this.secret}
               ?bookmarked=${this.bookmarks.has(card.id!)}
             ></app-question-row>`,
           )

@@ -27,6 +27,8 @@ export class QuestionRow extends LitElement {
 
   @property({ attribute: false }) card!: Card
   @property({ type: Boolean }) bookmarked = false
+  /** A test tells nothing before the question was answered once. */
+  @property({ type: Boolean }) secret = false
 
   @state() private comments = 0
 
@@ -51,8 +53,11 @@ export class QuestionRow extends LitElement {
   protected override render() {
     const { front, back } = studyQuestion(this.card)
     const isAsked = isJudged(this.card)
+    const isSecret = this.secret && !this.card.progress?.history.length
+    const isHeard = this.card.frontSound !== ''
     // Whoever is to write a text looks at the example after that.
-    const answer = isAsked && (back.text || [front.hint, back.hint].filter(Boolean).join('<br>'))
+    const answer =
+      isAsked && !isSecret && (back.text || [front.hint, back.hint].filter(Boolean).join('<br>'))
     const images = new Set([front.image, back.image].filter(Boolean))
     return html`${
       images.size
@@ -63,12 +68,12 @@ export class QuestionRow extends LitElement {
     }
       <div class="beside">
         <button class="main" @click=${() => tell(this, 'question', this.card)}>
-          <app-markup brief class="front" .text=${withPictures(front.text)}></app-markup>
+          <app-markup brief class="front" .text=${isSecret && isHeard ? text('listeningSkill') : withPictures(front.text)}></app-markup>
           ${answer ? html`<app-markup brief class="answer" .text=${withPictures(answer)}></app-markup>` : nothing}
         </button>
         <div class="line">
         ${isAsked ? this.results() : nothing}
-        ${front.sound ? html`<app-icon name="sound"></app-icon>` : nothing}
+        ${isHeard ? html`<app-icon name="sound"></app-icon>` : nothing}
         ${
           this.bookmarked
             ? html`<app-icon class="bookmark" name="bookmark" filled></app-icon>

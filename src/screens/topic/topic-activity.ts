@@ -1,3 +1,4 @@
+import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { type GameOptions, goTo, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
@@ -37,6 +38,7 @@ import {
   countBuckets,
   mostOfBucket,
 } from '../../model/learning/buckets'
+import { scoreTable } from '../../model/learning/exam-scores'
 import {
   type CardDraft,
   draftOf,
@@ -76,6 +78,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     const { tab, topic } = place
     this.view.heading = topic.name
     this.view.bucket = buckets.find(bucket => bucket === tab) ?? 'all'
+    this.view.isTest = topic.examCardNum > 0 && scoreTable(appId()).size > 0
     this.view.isMine = isOwn(topic) && topic.userId === userId()
   }
 

@@ -58,6 +58,8 @@ export class TopicView extends View {
   /** It holds what only this device has. */
   @property({ type: Boolean }) isLocal = false
 
+  /** Its questions count for an exam score. */
+  @property({ type: Boolean }) isTest = false
   /** Its sounds and pictures can be kept on the device. */
   @property({ type: Boolean }) hasDownload = false
 
@@ -84,6 +86,7 @@ export class TopicView extends View {
               .ids=${ids}
               .cards=${this.cards}
               .bookmarks=${this.bookmarks}
+              ?secret=${this.isTest}
             ></app-question-list>`
           : this.nothingHere()
       }
