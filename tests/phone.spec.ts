@@ -1,7 +1,8 @@
 import { expect } from '@playwright/test'
 import { startServer } from '../server/server'
+import { appId, Device } from '../server/testing/device'
 import { startSocialNetwork } from '../server/testing/social-network'
-import { openMenu } from './accounts'
+import { openMenu, signUp } from './accounts'
 import { button, open, test } from './app'
 import { enterShell } from './shell'
 
@@ -12,6 +13,12 @@ test('the app starts in a phone’s shell, and shows the advertisements that the
   await open(page)
   await expect(button(page, /^Start now/).first()).toBeVisible()
   expect(await shell.call('AdMob', 'showBanner')).toMatchObject({ adId: 'below' })
+  await shell.tell('AdMob', 'bannerAdSizeChanged', { width: 390, height: 60 })
+  const bottom = async () => {
+    const { y = 0, height = 0 } = (await page.getByRole('tab').first().boundingBox()) ?? {}
+    return y + height
+  }
+  await expect.poll(bottom).toBe(844 - 60)
 })
 
 test('a learner signs in with the social network in the phone’s browser, which leads back', async ({
@@ -42,4 +49,41 @@ test('a learner signs in with the social network in the phone’s browser, which
   await shell.call('Browser', 'close')
   await server.close()
   await network.close()
+})
+
+test('the phone is registered once notices may show, and a push message counts no notice twice', async ({
+  page,
+}) => {
+  const shell = await enterShell(page)
+  await open(page)
+  await signUp(page, 'ann-phone')
+  const registered = page.waitForRequest(request =>
+    /updateDeviceInfo.*of this phone/.test(request.postData() ?? ''),
+  )
+  await button(page, 'Review calendar').tap()
+  await registered
+
+  const writer = new Device(new URL(page.url()).origin)
+  await writer.signUp('bob-writes')
+  const asked = { userId: writer.userId, search: 'ann-phone' }
+  const [ann] = await writer.call('findProfiles', asked)
+  const message = 'bob-writes has sent you a challenge'
+  await writer.call('pushNotification', {
+    senderId: writer.userId,
+    receiverId: ann!.userId,
+    message,
+    payload: JSON.stringify({ message }),
+    gameId: '1',
+    appId,
+  })
+  const bell = button(page, /^Notifications/)
+  await expect(bell).toHaveText('1')
+  const counted = page.waitForResponse(response =>
+    Boolean(response.request().postData()?.includes('getMessageByUser')),
+  )
+  await shell.tell('FirebaseMessaging', 'notificationReceived', {
+    notification: { data: { message } },
+  })
+  await counted
+  await expect(bell).toHaveText('1')
 })

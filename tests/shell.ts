@@ -5,11 +5,12 @@ const bridge = 'node_modules/@capacitor/android/capacitor/src/main/assets/native
 
 /** The methods of the plug-ins that a phone's project has, as far as the app needs them to start. */
 const plugins = {
-  AdMob: ['initialize', 'prepareInterstitial', 'showBanner'],
+  AdMob: ['addListener', 'initialize', 'prepareInterstitial', 'showBanner', 'showInterstitial'],
   App: ['addListener', 'getLaunchUrl'],
   Browser: ['addListener', 'close', 'open'],
   Device: ['getId'],
-  LocalNotifications: ['addListener', 'getPending'],
+  FirebaseMessaging: ['addListener', 'checkPermissions', 'getToken'],
+  LocalNotifications: ['addListener', 'checkPermissions', 'getPending', 'requestPermissions'],
   Network: ['addListener', 'getStatus'],
   Preferences: ['get', 'set'],
 }
@@ -66,6 +67,9 @@ function fakeShell(known: Record<string, string[]>) {
     })),
   }))
   const answers: Record<string, object> = {
+    checkPermissions: { display: 'prompt', receive: 'prompt' },
+    getToken: { token: 'of this phone' },
+    requestPermissions: { display: 'granted' },
     getId: { identifier: 'phone' },
     getPending: { notifications: [] },
     getStatus: { connected: true },

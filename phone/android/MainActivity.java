@@ -3,6 +3,7 @@ package com.example;
 import android.graphics.Color;
 import android.os.Build;
 import android.os.Bundle;
+import android.view.ViewGroup.MarginLayoutParams;
 import androidx.core.graphics.Insets;
 import androidx.core.view.ViewCompat;
 import androidx.core.view.WindowInsetsCompat;
@@ -15,14 +16,16 @@ public class MainActivity extends BridgeActivity {
     @Override
     protected void onCreate(Bundle savedInstanceState) {
         super.onCreate(savedInstanceState);
-        if (Build.VERSION.SDK_INT < 35) return;
+        // A phone without a web view says so in place of the page.
+        if (Build.VERSION.SDK_INT < 35 || getBridge() == null) return;
         getWindow().getDecorView().setBackgroundColor(Color.parseColor("#131731"));
-        int covered = Type.systemBars() | Type.displayCutout() | Type.ime();
-        ViewCompat.setOnApplyWindowInsetsListener(findViewById(android.R.id.content), (view, insets) -> {
-            Insets room = insets.getInsets(covered);
-            view.setPadding(room.left, room.top, room.right, room.bottom);
+        ViewCompat.setOnApplyWindowInsetsListener(getBridge().getWebView(), (page, insets) -> {
+            Insets room = insets.getInsets(Type.systemBars() | Type.displayCutout() | Type.ime());
+            MarginLayoutParams layout = (MarginLayoutParams) page.getLayoutParams();
+            layout.setMargins(room.left, room.top, room.right, room.bottom);
+            page.setLayoutParams(layout);
             // Else the page would leave the same room once more.
-            return new WindowInsetsCompat.Builder(insets).setInsets(covered, Insets.NONE).build();
+            return WindowInsetsCompat.CONSUMED;
         });
     }
 }

@@ -13,6 +13,7 @@ import { tell } from '../widgets/tell'
 /** For a view whose parts scroll by themselves and reach from edge to edge. */
 export const edgeToEdge = css`
   main {
+    --end-room: 0px;
     overflow: hidden;
     padding: 0;
   }
@@ -146,6 +147,12 @@ export abstract class View extends LitElement {
         overflow: hidden auto;
         overscroll-behavior: contain;
         padding: var(--space-4);
+      }
+      /* Where nothing stays below, the end of the content has to come up from behind bars and banners. */
+      main:has(+ footer:empty)::after {
+        display: block;
+        height: var(--end-room, var(--safe-bottom));
+        content: "";
       }
       main:focus-visible {
         outline: 0;

@@ -151,6 +151,7 @@ export class SlideShow extends Dialog {
     Dialog.styles,
     css`
       .content {
+        --end-room: 0px;
         display: flex;
       }
       .stage {

@@ -100,11 +100,14 @@ export class ResultActivity extends Activity<'endGame'> {
 
   private async celebrate() {
     const isWhole = this.marks.length === questionCount(settings())
-    if (!isWhole || !(await askForRating())) void ads.showFull().catch(console.warn)
+    const wasAsked = isWhole && (await askForRating())
     const { standing } = this.view
-    if (this.signal.aborted || standing?.mood !== 'funny') return
-    const passed = standing.percent === 100
-    await fill(new LevelPopup(), { passed, success: standing.title }).show()
+    if (this.signal.aborted) return
+    if (standing?.mood === 'funny') {
+      const passed = standing.percent === 100
+      await fill(new LevelPopup(), { passed, success: standing.title }).show()
+    }
+    if (!wasAsked && !this.signal.aborted) await ads.showFull().catch(console.warn)
   }
 
   /** What can't be asked here is no reason to stay. */

@@ -29,6 +29,7 @@ export class TalkPanel extends Dialog {
     Dialog.styles,
     css`
       .page .content {
+        --end-room: 0px;
         padding: 0;
         overflow: hidden;
       }

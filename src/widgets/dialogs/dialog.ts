@@ -159,7 +159,8 @@ export abstract class Dialog<Result = void> extends LitElement {
         flex-direction: column;
         width: min(100% - 2 * var(--space-4), 26rem);
         max-width: none;
-        max-height: calc(100dvh - 2 * var(--space-5) - var(--safe-top));
+        max-height: calc(100dvh - 2 * var(--space-5) - var(--safe-top) - var(--safe-bottom));
+        inset-block: var(--safe-top) var(--safe-bottom);
         margin: auto;
         padding: 0;
         overflow: hidden;
@@ -199,6 +200,7 @@ export abstract class Dialog<Result = void> extends LitElement {
 
       dialog.sheet {
         width: min(100%, var(--page-width));
+        bottom: 0;
         margin-bottom: 0;
         border-radius: var(--radius-l) var(--radius-l) 0 0;
         transform: translateY(40%);
@@ -214,6 +216,7 @@ export abstract class Dialog<Result = void> extends LitElement {
 
       dialog.page {
         width: 100%;
+        inset-block: 0;
         height: 100dvh;
         max-height: none;
         border-radius: 0;
@@ -254,6 +257,11 @@ export abstract class Dialog<Result = void> extends LitElement {
       }
       .page .content {
         padding: var(--space-4);
+      }
+      .page .content:has(+ footer:empty)::after {
+        display: block;
+        height: var(--end-room, var(--safe-bottom));
+        content: "";
       }
       footer {
         display: flex;
