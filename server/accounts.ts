@@ -16,13 +16,13 @@ import { hashPassword, isPassword } from './passwords'
 import { Refused } from './refused'
 import type { SocialPerson } from './social-network'
 
-/** What a sign-in says when it isn't done, and a change of the account likewise. */
+/** Why a sign-in or a change of the account failed, as `loginResult` or as the result. */
 const taken = 1
 const unknown = 2
 const wrongPassword = 3
 const badName = 4
 
-/** Wrong passwords for one account from one address, so that nobody locks out others from theirs. */
+/** Wrong passwords for one account from one address: its owner can still sign in from another. */
 const perAccountThere = 10
 /** New passwords of one account. */
 const mostChanges = 10
@@ -37,7 +37,7 @@ const mostNew = 300
 
 const longestDevice = 5000
 
-/** Who came by a social network has an account without a name until they choose one. */
+/** An account made through a social network has no name until its owner chooses one. */
 const hasNoName = ({ account, id }: Account) => account === id
 
 export function accounts({ network, people, store, tables, words }: ServiceContext) {
@@ -46,7 +46,7 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
   const accountNamed = (name: string) =>
     store.first<Account>('SELECT * FROM Account WHERE lower(account) = lower(?)', name)
 
-  /** From here on the device goes by another session: whoever read the one before has nothing. */
+  /** Begins a new session and ends the one before, which somebody may have read on a shared device. */
   async function open(caller: Caller, id: string, { id: session, device }: NewSession) {
     await end(caller.session)
     await attempts.count(`sessions of ${id}`, mostSessions)
@@ -96,7 +96,7 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
     return result
   }
 
-  /** What a sign-in counts for until it succeeds. On a known device no stranger's failures matter. */
+  /** The counters of a sign-in and their limits. On a known device, failures elsewhere don't matter. */
   async function triesOf({ headers }: Caller, device: string, account: string, found?: Account) {
     const sql = 'SELECT 1 FROM KnownDevice WHERE userId = ? AND device = ?'
     if (found && (await store.first(sql, found.id, device))) {
@@ -117,7 +117,7 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
     return network.whoHas(token)
   }
 
-  /** Only the learner's own wish connects an account; else the one that it has is brought up to date. */
+  /** Connects an account only when the learner asked for it; otherwise it updates a connection that exists. */
   async function connect(userId: string, person: SocialPerson, isWished: boolean) {
     const owner = await people.social.userOf(person.id)
     if (owner ? owner !== userId : !isWished) return !isWished
@@ -166,7 +166,7 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
       async loginWith3RD(caller, { session: next = '', user }) {
         const session = newSession(next, caller.headers)
         const person = await tried(caller, () => askNetwork(user.facebookToken))
-        // Nobody knows it: the account is opened by the network until its owner chooses another.
+        // A random password: until its owner chooses one, only the network opens the account.
         const password = await hashPassword(randomUUID())
         return async () => {
           const known = await people.social.userOf(person.id)
@@ -211,12 +211,12 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
             before.id,
           )
           await words.save('account', before.id, nameOf({ account, name }))
-          // Whoever else knew the old password, or has a lost device, is out.
+          // Ends the sessions of all who knew the old password, and of lost devices.
           if (hash !== before.password) {
             const { id } = before
             const others = 'userId = ? AND id <> ?'
             await store.run(`UPDATE Session SET userId = '' WHERE ${others}`, id, caller.session)
-            // A sign-in that is sent again has to know the new one too.
+            // A repeated sign-in with the old password must not succeed.
             await store.run('DELETE FROM Answer WHERE userId = ?', id)
           }
           return 0
@@ -225,7 +225,7 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
     }),
 
     ...reads({
-      /** Nobody could say whether the app's word for who it is holds. */
+      /** Refused, since the service can't check who signed in there. */
       loginWithProvider() {
         throw new Refused('notOffered', 'Signing in with this network is not available')
       },
@@ -240,13 +240,13 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
       async updateDeviceInfo(caller, { device }) {
         const { deviceId, clientPlatform: platform, appVersion, pushToken } = device
         const userId = await caller.own(device.userId)
-        // Nobody sends anything to guests.
+        // Guests get no push messages.
         if (!caller.account) return
         if ([deviceId, appVersion, pushToken].join('').length > longestDevice) {
           throw new Refused('impossible', 'There is no such device')
         }
         const row = { session: caller.session, userId, deviceId, platform, appVersion, pushToken }
-        // Whoever used the phone before is no longer reached there.
+        // The phone no longer gets messages for an account that used it before.
         await store.run(
           'DELETE FROM Device WHERE pushToken = ? AND session <> ?',
           pushToken,

@@ -7,7 +7,7 @@ import { Refused } from './refused'
 const longest = 2000
 const mostShown = 5
 
-/** What learners did, as their friends are to see it. */
+/** What learners did, as friends see it. */
 export function activities({ people, store, rows }: ServiceContext) {
   rows.offer(SystemLog, async (caller, records) => {
     for (const { appId, message = '', time, userId, userName } of records) {
@@ -15,8 +15,8 @@ export function activities({ people, store, rows }: ServiceContext) {
       if (Buffer.byteLength(message) > longest) {
         throw new Refused('impossible', 'This activity is too long')
       }
-      // Where the text needs a name before it, that is the learner's, whatever the device wrote there.
-      // No device tells of tomorrow, and a repeated request of nothing new.
+      // Some texts have a name before them: that is always the account's.
+      // A time in the future counts as now; a repeated entry is ignored.
       const now = Date.now()
       const sql = `INSERT INTO Activity(id, appId, userId, userName, message, time)
         VALUES(?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`

@@ -4,7 +4,7 @@ import type { Store } from './store'
 
 const periodMs = 15 * 60_000
 
-/** Counts at all processes together what nobody may do too often, such as trying passwords. */
+/** Limits how often something is done in a quarter of an hour, such as trying passwords. All processes count together. */
 export class Attempts {
   constructor(private readonly store: Store) {}
 
@@ -42,13 +42,13 @@ export class Attempts {
 }
 
 /**
- * A name for a network that can be kept for long: thousands of others have the same, so it tells nobody
- * where a learner was.
+ * A short hash of a network, for tables that are kept for long: thousands of networks share each value, so
+ * it doesn't reveal the address.
  */
 export const placeOf = (address: string) =>
   createHash('sha256').update(networkOf(address)).digest('hex').slice(0, 5)
 
-/** Whose network an address is in: with IPv6 each house has endlessly many addresses. */
+/** The network of an address. With IPv6 that is its first half, since each house has endlessly many addresses. */
 export function networkOf(address: string) {
   if (address.includes('.')) return address
   const [start = ''] = address.split('::')

@@ -17,7 +17,7 @@ export interface Account {
   readonly permissions: string
 }
 
-/** By what others know an account. */
+/** The name that others see. */
 export const nameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) => name || account
 
 /** The same in SQL. */
@@ -31,7 +31,7 @@ export interface RequestHeaders {
   readonly address: string
 }
 
-/** A session's name in the tables, which opens nothing when somebody reads them. */
+/** The hash by which the tables name a session: reading it doesn't let anybody in. */
 export function nameOfSession(session: string) {
   if (session.length < 16 || session.length > 200) {
     throw new Refused('impossible', 'The request names no session')
@@ -57,10 +57,10 @@ export function newSession(session: string, { address }: RequestHeaders): NewSes
 
 export const permissionsOf = ({ permissions }: Account) => JSON.parse(permissions) as number[]
 
-/** Devices without an account that keep something, from one address in a quarter of an hour. */
+/** New guests whose ratings and likes are kept, from one address in a quarter of an hour. */
 const mostGuests = 100
 
-/** Who calls, as far as the service knows it by itself. */
+/** Who sent a request: the account of its session, or a guest. */
 export class Caller {
   /** The mark up to which the reply tells all changes of a table. */
   mark: number | undefined
@@ -73,7 +73,7 @@ export class Caller {
     /** As the tables name it. */
     readonly session: string,
     readonly account: Account | undefined,
-    /** It had an account, and was put out of it by a new password. */
+    /** Whether the session had an account until a new password ended it. */
     readonly hasEnded: boolean,
   ) {}
 
@@ -122,8 +122,8 @@ export class Caller {
   }
 
   /**
-   * The same before something is kept under the id. That of a device belongs from then on to the session
-   * which used it first.
+   * The same, for something that will be stored under the id. From then on a guest's id belongs to this
+   * session.
    */
   async ownToKeep(userId: string | undefined): Promise<string> {
     const own = await this.own(userId)
@@ -139,7 +139,7 @@ export class Caller {
     return own
   }
 
-  /** Where a guest is, as far as it is kept. */
+  /** The guest's network, as it is stored. */
   get place() {
     return placeOf(this.headers.address)
   }
@@ -147,7 +147,7 @@ export class Caller {
   /**
    * Under which name the answer to a request is kept, and the request's fingerprint. What a log-out
    * left unanswered is sent again after the next sign-in, so it belongs to the account. A request with
-   * a password belongs to its session: only who knows that can compute the fingerprint.
+   * a password belongs to its session, whose secret the fingerprint needs.
    */
   receiptFor(text: string, hasPassword: boolean) {
     const { account, headers, session } = this

@@ -77,7 +77,7 @@ export function cardSets({ content, outside, store, tables, words }: ServiceCont
     return row && unlock(row.token, headers.session)
   }
 
-  /** Learners who import a set again get the copy that they have. */
+  /** Returns the learner's copy if the set was imported before. */
   async function importOnce(caller: Caller, source: number, set: Topic) {
     const account = caller.signedIn()
     const { id: userId } = account
@@ -105,7 +105,7 @@ export function cardSets({ content, outside, store, tables, words }: ServiceCont
           AuthorizationInfo.create({ authValue6: code, authText1: signInPage }),
         ),
       async getImportCardSets(caller, { search = '', source, isAuthorized }) {
-        // The app names itself behind what it looks for, which only helps among the sets of everybody.
+        // The app adds its own name to the search, which only helps when searching all sets.
         const app = ` ${EditionConfig.appName.toLowerCase()}`
         const typed = search.endsWith(app) ? search.slice(0, -app.length).trim() : search
         if (source === SetSource.here) return findHere(typed)
@@ -121,7 +121,7 @@ export function cardSets({ content, outside, store, tables, words }: ServiceCont
     }),
 
     ...slowOnce({
-      /** Nobody else can read the token: its key is the session's secret, which isn't kept here. */
+      /** Keeps the token encrypted with the session's secret, which isn't stored here. */
       async importAuthentification(caller, { code = '', source, kind }) {
         const service = serviceWith(source)
         const isAgain = kind === 1 && (await tokenOf(caller, source)) !== undefined

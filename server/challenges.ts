@@ -28,11 +28,11 @@ const mostQuestions = 30
 const mostMade = 50
 /** Far more than the questions that an app sends. */
 const longest = 200_000
-/** So many learners are looked at for those who know about as much. */
+/** Random learners among whom those with a similar experience are proposed. */
 const candidates = 100
 const proposed = 20
 
-/** One opponent of a challenge: `answers` are those of both, `state` is that of who was challenged. */
+/** One opponent of a challenge. `answers` holds those of both players, `state` is the opponent's. */
 interface Pair {
   id: string
   gameId: Id
@@ -163,7 +163,7 @@ export function challenges({ store, people }: ServiceContext) {
               answers: writeAnswers(new Map([[own, answers]])),
               state: PlayerState.playing,
               endsAt: Date.now() + durationMs,
-              // Pages begin behind a time, so no two couples have the same.
+              // Pages are cut by time, so each couple needs a different one.
               lastUpdate: await store.nextMark('challenges'),
             }
             await store.put('ChallengePair', pair)
@@ -180,7 +180,7 @@ export function challenges({ store, people }: ServiceContext) {
     }),
 
     ...writes({
-      /** Who was challenged has begun, has played, or has given up. What ended before stays as it is. */
+      /** Saves that the opponent has begun, played or given up. A challenge that has ended doesn't change. */
       async updateChallengeInfo(caller, { couple }) {
         const own = caller.signedIn().id
         const lastUpdate = await store.nextMark('challenges')
@@ -203,7 +203,7 @@ export function challenges({ store, people }: ServiceContext) {
         await store.run(sql, writeAnswers(players), ended, lastUpdate, pair.id)
       },
 
-      /** Who was challenged doesn't want to play. */
+      /** Declines a challenge. */
       async deleteChallengeInfo(caller, { id }) {
         const sql = 'DELETE FROM ChallengePair WHERE id = ? AND competitorId = ? AND state = 0'
         await store.run(sql, id, caller.signedIn().id)
@@ -218,6 +218,6 @@ function questionsOf({ dataJson }: ChallengeGame): ChallengeQuestions {
   if (!data?.quizzes.length || data.quizzes.length > mostQuestions) {
     throw new Refused('impossible', 'These are no questions for a challenge')
   }
-  // Each opponent gets a copy of the answers, so nothing but these may be among them.
+  // Each opponent gets a copy of the answers, so only answers to these questions are kept.
   return { ...data, answers: judgeAnswers(data.quizzes, data.answers) }
 }

@@ -65,7 +65,7 @@ export function classes({ content, store }: ServiceContext) {
       getCourses: (_caller, { since }) => findCourses('CAST(lastUpdate AS INTEGER) > ?', since),
       getCoursesByIds: (_caller, { ids }) => findCourses(...among('id', ids)),
 
-      /** The newest first. Teachers also see who waits, and those whom others don't find. */
+      /** The newest first. Teachers also see members who wait, and those with a private profile. */
       async getUserCourse(caller, { courseId = '', offset, limit, isManager }) {
         const seesAll = isManager && (await mayManageMembers(caller, courseId))
         const members = await store.all<Member>(

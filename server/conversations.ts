@@ -9,13 +9,13 @@ const mostListed = 200
 /** New ones in a quarter of an hour. */
 const mostBegun = 50
 
-/** Who talks to whom. What they say are discussions below the conversation. */
+/** Private conversations between two learners. Their messages are discussions with the conversation as parent. */
 export class Conversations {
   constructor(private readonly context: ServiceContext) {
     context.live.offer('chats', { isOpenTo: (userId, { account }) => userId === account?.id })
   }
 
-  /** Nobody, if there is no such conversation. */
+  /** Empty if there is no such conversation. */
   async membersOf(id: Id): Promise<string[]> {
     const sql = 'SELECT userId FROM Member WHERE conversationId = ?'
     const found = await this.context.store.all<{ userId: string }>(sql, id)
@@ -50,7 +50,7 @@ export class Conversations {
   private async begin(own: string, other: string) {
     const { people, store } = this.context
     await people.mustExist(other)
-    // The same two have one conversation, whoever of them opens it first.
+    // Two learners have one conversation, whichever of them opens it first.
     const pair = [own, other].sort().join(' ')
     const sql = 'SELECT id FROM Conversation WHERE pair = ?'
     const known = await store.first<{ id: Id }>(sql, pair)

@@ -3,7 +3,7 @@ import { Card, CardData, Topic } from '../src/model/records'
 import { TopicStatus, TopicType } from '../src/model/records/codes'
 import type { ServiceContext } from './methods'
 
-/** Makes a set with its cards a topic of somebody, and answers its id. */
+/** Makes a set with its cards a topic of somebody, and returns its id. */
 export async function copySet(
   { store, tables }: Pick<ServiceContext, 'store' | 'tables'>,
   set: Topic,

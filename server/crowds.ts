@@ -5,7 +5,7 @@ import type { Store } from './store'
 const tables = { Rating: 'itemId', Liking: 'discussionId' } as const
 const mostCounted = 3
 
-/** Without an account anybody can be many: the latest guest at an address takes the place of earlier ones. */
+/** Only the latest few guests at an address count, since one person can be many guests. */
 export async function thinCrowd(
   store: Store,
   table: keyof typeof tables,

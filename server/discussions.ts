@@ -57,7 +57,7 @@ export function discussions(context: ServiceContext) {
     isOpenTo: async (id, caller) => (await exists(id)) && isOpenTo(id, caller),
   })
 
-  /** Whoever reads there asks for what changed, now or when they are back. */
+  /** Notes the change and tells open pages to ask for it. */
   async function tell(discussion: Discussion, mark?: number) {
     await changes.note(discussion, mark)
     live.tell(`talk/${talkOf(discussion)}`, { id: discussion.id, type: discussion.type })

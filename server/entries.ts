@@ -6,7 +6,7 @@ import { among } from './rows'
 import type { Argument, Store } from './store'
 
 const mostListed = 50
-/** Those that show below a comment; whoever wants more opens them. */
+/** Replies that are sent together with a comment. */
 const repliesShown = 3
 
 /** The parts of a discussion that the table holds. The name is what the account is called now. */
@@ -23,7 +23,7 @@ export class Entries {
     return rows.map(row => Discussion.create({ ...row, userName: row.userName ?? '' }))
   }
 
-  /** Adds who likes them. */
+  /** Adds the ids of those who like them. */
   async withLikes(found: readonly Discussion[]): Promise<Discussion[]> {
     const [isOne, ids] = among(
       'discussionId',

@@ -7,7 +7,7 @@ import { ratingsOf } from './ratings'
 import { Refused } from './refused'
 
 const mostStars = 5
-/** Nobody types more than this. */
+/** In characters. */
 const longest = 20_000
 /** In a quarter of an hour, from one address, since guests write too. */
 const mostWritten = 200

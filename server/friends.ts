@@ -41,7 +41,7 @@ export function friends({ live, store, people }: ServiceContext) {
           lastUpdate,
         })
       },
-      /** Also those that the device hasn't heard of yet. */
+      /** Also friends that were added on other devices. */
       async getAllFriends(caller, { userId, friendIds, appId }) {
         const own = caller.signedIn(userId).id
         const known = [idsOf('friendId', 'userId', own), people.social.friendsOf(own)]

@@ -12,7 +12,7 @@ type Narrowing = Readonly<Record<string, Id | undefined>>
 
 type Save<T> = (caller: Caller, records: readonly T[]) => Promise<void>
 
-/** What every method about learners' rows does: tell what changed, and save what a device sends. */
+/** Synchronises the rows of learners: returns what changed, and saves what a device sends. */
 export class LearnerRows {
   private readonly savers = new Map<RecordType, Save<never>>()
 
@@ -52,7 +52,7 @@ export class LearnerRows {
   ): Promise<T[]> {
     const own = await caller.own(userId)
     const narrowing = Object.entries(about).filter(([, id]) => Number(id ?? 0) > 0)
-    // With rows left out, the device may not believe that it knows everything up to now.
+    // Only a complete answer has a mark; after a partial one, other rows may still be missing.
     if (narrowing.length === 0) caller.mark ??= await this.store.mark(own)
     if (appId) narrowing.push(['appId', appId])
     const conditions = narrowing.map(([column]) => ` AND ${column} = ?`).join('')
@@ -69,7 +69,7 @@ export class LearnerRows {
       const key = keyOf(type, record)
       caller.signedIn(userId)
       if (!key) throw new Refused('impossible', 'A record has no id')
-      // The device added to the row that it knew; if there is a newer one, it has to do so again.
+      // The device changed an older version of the row, so it has to merge and send again.
       if (
         caller.knownMark !== undefined &&
         (await this.store.first(newer, userId, key, caller.knownMark))
@@ -77,7 +77,7 @@ export class LearnerRows {
         throw new Refused('changedMeanwhile', 'Another device has changed this')
       }
     }
-    // What builds on the newest row is newer, whatever the device's clock says.
+    // A change of the newest version is newer, whatever the device's clock says.
     const isNewest = caller.knownMark !== undefined
     const latest = records.map(record => ({ ...record, lastUpdate: undefined }))
     await rows.save(isNewest ? latest : records, mark)

@@ -3,13 +3,13 @@ interface Lane {
   readonly waiting: { readonly size: number; readonly begin: () => void }[]
 }
 
-/** Has room for so much at a time under each name. What comes more waits its turn. */
+/** Limits how much runs at the same time under each name. The rest waits in line. */
 export class Line {
   private readonly lanes = new Map<string, Lane>()
 
   constructor(private readonly room: number) {}
 
-  /** Returns, once there is room, what makes it free again. Something larger than all the room passes alone. */
+  /** Resolves once there is room, with a function that frees it. What is larger than the whole room runs alone. */
   async enter(name: string, size = 1): Promise<() => void> {
     const lane = this.lanes.get(name) ?? { used: 0, waiting: [] }
     this.lanes.set(name, lane)
@@ -44,7 +44,7 @@ export class Line {
   private letIn(lane: Lane) {
     for (let next = lane.waiting[0]; next && this.fits(lane, next.size); next = lane.waiting[0]) {
       lane.waiting.shift()
-      // Counted at once, before whoever waited runs.
+      // Counted here, since the one who waited runs later.
       lane.used += next.size
       next.begin()
     }

@@ -12,7 +12,7 @@ import type { Store } from './store'
 export interface PathKind {
   /** Whether the caller may hear what happens there. */
   isOpenTo(id: string, caller: Caller): boolean | Promise<boolean>
-  /** What whoever comes hears at once. */
+  /** The first news for a new subscriber. */
   current?(id: string): unknown
 }
 
@@ -32,7 +32,7 @@ interface Stream {
   end(): void
 }
 
-/** Shorter than proxies wait, and than the app does. */
+/** Shorter than the timeouts of proxies and of the app. */
 const beatMs = 25_000
 /** Devices and open pages of one learner. */
 const mostStreams = 20
@@ -44,7 +44,7 @@ const pathForm = /^(\w{1,20})\/([\w-]{1,64})$/
 
 /**
  * Tells learners what happens while they look at it, over a stream that each page keeps open. A method
- * says `live.tell('talk/7', news)`; whoever subscribed to that path hears it, at whatever process.
+ * says `live.tell('talk/7', news)`; pages that subscribed to that path get it, at any process.
  */
 export class Live {
   private readonly kinds = new Map<string, PathKind>()
@@ -66,7 +66,7 @@ export class Live {
     this.kinds.set(kind, rules)
   }
 
-  /** Tells all who subscribed, once the transaction has ended well. Some 7 KB at most. */
+  /** Sends news to all subscribers once the transaction is committed; some 7 KB at most. */
   tell(path: string, news: object = {}) {
     this.store.publish(path, JSON.stringify(news))
   }
@@ -101,7 +101,7 @@ export class Live {
       write,
       end,
     }
-    // The paths may be told to another process than this one.
+    // The request that names the paths may reach another process.
     const change = (text: string) => {
       stream.work = stream.work
         .then(() => this.change(stream, JSON.parse(text)))
@@ -118,7 +118,7 @@ export class Live {
     if (userId) await this.presence.enter(stream.id, userId)
   }
 
-  /** Passes on to which paths a stream wants to listen from now on, and to which no longer. */
+  /** Adds paths to a stream, and removes others. */
   async ask(headers: RequestHeaders, text: string) {
     const { session } = await Caller.of(this.store, headers)
     const { stream, add = [], remove = [] } = (parseJson(text) ?? {}) as Partial<LiveChange>

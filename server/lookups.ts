@@ -37,7 +37,7 @@ const codeOf = (id: number) =>
 const hasPictureName = (link: unknown): link is string =>
   typeof link === 'string' && /^https?:.*\.(jpg|png|jpeg)$/i.test(link)
 
-/** In a quarter of an hour, from one address: others take money for each answer. */
+/** In a quarter of an hour, from one address: these services cost money. */
 const mostAsked = 500
 
 export const lookups = ({ lookups: { translation, pictures, ads }, store }: ServiceContext) => {

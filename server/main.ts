@@ -13,7 +13,7 @@ const { HOST = '127.0.0.1', PORT, DATABASE_URL, DATA_FILE, UPLOAD_FOLDER } = pro
 const usualPort = 8080
 const file = DATA_FILE ?? join(import.meta.dirname, '../data/study.sqlite')
 const port = PORT === undefined ? await freePort(usualPort) : Number(PORT)
-/** Whoever is still sending then has to send again. */
+/** For running requests when the service ends; apps send again what was cut off. */
 const patienceMs = 5000
 
 const { address, close } = await startServer({
@@ -37,7 +37,7 @@ if (PORT === undefined && port !== usualPort) {
 }
 console.log(`The study app is ready at ${address}`)
 
-/** For what whoever runs the service can mend. */
+/** A plain message for problems with the settings or the machine. */
 function problemOf(error: NodeJS.ErrnoException) {
   if (error.code === 'EADDRINUSE') {
     return `Port ${port} is taken. Choose another one: PORT=${port + 1} npm start`
@@ -50,7 +50,7 @@ function problemOf(error: NodeJS.ErrnoException) {
 }
 
 let isClosing = false
-// The keys Ctrl and C reach this process twice: from the terminal, and from the command that started it.
+// Ctrl+C sends the signal twice: from the terminal, and from the command that started this process.
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.on(signal, async () => {
     if (isClosing) return
@@ -61,7 +61,7 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   })
 }
 
-/** The first port from this one on that nobody listens on. */
+/** The first free port from this one on. */
 async function freePort(first: number) {
   for (let port = first; ; port++) {
     const probe = createServer()

@@ -13,7 +13,7 @@ export interface Membership {
 export const toUserCourse = ({ courseId, status, role, since }: Membership) =>
   UserCourse.create({ courseId, status, role, orderTime: since, lastUpdate: since })
 
-/** Tells a learner's record in which courses they are, and which they manage. */
+/** Adds the learner's courses, and those that they manage, to the user's record. */
 export async function addMemberships(store: Store, user: UserInfo) {
   const sql = 'SELECT * FROM Membership WHERE userId = ? ORDER BY since'
   const memberships = await store.all<Membership>(sql, user.id)

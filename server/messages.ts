@@ -17,7 +17,7 @@ const longest = 2000
 /** In a quarter of an hour, of one account. */
 const mostSent = 300
 
-/** What a notice says begins with the name of who sends it, and leads to no other learner. */
+/** Makes sure that a notice begins with its sender's name and links to the sender's profile. */
 function signed(content: string, account: Account) {
   const notice = parseJson(content) as Record<string, unknown> | null | undefined
   if (typeof notice?.message !== 'string') return content

@@ -25,7 +25,7 @@ export interface ServiceContext {
   readonly words: Words
   /** Services with card sets, by their codes. */
   readonly outside: OutsideServices
-  /** Missing when nobody can sign in with one. */
+  /** Missing when the service isn't connected to one. */
   readonly network?: SocialNetwork
   readonly uploads: Uploads
   readonly lookups: Lookups

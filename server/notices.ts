@@ -35,7 +35,7 @@ export async function leave({ live, push, store }: ServiceContext, notice: Notic
   if (isNew) push?.tell(receiverId, notice.content)
 }
 
-/** Tells those who wrote there before, each in their own language. */
+/** Notifies those who wrote there before, each in their own language. */
 export async function tellFollowers(
   context: ServiceContext,
   author: Account,
@@ -71,7 +71,7 @@ export async function tellFollowers(
   }
 }
 
-/** In the same order each time, so that two who write at once don't wait for each other. */
+/** Always in the same order, so that two transactions can't deadlock. */
 async function followersOf({ store }: ServiceContext, parentId: Id, author = '') {
   const sql = `SELECT userId FROM Discussion WHERE parentId = ? GROUP BY userId
     ORDER BY max(createdTime) DESC LIMIT ${mostTold}`

@@ -6,7 +6,7 @@ import { Refused } from './refused'
 export interface OutsideSettings {
   /** Of its programming interface. */
   address: string
-  /** Where learners let this service see their private sets; empty where nobody can. */
+  /** The page where learners give access to their private sets; empty if there is none. */
   signInPage: string
   clientId: string
   clientSecret: string
@@ -100,7 +100,7 @@ export class OutsideService {
 
   private get(path: string, token?: string) {
     const address = new URL(path, 'https://unused/')
-    // Who is signed in needs no other name.
+    // A token names the client already.
     if (!token) address.searchParams.set('client_id', this.settings.clientId)
     const headers = token ? { Authorization: `Bearer ${token}` } : undefined
     return this.ask(address.pathname.slice(1) + address.search, { headers })

@@ -15,7 +15,7 @@ export const isOpen = `Account.status <> -1 AND NOT EXISTS (
   SELECT 1 FROM UserSetting WHERE UserSetting.userId = Account.id AND UserSetting.privacy = 0
 )`
 
-/** Who sees what an account does: its learner, friends of theirs, and all if it is open. Takes three values, `viewer`. */
+/** Whether an account's activity is visible: to its learner, to friends, and to all if it is open. Takes the three values of `viewer`. */
 const isShownTo = `(${isOpen} OR Account.id = ? OR EXISTS (
   SELECT 1 FROM Friend WHERE Friend.userId = Account.id AND friendId = ?
 ) OR EXISTS (

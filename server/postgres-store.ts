@@ -2,34 +2,26 @@ import { setTimeout } from 'node:timers/promises'
 import pg from 'pg'
 import type { Value } from '../src/model/records/row'
 import { Refused, Unavailable } from './refused'
+import { checkSql, toPostgres } from './sql'
 import { type Argument, Store } from './store'
 
-/** What PostgreSQL says in another way than SQLite. */
-const otherWords: readonly (readonly [RegExp, string])[] = [
-  [/\bINTEGER\b/g, 'BIGINT'],
-  [/\bBLOB\b/g, 'BYTEA'],
-  [/ WITHOUT ROWID| COLLATE NOCASE/g, ''],
-  [/\bCOLLATE BINARY\b/g, 'COLLATE "C"'],
-  [/\binstr\(/g, 'strpos('],
-  [/\bIN \(SELECT value FROM json_each\(\?\)\)/g, '= ANY(CAST(? AS TEXT[]))'],
-  [/\bjson_each\(\?\)/g, 'unnest(CAST(? AS TEXT[])) AS each(value)'],
-  // It would take names with capitals for others without.
-  [/\b(?=\w*[a-z])(?=\w*[A-Z])\w+\b/g, '"$&"'],
+/** What only this engine is told. */
+const ownWords = [
+  'DATABASE',
+  'SEQUENCE',
+  'current_schema',
+  'generate_series',
+  'nextval',
+  'pg_advisory_xact_lock',
+  'pg_notify',
 ]
 
-/** The same statement for PostgreSQL. */
-export function translate(sql: string) {
-  let count = 0
-  // Texts between quotes stay as they are.
-  const parts = sql.split(/('[^']*')/).map((part, index) => {
-    if (index % 2) return part
-    const translated = otherWords.reduce((said, [theirs, ours]) => said.replace(theirs, ours), part)
-    return translated.replace(/\?/g, () => `$${++count}`)
-  })
-  return parts.join('')
+function translate(sql: string) {
+  checkSql(sql, ownWords)
+  return toPostgres(sql)
 }
 
-/** A text can't hold this letter here, and nobody can see it. */
+/** PostgreSQL can't store the character NUL in a text. */
 const withoutNull = (value: string | undefined) => value?.replaceAll('\0', '')
 
 function toBound(value: Argument) {
@@ -51,7 +43,7 @@ const codeOf = (error: unknown) => String((error as { code?: unknown }).code)
 const isAway = (error: unknown) =>
   !(error instanceof pg.DatabaseError) || /^(08|57P|53|55000)/.test(codeOf(error))
 
-/** What the database answers; while it is away, a failure that says so. */
+/** Turns connection errors into `Unavailable`. */
 const reached = <T>(answer: Promise<T>) =>
   answer.catch((error: Error) => {
     throw isAway(error)
@@ -59,7 +51,7 @@ const reached = <T>(answer: Promise<T>) =>
       : error
   })
 
-/** A connection that says nothing for so long is broken, though nobody has closed it. */
+/** A connection without any answer for so long counts as broken. */
 const patienceMs = 30_000
 /** Tables of many learners may take their time when a new version changes them. */
 const setUpPatienceMs = 3_600_000
@@ -84,7 +76,7 @@ export class PostgresStore extends Store<pg.PoolClient> {
       keepAlive: true,
       connectionTimeoutMillis: patienceMs / 3,
       query_timeout: patienceMs,
-      // Else a process that lost its network would keep its locks.
+      // Frees the locks of a process that lost its network.
       idle_in_transaction_session_timeout: 2 * patienceMs,
     })
     // A connection that breaks is replaced with the next query. Without a listener each, also while it
@@ -106,7 +98,7 @@ export class PostgresStore extends Store<pg.PoolClient> {
   }
 
   async runAll(sql: string, rows: readonly (readonly Argument[])[]) {
-    // Within a transaction they all travel at once, and run one after the other.
+    // Within a transaction they are sent together and run one after the other.
     await Promise.all(rows.map(row => this.run(sql, ...row)))
   }
 
@@ -158,7 +150,7 @@ export class PostgresStore extends Store<pg.PoolClient> {
       })
       throw error
     } finally {
-      // One that could not even go back is of no more use.
+      // A connection that can't even roll back is broken.
       client.release(failure !== undefined)
     }
   }
@@ -170,7 +162,7 @@ export class PostgresStore extends Store<pg.PoolClient> {
 
   protected async spread(topic: string, text: string) {
     const send = () => this.run('SELECT pg_notify(?, ?)', channel, JSON.stringify([topic, text]))
-    // One broken connection is no gap that the listeners would notice.
+    // Listeners don't notice a gap when only this connection breaks, so it is sent again.
     await send().catch(() => setTimeout(retryMs).then(send))
   }
 
@@ -180,7 +172,7 @@ export class PostgresStore extends Store<pg.PoolClient> {
     await this.hearing
   }
 
-  /** Hears the news of all processes over a connection of its own, and a new one when that breaks. */
+  /** Listens to the news of all processes on a connection of its own, and opens a new one when it breaks. */
   private async hear(isReady: () => void) {
     const { signal } = this.closing
     for (let isFirst = true; !signal.aborted; ) {
@@ -196,7 +188,7 @@ export class PostgresStore extends Store<pg.PoolClient> {
         const [topic, text] = JSON.parse(payload) as [string, string]
         this.deliver(topic, text)
       })
-      // The loop below hears of it too.
+      // The loop below handles it.
       client.on('error', () => {})
       try {
         await client.connect()
@@ -219,7 +211,7 @@ export class PostgresStore extends Store<pg.PoolClient> {
   private async query(sql: string, values: Argument[], rowMode?: 'array') {
     let statement = this.statements.get(sql)
     if (!statement) {
-      // With a name the database remembers how it runs the statement.
+      // A named statement is planned only once.
       statement = { name: `s${this.statements.size}`, text: translate(sql) }
       this.statements.set(sql, statement)
     }
@@ -228,7 +220,7 @@ export class PostgresStore extends Store<pg.PoolClient> {
       const connection = this.transaction?.connection ?? this.pool
       return await reached(connection.query(query as pg.QueryArrayConfig))
     } catch (error) {
-      // A number or an id beyond all measure and the like, which SQLite would take.
+      // For example a number that is too large, which SQLite would accept.
       if (/^(22|54000)/.test(codeOf(error)))
         throw new Refused('impossible', 'A value can not be kept')
       throw error

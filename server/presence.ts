@@ -2,12 +2,12 @@ import type { Presence as PresenceNow } from '../src/model/wire/live'
 import { among } from './rows'
 import type { Store } from './store'
 
-/** Longer than the time between two beats, so that nobody flickers. */
+/** Longer than the time between two beats, so that nobody seems to leave in between. */
 const restMs = 60_000
 
 /**
- * Who is here: whoever has an open stream at any process. Each stream's row says until when it counts, so
- * that a process that was killed leaves nobody online; the last row of a learner tells when they left.
+ * Who is online: everybody with an open stream at any process. Each stream's row has an end time, so that
+ * it runs out when its process is killed; a learner's last row tells when they left.
  */
 export class Presence {
   private checkedAt = Date.now()
@@ -36,7 +36,7 @@ export class Presence {
     if (!isOnline) await this.tell(userId)
   }
 
-  /** These streams are still open. Those of a process that was killed have run out since the last time. */
+  /** Extends the rows of open streams, and tells of learners whose rows have run out. */
   async beat(streams: readonly string[]) {
     const { store, checkedAt } = this
     const now = Date.now()

@@ -5,12 +5,12 @@ import { among } from './rows'
 
 const dayMs = 86_400_000
 
-/** A review that comes so much later does no harm. */
+/** Smaller differences are left alone. */
 const fewDays = 14
 
 /**
- * Answers from a device whose clock is a year ahead would else come back a year late. The device itself
- * hears of the day with its next synchronisation.
+ * Corrects review dates from a device whose clock is far ahead, which would put reviews off as long. The
+ * device gets the new date with its next synchronisation.
  */
 function byOurClock(progress: CardProgress): CardProgress {
   const { lastUpdate = 0, reviewDate } = progress
@@ -69,7 +69,7 @@ export function progress({ people, store, tables, rows }: ServiceContext) {
         const [isOne, values] = among('id', ids)
         return topicProgress.select(`userId = ? AND ${isOne}`, caller.signedIn().id, values)
       },
-      /** Others see only how far somebody is with what. */
+      /** Others see only how far the learner is with each topic. */
       async getTopicProgress(caller, { userId = '' }) {
         if (userId === caller.account?.id || !(await people.isShown(userId, caller))) {
           return topicProgress.select('userId = ?', await caller.own(userId))

@@ -11,7 +11,7 @@ export interface PushSettings {
   readonly address?: string
 }
 
-/** As whoever runs the service gives them; without them no device is told anything. */
+/** From the environment; without them no push messages are sent. */
 export function pushSettings({ PUSH_KEY_FILE: keyFile, PUSH_URL: address }: NodeJS.ProcessEnv) {
   return keyFile ? { keyFile, address } : undefined
 }
@@ -28,7 +28,7 @@ const scope = 'https://www.googleapis.com/auth/firebase.messaging'
 const patienceMs = 10_000
 const hourMs = 3_600_000
 const mostAtOnce = 20
-/** While the push service is slow. What is left out still stands in the app. */
+/** While the push service is slow. Dropped messages are still in the app's list. */
 const mostWaiting = 5000
 
 /** Sends messages to the phones of learners, through a service that reaches both systems. */
@@ -49,7 +49,7 @@ export class Push {
     this.address = `${address}/v1/projects/${this.key.project_id}/messages:send`
   }
 
-  /** Tells all phones of a learner who wants that. Nobody waits for it, and nothing fails by it. */
+  /** Sends a notice to all phones of a learner, in the background; failures are only logged. */
   tell(userId: string, content: string) {
     const { message: text } = (parseJson(content) ?? {}) as { message?: unknown }
     if (typeof text !== 'string') return
@@ -109,7 +109,7 @@ export class Push {
     return this.send(token, text, true)
   }
 
-  /** Serves for an hour, so that many messages need one. */
+  /** Valid for an hour, and shared by many messages. */
   private accessToken() {
     if (!this.access || this.access.endsAt < Date.now()) {
       const token = this.fetchToken()

@@ -2,11 +2,11 @@ import { Refused } from './refused'
 import type { Store } from './store'
 import type { Tables } from './tables'
 
-/** In characters: ten times what somebody has who studies for years. */
+/** In characters: ten times what years of study need. */
 const mostKept = 100 * 1024 * 1024
-/** So much may be sent until it is measured how much of it was kept. */
+/** How much an account sends until its stored data are measured again. */
 const step = 5 * 1024 * 1024
-/** Nor is an account that is full measured more often. */
+/** A full account isn't measured more often than this. */
 const restMs = 60_000
 
 const isTheirs = 'userId = ?'
@@ -22,7 +22,7 @@ const others: readonly (readonly [table: string, text: string, isTheirs: string]
   ['Answer', 'reply', 'session = ?'],
 ]
 
-/** Lets no account fill the disk. */
+/** Limits what an account stores in the database. */
 export class Quota {
   /** What each account may send before it is measured again. */
   private readonly left = new Map<string, { characters: number; since: number }>()

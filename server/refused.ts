@@ -1,6 +1,6 @@
 import { refusals } from '../src/model/wire/refusals'
 
-/** Thrown wherever a call can't be granted; the app gets its code and its message. */
+/** Thrown when a call isn't allowed or makes no sense; the app gets the code and the message. */
 export class Refused extends Error {
   readonly code: number
 
@@ -15,6 +15,6 @@ export class Unavailable extends Error {
   readonly statusCode = 503
 }
 
-/** What whoever called hears of a failure that isn't theirs. */
+/** The message for the caller when the service itself fails. */
 export const failureText = (error: unknown) =>
   error instanceof Unavailable ? 'Please try again in a moment' : 'The service failed'

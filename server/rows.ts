@@ -7,7 +7,7 @@ import type { Argument, Store } from './store'
 
 export type Condition = readonly [sql: string, ...values: Argument[]]
 
-/** Far more than anybody writes on a card or answers in a topic, and read in a moment. */
+/** In characters: far more than a card or the answers in a topic need. */
 const longest = 2 * 1024 * 1024
 
 /** Times and counts are compared as numbers. */
@@ -70,7 +70,7 @@ export class Rows<T extends object> {
   async save(records: readonly T[], mark: number) {
     const rows = records.map(record => {
       const row = toRow(this.type, record)
-      // A device's clock may be wrong; a time to come would keep out all later changes.
+      // A time in the future, from a wrong clock, would block all later changes.
       const time = Number(row[this.timeAt] ?? -1)
       row[this.timeAt] = time > 0 ? Math.min(time, mark) : mark
       if (row.reduce<number>((sum, value) => sum + String(value ?? '').length, 0) > longest) {
@@ -82,11 +82,11 @@ export class Rows<T extends object> {
   }
 }
 
-/** A condition that a column holds one of some values. */
+/** An SQL condition that a column holds one of some values. */
 export const among = (column: string, values: readonly (string | undefined)[]) =>
   [`${column} IN (SELECT value FROM json_each(?))`, values] as const
 
-/** What a search finds for each id, once where one is named twice. */
+/** Runs a search for each id, and returns the results by id. */
 export async function mapOf<T>(ids: readonly Id[], find: (id: Id) => Promise<T>) {
   const found = new Map<Id, T>()
   for (const id of new Set(ids)) found.set(id, await find(id))

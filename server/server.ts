@@ -29,7 +29,7 @@ export interface Settings {
   outside?: OutsideServices
   /** Where pictures and recordings of learners lie; processes of one service share it. */
   uploadFolder?: string
-  /** With whose accounts people may sign in. */
+  /** The social network whose accounts can sign in. */
   social?: SocialSettings
   /** Services that translate words and find pictures. */
   lookups?: Lookups
@@ -68,7 +68,7 @@ export async function startServer({
   const server = fastify({
     bodyLimit: longestBody,
     requestTimeout: 60_000,
-    // A proxy on the same machine tells who really calls.
+    // A proxy on the same machine names the client's address in X-Forwarded-For.
     trustProxy: 'loopback',
   })
   await server.register(compress, { encodings: ['gzip', 'identity'], globalDecompression: false })
@@ -94,7 +94,7 @@ export async function startServer({
     /** Lets running requests end, and writes all that is left into the file. */
     async close() {
       clearInterval(cleaning)
-      // Browsers hold connections open on which they never ask anything.
+      // Browsers keep idle connections open.
       const timer = setTimeout(() => server.server.closeAllConnections(), patienceMs)
       await server.close()
       clearTimeout(timer)
@@ -103,7 +103,7 @@ export async function startServer({
   }
 }
 
-/** Why it failed; all of the error only where it may be a fault of the program. */
+/** Logs a failure; with its stack only if it may be a bug. */
 function log(error: unknown) {
   console.error(error instanceof Unavailable ? error.message : (fileProblem(error) ?? error))
 }
@@ -137,7 +137,7 @@ function headersOf(request: FastifyRequest): RequestHeaders {
     session: one(sessionHeader) ?? '',
     request: one(requestHeader),
     mark: one(markHeader),
-    // Only sign-in asks for it, and finding it out behind proxies takes time.
+    // Computed only when it is needed.
     get address() {
       return request.ip
     },
@@ -183,14 +183,14 @@ function answerCalls(server: FastifyInstance, service: Service) {
       const { statusCode = 500 } = error as { statusCode?: number }
       // A status of 200 tells the app not to send the same thing again.
       if (statusCode < 500) return reply.send(writeException(refusals.impossible, 'No request'))
-      // Who called has gone.
+      // The caller has closed the connection.
       if (codeOf(error) !== 'ERR_STREAM_PREMATURE_CLOSE') log(error)
       return reply.code(statusCode).send(failureText(error))
     },
   })
 }
 
-/** More than this waits only for a device that has gone. */
+/** In bytes. With more unread data than this the device has gone. */
 const mostUnread = 256 * 1024
 
 /** In bytes: enough for the paths that a page names at once. */
@@ -212,7 +212,7 @@ function openStreams(server: FastifyInstance, { live }: Service) {
       'Content-Type': 'text/event-stream',
       'Cache-Control': 'no-cache',
       Connection: 'close',
-      // Else a proxy waits until there is more to send.
+      // Proxies would buffer the stream otherwise.
       'X-Accel-Buffering': 'no',
     }
     raw.setHeaders(new Map(Object.entries(headers)))
@@ -222,7 +222,7 @@ function openStreams(server: FastifyInstance, { live }: Service) {
       else raw.write(text)
     }
     try {
-      // Copied, since what is kept with a stream stays as long as that.
+      // Copied, so that the stream doesn't keep the whole request in memory.
       await live.open({ ...headersOf(request) }, write, end, closed.signal)
     } catch (error) {
       if (!(error instanceof Refused)) log(error)
@@ -240,13 +240,13 @@ function openStreams(server: FastifyInstance, { live }: Service) {
       return reply.code(statusOf(error)).send()
     }
   })
-  // They would hold the server open.
+  // Open streams would keep the server from closing.
   server.addHook('preClose', () => live.close())
 }
 
 function serveApp(server: FastifyInstance, appFolder: string) {
   const root = resolve(appFolder)
-  // The page names its own policy; only who may frame it can't be said there.
+  // The page's own policy is sent as a header too, since `frame-ancestors` works only there.
   const page = readFileSync(join(root, 'index.html'), 'utf8')
   const policy = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/.exec(page)?.[1]
   const hashedFiles = join(root, 'assets') + sep

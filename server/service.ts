@@ -55,7 +55,7 @@ const bytesOfEach = 8 * 1024 * 1024
 const bytesThere = 64 * 1024 * 1024
 /** The longest list of a request: more than an edition has cards, and than anybody has friends. */
 const longestList = 3000
-/** Far more than a request says that names nothing endlessly often. */
+/** In characters, counting what a request refers to several times each time. */
 const heaviest = 4 * longestOfLearners
 
 /** Calls at a time of one device, and of all that share an address. The others wait in line. */
@@ -77,10 +77,10 @@ const asksOthers = new Set<MethodName>([
 /** Pictures of the web that one account copies in a quarter of an hour. */
 const mostCopied = 100
 
-/** What somebody with a locked account can still do: hear of it, log out, and use another one. */
+/** What a locked account can still do: learn that it is locked, log out, and use another account. */
 const openToLocked = new Set<MethodName>(['signIn', 'signUp', 'logOut', 'getUserInfoForDevice'])
 
-/** A device that was put out of its account isn't taken for a guest: its learner has to hear of it. */
+/** A session that was ended by a new password can only sign in again; it isn't treated as a guest. */
 const openToEnded = new Set<MethodName>([
   'signIn',
   'signUp',
@@ -113,7 +113,7 @@ type OtherServices = Pick<ServiceContext, 'outside' | 'network' | 'lookups'> & {
 /** Answers the calls of the app: a request's text in, the reply's text out. */
 export class Service {
   private readonly methods: Record<MethodName, Method>
-  /** When what each learner changes now has ended. */
+  /** The last change of each learner, which the next one waits for. */
   private readonly writing = new Map<string, Promise<unknown>>()
   private readonly quota: Quota
   private readonly calls = { each: new Line(callsEach), there: new Line(callsThere) }
@@ -215,7 +215,7 @@ export class Service {
 
   /** What is asked for, if this caller may send that much and isn't locked out. */
   private async read(text: string, { account, hasEnded }: Caller) {
-    // What a device has to keep until its learner is back must not be called impossible.
+    // After "impossible" the device would drop the data; it has to keep them until the next sign-in.
     if (hasEnded && text.length > longestOfGuests) throw ended()
     if (text.length > (account ? longestOfLearners : longestOfGuests)) {
       throw new Refused('impossible', 'The request is too long')
@@ -282,8 +282,8 @@ export class Service {
   }
 
   /**
-   * One after the other for each learner, whose changes wait for each other anyway. So somebody who sends
-   * many at once takes all connections to the database from nobody.
+   * Runs the changes of one learner one after the other, since they lock the same rows anyway. So they
+   * never take up all connections to the database.
    */
   private async write<T>({ account, session }: Caller, run: () => Promise<T> | T): Promise<T> {
     const { context, writing } = this
@@ -298,7 +298,7 @@ export class Service {
     }
   }
 
-  /** Keeps the reply together with what was done, so that neither is there alone. */
+  /** Stores the reply in the same transaction as the change. */
   private doOnce(caller: Caller, request: Request, act: () => Promise<string>) {
     const { store } = this.context
     const id = caller.headers.request
@@ -340,7 +340,7 @@ export class Service {
     return caller.receiptFor(contentOf(request), hasPassword)
   }
 
-  /** Forgets answers that no device will ask for again. */
+  /** Deletes answers and counters that are too old to matter. */
   async forgetOld() {
     const { store } = this.context
     await store.run('DELETE FROM Answer WHERE time < ?', Date.now() - rememberedMs)
@@ -378,8 +378,8 @@ function isTooHeavy(args: object) {
 }
 
 /**
- * What the service does wrong itself is thrown on. A request that it can't read comes from another
- * version of the app, where it goes on waiting for the next one.
+ * The reply for a refused call. Failures of the service itself are thrown on. A request that it can't read
+ * comes from another version of the app, which keeps it for its next version.
  */
 function refusal(error: unknown) {
   if (error instanceof Refused) return writeException(error.code, error.message)

@@ -1,7 +1,7 @@
 import type { SocialPerson } from './social-network'
 import type { Store } from './store'
 
-/** Who is who in the social network, and whose friends are friends there. */
+/** Which accounts belong to which people of the social network, and their friends there. */
 export class SocialAccounts {
   constructor(private readonly store: Store) {}
 

@@ -1,7 +1,7 @@
 import { Refused } from './refused'
 
 export interface SocialSettings {
-  /** Where the network answers programs. */
+  /** Of the network's programming interface. */
   readonly address?: string
   /** The page on which people sign in there. */
   readonly page?: string
@@ -10,7 +10,7 @@ export interface SocialSettings {
   readonly secret: string
 }
 
-/** As whoever runs the service gives them; without any nobody signs in this way. */
+/** From the environment; without them the sign-in isn't offered. */
 export function socialSettings(variables: NodeJS.ProcessEnv): SocialSettings | undefined {
   const { SOCIAL_APP_ID: appId, SOCIAL_APP_SECRET: secret } = variables
   const { SOCIAL_ADDRESS: address, SOCIAL_PAGE: page } = variables
@@ -45,7 +45,7 @@ export class SocialNetwork {
     this.page = `${page}?${new URLSearchParams(query)}`
   }
 
-  /** Whose token it is, as the network itself says, and only if this app got it. */
+  /** The owner of a token, as the network says, if the token was made for this app. */
   async whoHas(token: string): Promise<SocialPerson> {
     const { appId, secret } = this.settings
     const asked = { input_token: token, access_token: `${appId}|${secret}` }

@@ -2,15 +2,19 @@ import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Value } from '../src/model/records/row'
+import { checkSql } from './sql'
 import { type Argument, Store } from './store'
 
-/** What is wrong with the disk or the file, if that is why something failed. */
+/** A plain message if the disk or the file caused the error. */
 export function fileProblem(error: unknown) {
   const isFileProblem =
     error instanceof Database.SqliteError &&
     /^SQLITE_(FULL|IOERR|CORRUPT|NOTADB|CANTOPEN|READONLY)/.test(error.code)
   return isFileProblem ? `The data file can't be used: ${error.message}` : undefined
 }
+
+/** What only this engine is told. */
+const ownWords = ['BEGIN', 'COMMIT', 'IMMEDIATE', 'ROLLBACK', 'pragma_table_info']
 
 type Bound = Value | Buffer
 
@@ -28,6 +32,7 @@ class Connection {
   prepare(sql: string) {
     let statement = this.statements.get(sql)
     if (!statement) {
+      checkSql(sql, ownWords)
       statement = this.database.prepare<Bound[]>(sql)
       this.statements.set(sql, statement)
     }
@@ -40,7 +45,7 @@ const longestWorkMs = 5
 /** One file, and one process that writes to it. */
 export class SqliteStore extends Store<Connection> {
   private readonly writer: Connection
-  /** Never sees what a transaction has half done. */
+  /** Doesn't see unfinished transactions. */
   private readonly reader: Connection
   private restedAt = 0
   private readonly resting: (() => void)[] = []
@@ -51,7 +56,7 @@ export class SqliteStore extends Store<Connection> {
     if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
     this.writer = new Connection(file)
     this.writer.database.pragma('journal_mode = WAL')
-    // What was confirmed is on the disk, so that not even a power cut takes it back.
+    // Confirmed changes survive a power cut.
     this.writer.database.pragma('synchronous = FULL')
     this.reader = file === ':memory:' ? this.writer : new Connection(file, { readonly: true })
   }
@@ -86,6 +91,7 @@ export class SqliteStore extends Store<Connection> {
   }
 
   async define(sql: string) {
+    checkSql(sql)
     this.writer.database.exec(sql)
   }
 
@@ -104,7 +110,7 @@ export class SqliteStore extends Store<Connection> {
     this.writer.database.close()
   }
 
-  /** One after the other: all that awaits within a transaction leaves room for others. */
+  /** One transaction after the other, since an `await` in one lets others begin. */
   protected transact<T>(run: (connection: Connection) => Promise<T>): Promise<T> {
     const written = this.lastWrite.then(async () => {
       const { writer } = this
@@ -139,8 +145,8 @@ export class SqliteStore extends Store<Connection> {
   }
 
   /**
-   * Lets others in now and then, whom a call with many statements would hold up. One goes on at a time,
-   * since the process takes only one new connection in between.
+   * Pauses a call with many statements, so that others get their turn. Only one paused call goes on in each
+   * round of the event loop, since Node.js accepts only one new connection a round.
    */
   private async rest() {
     await new Promise<void>(goOn => {

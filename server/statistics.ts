@@ -4,10 +4,10 @@ import type { Id } from '../src/model/records/fields'
 import { once, reads, type ServiceContext } from './methods'
 import { among, mapOf } from './rows'
 
-/** More would hold others up. */
+/** Rows per statement, so that none takes long. */
 const mostAtOnce = 1000
 
-/** The topics that a learner's answers are asked for: some numbers stand for several. */
+/** The condition for a topic id; some ids stand for several topics. */
 function aboutTopic(topicId: Id | undefined): [condition: string, ...values: Id[]] {
   if (topicId === undefined) return ['true']
   if (topicId === '0') return ['CAST(topicId AS INTEGER) > 0']
@@ -25,7 +25,7 @@ export function statistics({ people, store, tables, rows }: ServiceContext) {
     const total = newCardUserStatistic(userId, topicId, appId)
     const [stored] = await statistics.select('userId = ? AND id = ?', userId, total.id)
     await statistics.save([{ ...withStatistic(stored ?? total, counted), lastUpdate: mark }], mark)
-    // The same answers come once more under the skill that they trained.
+    // The app sends the same answers again under the skill that they trained.
     if (Number(topicId) <= 0) return
     await countForAll(counted, 'corrects', counted.correctIds, mark)
     await countForAll(counted, 'incorrects', counted.incorrectIds, mark)
@@ -43,7 +43,7 @@ export function statistics({ people, store, tables, rows }: ServiceContext) {
       ON CONFLICT(id) DO UPDATE SET ${column} = coalesce(CardStatistic.${column}, 0) + 1,
         lastUpdate = excluded.lastUpdate, mark = excluded.mark`
     for (const [database, ids] of cardIds) {
-      // All count in one order, so that no two wait for each other.
+      // Always in the same order, so that two transactions can't deadlock.
       const cards = [...new Set(ids)].sort()
       for (let start = 0; start < cards.length; start += mostAtOnce) {
         const part = cards.slice(start, start + mostAtOnce)

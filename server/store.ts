@@ -5,11 +5,11 @@ import type { Value } from '../src/model/records/row'
 /** A list stands for the values of `among`. */
 export type Argument = Value | Buffer | undefined | readonly (string | undefined)[]
 
-/** Ids lie above every time in milliseconds, by which the app knows what was made on a device, and below those of the content. */
+/** The service's ids lie between those made on devices, which are times in milliseconds, and those of the content. */
 const firstId = 2n ** 51n
 const endOfIds = 2n ** 52n
 
-/** Whether the service itself gives ids like this one, now or later. */
+/** Whether the service has given out this id, or may do so later. */
 export const isServiceId = (id: Id) =>
   /^\d{16}$/.test(id) && BigInt(id) >= firstId && BigInt(id) < endOfIds
 
@@ -40,13 +40,13 @@ export abstract class Store<Connection = unknown> {
   abstract runAll(sql: string, rows: readonly (readonly Argument[])[]): Promise<void>
   /** Runs statements that make tables. */
   abstract define(sql: string): Promise<void>
-  /** Makes all tables, while no other process does. */
+  /** Runs what makes the tables, at one process at a time. */
   abstract setUp(run: () => Promise<void>): Promise<void>
   abstract columnsOf(table: string): Promise<string[]>
   abstract close(): Promise<void>
-  /** Runs all of it or nothing, once more if another process came between. */
+  /** Runs a transaction, again if it conflicts with another one. */
   protected abstract transact<T>(run: (connection: Connection) => Promise<T>): Promise<T>
-  /** Numbers that nobody had before. */
+  /** Numbers that were never given out before. */
   protected abstract nextNumbers(count: number): Promise<number[]>
   /** Hands news to `deliver` at every process of the service. */
   protected abstract spread(topic: string, text: string): Promise<void>
@@ -117,7 +117,7 @@ export abstract class Store<Connection = unknown> {
     return (await this.newIds(1))[0]!
   }
 
-  /** Tells all who subscribed, at every process, once the transaction has ended well. Some 7 KB at most. */
+  /** Sends a text to the subscribers at all processes once the transaction is committed; some 7 KB at most. */
   publish(topic: string, text: string) {
     this.afterwards(() => this.spread(topic, text).catch(console.error))
   }
@@ -129,7 +129,7 @@ export abstract class Store<Connection = unknown> {
     else act()
   }
 
-  /** Hears what is published from when this ends. What came before stands in the tables. */
+  /** Calls the listener with what is published after this has resolved. What came before is in the tables. */
   async subscribe(topic: string, listener: Listener, signal: AbortSignal) {
     if (signal.aborted) return
     const listeners = this.listeners.get(topic) ?? new Set()

@@ -28,7 +28,7 @@ export class TopicChanges {
   }
 
   /**
-   * Answers whose topic it is, and the mark of the change to come, if the caller may change the topic.
+   * Returns whose topic it is, and the mark of the change to come, if the caller may change the topic.
    * Published topics are the edition's; all others belong to who made them.
    */
   async begin(caller: Caller, topicId: Id | undefined) {
@@ -135,7 +135,7 @@ export class TopicChanges {
   /** Everybody finds a copy, so that the learner can go on changing the topic. */
   async share(topic: Topic) {
     const { id: setId, name, description, userId } = topic
-    // Whatever the device wrote there, everybody reads who really made it.
+    // The author's real name, whatever the device sent.
     const sql = `SELECT ${shownName} AS name FROM Account WHERE id = ?`
     const userName = (await this.store.first<{ name: string }>(sql, userId))?.name ?? ''
     const mark = await this.store.nextMark('')
@@ -153,7 +153,7 @@ export class TopicChanges {
     await this.words.save('set', topicId, [name, userName, description].join(' '))
   }
 
-  /** Nobody finds the copy any longer; those who imported it have their own. */
+  /** Removes the public copy; learners who imported it keep theirs. */
   private async unshare(setId: Id) {
     const sql = "SELECT topicId FROM ImportedSet WHERE userId = '' AND source = ? AND setId = ?"
     const copy = await this.store.first<{ topicId: Id }>(sql, SetSource.here, setId)

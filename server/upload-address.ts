@@ -15,13 +15,13 @@ const copyAddress = '/web/uploadmedia'
 const sessionOf = ({ headers }: FastifyRequest) =>
   String(headers[sessionHeader.toLowerCase()] ?? '')
 
-/** Cut off, or no form at all: that's no failure of the service. */
+/** A cut or broken form is the caller's failure, not the service's. */
 function unreadable(error: Error): never {
   if ('statusCode' in error) throw error
   throw new Refused('impossible', 'The form can not be read')
 }
 
-/** Takes a form with a `bucket` and a `file`, answers the file's path, and gives it to everybody who names that. */
+/** Receives files in forms with a `bucket` and a `file`, returns their paths, and serves them. */
 export async function takeUploads(
   server: FastifyInstance,
   service: Service,

@@ -1,15 +1,14 @@
 import { appId } from '../../core/edition'
-import { currentUser, userId } from '../../core/session'
-import { network } from '../../device/network'
+import { userId } from '../../core/session'
 import { laterThan } from '../../model/basics/merge'
 import { AppConstants, EditionConfig } from '../../model/edition'
 import { unpackCard } from '../../model/learning/card-texts'
 import { importSourceName } from '../../model/learning/settings'
-import { isAdmin } from '../../model/people/users'
 import { type Card, Topic } from '../../model/records'
 import { SourceCode, TopicStatus } from '../../model/records/codes'
 import { ask, call } from '../../remote'
 import { learner } from '../learner/learner'
+import { loadWaitingTopics } from './waiting'
 
 /** Another service whose card sets can be imported. */
 export interface OutsideSource {
@@ -72,12 +71,8 @@ export function shareOwnTopic(topic: Topic): Promise<void> {
 }
 
 /** What waits for an administrator, as sets. */
-export async function loadWaitingSets(): Promise<Topic[]> {
-  if (!isAdmin(currentUser()) || !network.isOnline) return []
-  const root = AppConstants.myDataRootId
-  const args = { folderId: root, openedId: root, appId: appId(), before: -1 }
-  return (await ask('getTopicsWaitingStatus', args)).result
-}
+export const loadWaitingSets = (): Promise<Topic[]> =>
+  loadWaitingTopics(AppConstants.myDataRootId, AppConstants.myDataRootId)
 
 export const loadWaitingCards = async ({ id }: Topic): Promise<Card[]> =>
   (await call('getCards', { parentId: id, since: -1, limit: -1 }, { loading: true })).map(

@@ -1,9 +1,9 @@
-import { appId } from '../../core/edition'
+import { appId, ownAppId } from '../../core/edition'
 import { currentUser, displayName, isLoggedIn, session, userId } from '../../core/session'
 import { network } from '../../device/network'
 import { EditionConfig } from '../../model/edition'
 import { afterVisit } from '../../model/learning/topics'
-import { accessLevel, CourseStatus, managesMembers } from '../../model/people/classes'
+import { Access, accessLevel, CourseStatus, managesMembers } from '../../model/people/classes'
 import { Course, DocumentInfo, News, Topic, type UserCourse } from '../../model/records'
 import { TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
@@ -26,6 +26,7 @@ export const loadCourse = async (id: Id): Promise<Course | undefined> =>
 /** The same courses as the service has them now: with their members and stars. */
 export async function refreshCourses(known: readonly Course[]): Promise<readonly Course[]> {
   if (!known.length) return known
+  if (known.some(course => accessTo(course) === Access.waiting)) await refreshMemberships()
   const { result } = await ask('getCoursesByIds', { ids: known.map(({ id }) => id!) })
   await courses().save(result)
   const fresh = new Map(result.map(course => [course.id, course]))
@@ -53,6 +54,17 @@ export async function fetchClasses(): Promise<boolean> {
     topics.saving(categories.result),
   )
   return [newCourses, news, categories].some(({ result }) => result.length > 0)
+}
+
+/** Finds out whether a teacher has let the learner in meanwhile. */
+async function refreshMemberships() {
+  const own = session()
+  const asked = { userId: userId(), appId: ownAppId() }
+  const { result: user } = await ask('getUserInfoForDevice', asked)
+  if (!user || own.signal.aborted) return
+  const { joinedCourseIds, managedCourseIds, personCourses } = user
+  Object.assign(own.user, { joinedCourseIds, managedCourseIds, personCourses })
+  await keepMemberships(own.user)
 }
 
 /** How far the learner is in a course. */

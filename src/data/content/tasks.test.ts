@@ -4,13 +4,16 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { startServer } from '../../../server/server'
+import { currentUser, userId } from '../../core/session'
 import { network } from '../../device/network'
-import { Topic } from '../../model/records'
+import { Access } from '../../model/people/classes'
+import { Course, Permission, Topic, UserCourse } from '../../model/records'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { restoreUser } from '../account/account'
 import { signUp } from '../account/registration'
 import { useDatabases } from '../sync/databases'
+import { accessTo, refreshCourses } from './classes'
 import { approveTask, loadTasks, sendTask, withEmphasis } from './tasks'
 
 const folder = mkdtempSync(join(tmpdir(), 'tasks-'))
@@ -58,6 +61,33 @@ it('keeps what the learner wrote for a notebook apart until it is approved', asy
   expect(await names(notebook)).toEqual(['My day'])
   expect(await names(notebook, true)).toEqual([])
   expect(await approveTask(notebook, task)).toBe(0)
+})
+
+it('shows an administrator all that waits, however much came later', async () => {
+  currentUser().permission = Permission.create({ codes: [1] })
+  const notebook = Topic.create({ id: '6000000000000072', type: 14, database: 2 })
+  for (let count = 0; count < 12; count++) {
+    await sendTask(notebook, { title: `No. ${count}`, description: '', content: 'x' })
+  }
+  expect(await loadTasks(notebook)).toHaveLength(12)
+})
+
+it('notices that a teacher has let the learner into a course', async () => {
+  currentUser().permission = Permission.create({ codes: [] })
+  const course = Course.create({ id: '46' })
+  const setStatus = (status: number) => {
+    const service = new Database(file)
+    const sql = 'INSERT INTO Membership VALUES(?, ?, ?, 0, 1) ON CONFLICT DO UPDATE SET status = ?'
+    service.prepare(sql).run(course.id, userId(), status, status)
+    service.close()
+  }
+  currentUser().personCourses.set(course.id!, UserCourse.create({ courseId: '46', status: 2 }))
+  setStatus(2)
+  await refreshCourses([course])
+  expect(accessTo(course)).toBe(Access.waiting)
+  setStatus(3)
+  await refreshCourses([course])
+  expect(accessTo(course)).toBe(Access.full)
 })
 
 it.each([

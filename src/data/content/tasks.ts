@@ -1,8 +1,7 @@
 import { appId } from '../../core/edition'
-import { currentUser, displayName, userId } from '../../core/session'
+import { displayName, userId } from '../../core/session'
 import { network } from '../../device/network'
 import { toMarkup } from '../../model/learning/card-texts'
-import { isAdmin } from '../../model/people/users'
 import { Card, CardData, type ItemInfo, Topic } from '../../model/records'
 import { SourceCode, TopicStatus } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
@@ -11,6 +10,7 @@ import { learner } from '../learner/learner'
 import { ownContent, ownRootOf } from './own'
 import { saveTopics } from './refresh'
 import { loadChildTopics } from './topics'
+import { loadWaitingTopics } from './waiting'
 
 export interface Task {
   title: string
@@ -26,25 +26,8 @@ export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topi
     return mine.filter(({ importedId }) => importedId === notebook.id)
   }
   const published = await loadChildTopics(notebook)
-  return [...(await loadWaiting(notebook, root.id!)), ...published]
-}
-
-/** Administrators read what waits for them. */
-async function loadWaiting(notebook: Topic, rootId: Id): Promise<Topic[]> {
-  if (!isAdmin(currentUser()) || !network.isOnline) return []
-  try {
-    return (
-      await ask('getTopicsWaitingStatus', {
-        folderId: rootId,
-        appId: appId(),
-        openedId: notebook.id,
-        before: -1,
-      })
-    ).result
-  } catch (error) {
-    console.warn(error)
-    return []
-  }
+  const waiting = await loadWaitingTopics(root.id!, notebook.id!).catch(console.warn)
+  return [...(waiting ?? []), ...published]
 }
 
 /** How others rated the tasks; none without a network. */

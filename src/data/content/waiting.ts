@@ -1,0 +1,24 @@
+import { appId } from '../../core/edition'
+import { currentUser } from '../../core/session'
+import { network } from '../../device/network'
+import { isAdmin } from '../../model/people/users'
+import type { Topic } from '../../model/records'
+import type { Id } from '../../model/records/fields'
+import { ask } from '../../remote'
+
+const pageSize = 10
+const mostPages = 100
+
+/** All topics of learners below a folder that wait for an administrator, the latest first. */
+export async function loadWaitingTopics(folderId: Id, openedId: Id): Promise<Topic[]> {
+  const found: Topic[] = []
+  if (!isAdmin(currentUser()) || !network.isOnline) return found
+  for (let page = 0; page < mostPages; page++) {
+    const before = found.at(-1)?.lastUpdate ?? -1
+    const asked = { folderId, openedId, appId: appId(), before }
+    const { result } = await ask('getTopicsWaitingStatus', asked)
+    found.push(...result)
+    if (result.length < pageSize) break
+  }
+  return found
+}
