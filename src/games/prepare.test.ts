@@ -1,6 +1,14 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beginAsGuest } from '../core/session'
+import { mediaName } from '../data/media/files'
 import { practice } from '../data/study/practice'
+import { useDatabases } from '../data/sync/databases'
+import { mediaFiles } from '../device/media-files'
+import { network } from '../device/network'
+import { mediaAddress } from '../model/basics/media'
 import { newUserSetting } from '../model/learning/settings'
+import { TopicType } from '../model/records/codes'
+import { openMemoryDatabases } from '../storage/memory'
 import { card, seeded } from './engine/fixtures'
 import { prepareGame, prepareShared } from './prepare'
 
@@ -14,6 +22,8 @@ beforeEach(() => {
   vi.spyOn(practice, 'loadCards').mockResolvedValue(cards.slice(1))
   vi.spyOn(practice, 'loadLenders').mockResolvedValue(new Map([['10', cards]]))
 })
+
+afterEach(() => vi.restoreAllMocks())
 
 const prepare = (mode: 'practice' | 'study', numberQuestion: number) =>
   prepareGame(
@@ -36,6 +46,51 @@ test('a passage is a practice of its own, and one card among others to study', a
   expect(await prepare('practice', 5)).toMatchObject([{ kind: 'passage' }])
   const questions = await prepare('study', 5)
   expect(questions[0]).toMatchObject({ kind: 'flip', card: { id: '50' } })
+})
+
+test('a review is one game, with its passages at the end', async () => {
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(cards.slice(0, 6))
+  const questions = await prepareGame(
+    { mode: 'practice', source: 'CALENDAR', cardIds: new Map() },
+    newUserSetting('u', false),
+    seeded(),
+  )
+  expect(questions).toHaveLength(6)
+  expect(questions.at(-1)).toMatchObject({ kind: 'passage' })
+})
+
+test('texts to write come in turn, though nobody judges them', async () => {
+  useDatabases(await openMemoryDatabases())
+  beginAsGuest('guest')
+  const tasks = [1, 2, 3].map(id => card(id, { type: TopicType.writing }))
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(tasks)
+  const begun: unknown[] = []
+  for (let start = 0; start < 6; start++) {
+    const [question] = await prepareGame(
+      { mode: 'practice', source: 'TOPIC' },
+      newUserSetting('u', false),
+    )
+    await practice.noteTask(question!.card)
+    begun.push(question!.card.id)
+  }
+  expect(new Set(begun.slice(0, 3)).size).toBe(3)
+  expect(begun.slice(3)).toEqual(begun.slice(0, 3))
+})
+
+test('without a network nothing is asked whose recording is not on the device', async () => {
+  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(false)
+  const address = mediaAddress('intervals/here.mp3')
+  vi.spyOn(mediaFiles, 'areHere', 'get').mockReturnValue(true)
+  vi.spyOn(mediaFiles, 'find').mockImplementation(async name =>
+    name === mediaName(address) ? 'blob:here' : undefined,
+  )
+  vi.spyOn(practice, 'loadCards').mockResolvedValue([
+    card(1, { frontSound: 'intervals/far.mp3' }),
+    card(2, { frontSound: 'intervals/here.mp3' }),
+    card(3),
+  ])
+  const questions = await prepare('practice', 5)
+  expect(questions.map(question => question.card.id).sort()).toEqual(['2', '3'])
 })
 
 test('studying goes on with the cards that were not studied yet, then with the first ones', async () => {

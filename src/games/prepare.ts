@@ -5,17 +5,18 @@ import { type Random, shuffled } from '../model/basics/random'
 import { EditionConfig, isListeningEdition } from '../model/edition'
 import { boxNumOf } from '../model/learning/cards'
 import { scoreTable } from '../model/learning/exam-scores'
-import type { Card, UserSetting } from '../model/records'
+import type { Card, Topic, UserSetting } from '../model/records'
 import { GameType, TopicType } from '../model/records/codes'
 import type { Id } from '../model/records/fields'
 import { type Asking, askCards } from './ask'
 import { orderForGame } from './engine/select'
 import { isComplete } from './engine/sides'
 import { studyQuestion } from './flip/flip'
-import { isPlayable, kindOfType, ownerOf, type Question } from './kinds'
+import { isJudged, kindOfType, ownerOf, type Question } from './kinds'
 import { findLenders } from './lenders'
 import { differentPairs, matchingQuestion } from './matching/matching'
 import { playedTypes } from './mix'
+import { playableNow } from './playable'
 
 /** So many times more cards than questions are looked through, so that the boxes have a choice. */
 const choiceOfCards = 3
@@ -32,14 +33,14 @@ export async function prepareGame(
   settings: UserSetting,
   random?: Random,
 ): Promise<Question[]> {
-  const count = countOf(game, settings)
+  const count = questionsOf(game.cardIds ? [] : game.topics, settings)
   if (game.mode === 'study') return prepareStudy(game, count, settings, random)
   const loaded = await practice.loadCards(game, count * choiceOfCards)
-  const usable = loaded.filter(isPlayable)
+  const usable = await playableNow(loaded)
   const ordered = isTest(game)
     ? usable.toSorted((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
     : orderForGame(shuffled(usable, random), settings.studyOrder === 1, random)
-  const cards = withTasks(ordered, game.source === 'CALENDAR')
+  const cards = withTasks(await byTurn(ordered), game.source === 'CALENDAR')
   return ask(cards, count, {
     gameTypes: playedTypes(settings),
     percent: learntOf(game),
@@ -51,9 +52,9 @@ export async function prepareGame(
 }
 
 /** In editions with exam topics these say how many questions they ask. */
-function countOf({ cardIds, topics = [] }: GameOptions, settings: UserSetting) {
+export function questionsOf(topics: readonly Topic[] = [], settings: UserSetting) {
   const [topic] = topics
-  const isUpToTopic = !EditionConfig.nestsContent && !cardIds && topic && topics.length === 1
+  const isUpToTopic = !EditionConfig.nestsContent && topic && topics.length === 1
   return (isUpToTopic && topic.questionPracticeNum) || questionCount(settings)
 }
 
@@ -98,6 +99,13 @@ function withTasks(cards: readonly Card[], isReview: boolean): readonly Card[] {
   const results = ({ progress }: Card) => progress?.history.length ?? 0
   const [task] = tasks.sort((a, b) => results(a) - results(b) || boxNumOf(a) - boxNumOf(b))
   return task ? [task] : cards
+}
+
+/** Nobody judges texts to speak or to write, so no results tell which of them the learner has done. */
+async function byTurn(cards: readonly Card[]) {
+  if (cards.every(isJudged)) return cards
+  const done = await practice.loadDoneTasks()
+  return cards.toSorted((a, b) => done.indexOf(a.id!) - done.indexOf(b.id!))
 }
 
 /** The card as a question to look at. */

@@ -3,7 +3,7 @@ import { settings } from '../core/settings'
 import { learner } from '../data/learner/learner'
 import { cardsToReview } from '../data/study/reviews'
 import { Day } from '../model/basics/day'
-import { isPlayable } from './kinds'
+import { playableNow } from './playable'
 import { questionCount } from './prepare'
 
 /** How the learner's day stands. */
@@ -39,7 +39,7 @@ export async function loadToday(): Promise<Today> {
 /** The next questions that are due on a day, as a game; nothing when none of them can be asked. */
 export async function reviewOf(day: number, previous: Place): Promise<Place<'game'> | undefined> {
   await learner().days.open(day)
-  const cardIds = await cardsToReview(Day.start(day), questionCount(settings()), isPlayable)
+  const cardIds = await cardsToReview(Day.start(day), questionCount(settings()), playableNow)
   if (!cardIds.size) return undefined
   return { name: 'game', mode: 'practice', source: 'CALENDAR', cardIds, previous }
 }

@@ -37,6 +37,10 @@ export async function mediaSource(address: string): Promise<string> {
   return (await mediaFiles.find(mediaName(address)).catch(console.warn)) ?? address
 }
 
+/** Whether it can be seen or heard without a network. */
+export const isMediaHere = async (address: string) =>
+  address.startsWith('data:') || (await mediaSource(address)) !== address
+
 /** What still has to be uploaded is nowhere else. */
 async function waitingContent(address: string) {
   const path = uploadPath(address)

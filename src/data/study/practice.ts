@@ -9,6 +9,7 @@ import {
   type Learner,
 } from '../../model/learning/game-log'
 import { type Card, GivenAnswer, KeptText, type Topic, type UserSetting } from '../../model/records'
+import type { Id } from '../../model/records/fields'
 import {
   loadCardLists,
   loadCardsOf,
@@ -27,6 +28,13 @@ import { loadCardStatistics } from './card-statistics'
 export interface Recorded {
   before: Learner
   changes: GameChanges
+}
+
+const mostDoneTasks = 200
+
+function doneTasksId() {
+  const { appId, userId } = learner().owner
+  return `done tasks ${appId} ${userId}`
 }
 
 export type CardMarks = Readonly<Record<MarkName, boolean>>
@@ -67,6 +75,20 @@ export const practice = {
 
   saveNote: ({ id, database }: Card, note: string) =>
     learner().notes.write(id!, note, { database }),
+
+  /** Texts to speak or to write that the learner has begun on this device, the latest last. */
+  async loadDoneTasks(): Promise<Id[]> {
+    const { databases } = learner().owner
+    const [kept] = await databases.learner.store(KeptText).load('id = ?', [doneTasksId()])
+    return kept?.content.split(' ') ?? []
+  },
+
+  async noteTask({ id }: Card) {
+    const others = (await practice.loadDoneTasks()).filter(other => other !== id)
+    const content = [...others, id].slice(-mostDoneTasks).join(' ')
+    const { databases } = learner().owner
+    await databases.learner.store(KeptText).save([KeptText.create({ id: doneTasksId(), content })])
+  },
 
   /** Saves all that follows from a practice. */
   async record(log: GameLog): Promise<Recorded> {

@@ -19,7 +19,7 @@ import { learner } from '../learner/learner'
 export async function cardsToReview(
   day: number,
   most: number,
-  canAsk: (card: Card) => boolean = () => true,
+  askable: (cards: readonly Card[]) => Promise<readonly Card[]> = async cards => cards,
 ): Promise<CardIds> {
   const { days, progress } = learner()
   const today = Day.start(Date.now())
@@ -33,7 +33,7 @@ export async function cardsToReview(
   const asked = counts.get(day) ?? due.length
   const count = Math.ceil(asked / Math.ceil(asked / most))
   for (let start = 0; start < due.length; start += count) {
-    const found = await findCards(due.slice(start, start + count), canAsk)
+    const found = await findCards(due.slice(start, start + count), askable)
     if (found.size) return found
   }
   return new Map()
@@ -41,7 +41,7 @@ export async function cardsToReview(
 
 async function findCards(
   due: readonly CardProgress[],
-  canAsk: (card: Card) => boolean,
+  askable: (cards: readonly Card[]) => Promise<readonly Card[]>,
 ): Promise<CardIds> {
   const found = new Map<number, Id[]>()
   for (const [database, records] of groupBy(due, ({ dataType }) => dataType)) {
@@ -50,7 +50,7 @@ async function findCards(
       records.map(({ cardId }) => cardId!),
     )
     const known = cards.map(({ id }) => id!)
-    const asked = cards.filter(canAsk).map(({ id }) => id!)
+    const asked = (await askable(cards)).map(({ id }) => id!)
     if (asked.length) found.set(database, asked)
     const missing = records.filter(({ cardId }) => !known.includes(cardId!))
     if (missing.length) await forget(database, missing)

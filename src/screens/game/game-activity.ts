@@ -4,6 +4,7 @@ import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { practice, type Recorded } from '../../data/study/practice'
+import { network } from '../../device/network'
 import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
 import { keepStorage } from '../../device/storage'
@@ -19,7 +20,7 @@ import {
   type Round,
 } from '../../games/engine/round'
 import { studyQuestion } from '../../games/flip/flip'
-import { kindOf, ownerOf, type Question } from '../../games/kinds'
+import { isJudged, kindOf, ownerOf, type Question } from '../../games/kinds'
 import { isTest, prepareGame, questionCount } from '../../games/prepare'
 import { loadViews } from '../../games/question'
 import { logOf, recordLater, recordLostGame } from '../../games/record'
@@ -97,6 +98,7 @@ export class GameActivity extends Activity<'game'> {
     const isOnce = isTest(this.game)
     if (isOnce) void this.allowMoves()
     this.show(beginRound(questions, isOnce))
+    if (!this.isStudy && !isJudged(this.card)) practice.noteTask(this.card).catch(console.warn)
     void this.loadStatistics(questions)
   }
 
@@ -119,7 +121,7 @@ export class GameActivity extends Activity<'game'> {
     if (cards || cardIds || !shown || previous.name === 'aboutTopic') {
       return
     }
-    ui.toast(text('noData'))
+    ui.toast(text(network.isOnline ? 'noData' : 'offlineMode'))
     goTo({ name: 'aboutTopic', topic: shown, parent: topic, previous })
   }
 

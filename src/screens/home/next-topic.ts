@@ -1,7 +1,8 @@
 import { settings } from '../../core/settings'
 import { practice } from '../../data/study/practice'
 import { isJudged } from '../../games/kinds'
-import { questionCount } from '../../games/prepare'
+import { playableNow } from '../../games/playable'
+import { questionsOf } from '../../games/prepare'
 import type { Today } from '../../games/today'
 import { plainLetters } from '../../model/basics/accents'
 import { groupBy } from '../../model/basics/group'
@@ -114,13 +115,14 @@ const levelsMet = ({ totalCardNum }: Topic, met: number) =>
 /** How many new cards complete a level, or as many levels as a game asks questions about. */
 function cardsToLevel(topic: Topic, met: number) {
   const size = levelSize(topic.totalCardNum)
-  const levels = Math.ceil(questionCount(settings()) / size)
+  const levels = Math.ceil(questionsOf([topic], settings()) / size)
   return (levelsMet(topic, met) + levels) * size - met
 }
 
 async function loadPlayable(topic: Topic, ids: Id[], count: number): Promise<Card[]> {
   if (!ids.length) return []
-  return (await practice.loadCardsOf(topic, shuffled(ids).slice(0, count))).filter(isJudged)
+  const cards = await practice.loadCardsOf(topic, shuffled(ids).slice(0, count))
+  return (await playableNow(cards)).filter(isJudged)
 }
 
 export const pathOf = ({ folders }: Found) => folders.map(({ name }) => name).join(' › ')

@@ -1,0 +1,21 @@
+import { isMediaHere } from '../data/media/files'
+import { network } from '../device/network'
+import { mediaAddress } from '../model/basics/media'
+import { spokenText } from '../model/learning/cards'
+import type { Card } from '../model/records'
+import { SourceCode } from '../model/records/codes'
+import { isPlayable } from './kinds'
+
+/** Those that a practice can ask now: nobody answers what can't be heard without a network. */
+export async function playableNow(cards: readonly Card[]): Promise<Card[]> {
+  const playable = cards.filter(isPlayable)
+  if (network.isOnline) return playable
+  const areHere = await Promise.all(playable.map(isRecordingHere))
+  return playable.filter((_, position) => areHere[position])
+}
+
+/** Questions of the content are asked by their recording; with other cards it is only an addition. */
+async function isRecordingHere({ database, frontSound }: Card) {
+  const isAsked = database === SourceCode.content && frontSound && frontSound !== spokenText
+  return !isAsked || isMediaHere(mediaAddress(frontSound))
+}
