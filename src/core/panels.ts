@@ -2,7 +2,7 @@ import type { Discussion, Profile } from '../model/records'
 import type { Id } from '../model/records/fields'
 import { text } from '../texts'
 import type { CardIds, Place } from './places'
-import { isLoggedIn } from './session'
+import { isLoggedIn, session } from './session'
 
 /** What slides over any screen and belongs to a family of screens that the caller can't reach itself. */
 export interface Panels {
@@ -27,6 +27,8 @@ export interface Panels {
   /** Lets the learner tell what is wrong with a question. */
   report(cardId: Id): void
   logOut(): Promise<void>
+  /** The service refused the session. What was found out in the background is told once. */
+  signInAgain(isAwaited: boolean): void
 }
 
 /** Filled at start. */
@@ -34,4 +36,5 @@ export const panels = {} as Panels
 
 /** For what guests can't do: whether the learner has an account, after a chance to sign in. */
 export const ensureAccount = async (next?: Place): Promise<boolean> =>
-  isLoggedIn() || panels.login({ next, message: text('loginRequired') })
+  (isLoggedIn() && !session().isRefused) ||
+  panels.login({ next, message: text(isLoggedIn() ? 'sessionEnded' : 'loginRequired') })

@@ -10,6 +10,11 @@ export class Session {
   private readonly owner = new AbortController()
   private readonly kept = new Map<object, unknown>()
   readonly signal = this.owner.signal
+  /**
+   * The service no longer takes this device for this person's, as after a new password on another one.
+   * What is here stays and can be used; nothing reaches the account until the next login.
+   */
+  isRefused = false
 
   /** The service may send a fuller record of the same person later. */
   constructor(public user: UserInfo) {}

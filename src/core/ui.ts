@@ -1,4 +1,6 @@
+import { refusals } from '../model/wire/refusals'
 import { text } from '../texts'
+import { panels } from './panels'
 
 /** What any folder may say to the learner, without knowing how it is shown. */
 export interface Speaker {
@@ -55,9 +57,15 @@ export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
     await work()
     return true
   } catch (error) {
-    console.error(error)
-    const isOffline = (error as { problem?: unknown } | undefined)?.problem === 'offline'
-    ui.toast(text(isOffline ? 'offlineMode' : 'errorOccurred'))
+    tellFailure(error)
     return false
   }
+}
+
+/** Says why something failed that the learner waited for. */
+export function tellFailure(error: unknown, otherwise = text('errorOccurred')) {
+  console.error(error)
+  const { code, problem } = (error ?? {}) as { code?: unknown; problem?: unknown }
+  if (code === refusals.needsAccount) panels.signInAgain(true)
+  else ui.toast(problem === 'offline' ? text('offlineMode') : otherwise)
 }

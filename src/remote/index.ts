@@ -1,3 +1,5 @@
+import { panels } from '../core/panels'
+import { session as currentSession, isLoggedIn } from '../core/session'
 import { ui } from '../core/ui'
 import { newUuid } from '../model/basics/uuid'
 import { withoutSecrets } from '../model/people/users'
@@ -60,6 +62,7 @@ async function send<K extends MethodName>(
   { request = newUuid(), mark, session, retries, loading, online }: Asking & Policy,
 ): Promise<Reply<ResultOf<K>>> {
   const hideLoading = loading ? ui.loading() : undefined
+  const own = currentSession()
   try {
     // Written once: a repeated request is the same to the letter.
     const letter = {
@@ -79,6 +82,11 @@ async function send<K extends MethodName>(
   } catch (error) {
     const failure = asCallFailure(error)
     tell(failure)
+    // Somebody may have logged in meanwhile.
+    if (failure.code === refusals.needsAccount && own === currentSession() && isLoggedIn()) {
+      own.isRefused = true
+      panels.signInAgain?.(loading || online)
+    }
     throw failure
   } finally {
     hideLoading?.()

@@ -1,3 +1,4 @@
+import { on } from '../core/events'
 import { onSession } from '../core/session'
 import { type LiveChange, type LiveLine, mostPaths } from '../model/wire/live'
 import { sessionHeader } from '../model/wire/wire'
@@ -173,11 +174,15 @@ const wait = (ms: number, signal: AbortSignal) =>
     })
   })
 
-/** Another learner has another session at the service. */
-onSession(() => {
+function beginAnew() {
   stop()
   plan()
-}, forever)
+}
+
+/** Another learner has another session at the service. */
+onSession(beginAnew, forever)
+// The stream may be dead without having noticed, or wait for its next try.
+on('OnlineAgainEvent', beginAnew, forever)
 
 let hiding: ReturnType<typeof setTimeout> | undefined
 globalThis.document?.addEventListener('visibilitychange', () => {

@@ -55,6 +55,7 @@ async function start() {
     // Most learners go on with one.
     void routes.game.load().catch(console.warn)
     void import('./challenges').then(part => part.followChallenges(forever)).catch(console.warn)
+    void import('./letters').then(part => part.followLetters(forever)).catch(console.warn)
     await loadWords().catch(console.warn)
   } catch (error) {
     console.error(error)

@@ -1,5 +1,6 @@
-import { panels } from '../core/panels'
-import { goTo } from '../core/places'
+import { ensureAccount, panels } from '../core/panels'
+import { goTo, type Place } from '../core/places'
+import { isLoggedIn, perSession } from '../core/session'
 import { attempt, ui, withLoading } from '../core/ui'
 import { logOut } from '../data/account/account'
 import { tellMissingPart } from '../frame/missing-part'
@@ -15,6 +16,23 @@ function fetched<T>(load: () => Promise<T>) {
 
 const talks = () => fetched(() => import('../screens/talk/open'))
 
+let login: Promise<boolean> | undefined
+/** Where the learner goes then: the place of who asked last. */
+let placeAfterLogin: Place | undefined
+
+/** One panel, however many ask for it. */
+async function openLogin(message?: string) {
+  const part = await fetched(() => import('../screens/login/login-panel'))
+  if (!part) return false
+  const closed = new part.LoginPanel().show()
+  if (message) ui.toast(message)
+  const isDone = Boolean(await closed)
+  if (isDone && placeAfterLogin) goTo(placeAfterLogin)
+  return isDone
+}
+
+const ending = perSession(() => ({ isTold: false, isOpen: false }))
+
 /** Gives the panels that any screen may open to those that can't reach them. */
 export function installPanels() {
   Object.assign(panels, {
@@ -24,14 +42,23 @@ export function installPanels() {
     conversation: async id => (await talks())?.openConversation(id),
     chats: async () => (await fetched(() => import('../screens/talk/chats-panel')))?.openChats(),
 
-    async login({ next, message }) {
-      const part = await fetched(() => import('../screens/login/login-panel'))
-      if (!part) return false
-      const closed = new part.LoginPanel().show()
-      if (message) ui.toast(message)
-      const isDone = Boolean(await closed)
-      if (isDone && next) goTo(next)
-      return isDone
+    login({ next, message }) {
+      placeAfterLogin = next ?? (login && placeAfterLogin)
+      login ??= openLogin(message).finally(() => {
+        login = undefined
+      })
+      return login
+    },
+
+    async signInAgain(isAwaited) {
+      const told = ending()
+      if (login || told.isOpen || (told.isTold && !isAwaited)) return
+      if (!isLoggedIn()) return void ensureAccount()
+      Object.assign(told, { isTold: true, isOpen: true })
+      const buttons = [text('login'), text('cancel')]
+      const answer = await ui.ask({ text: text('sessionEnded'), buttons })
+      told.isOpen = false
+      if (answer === 0) await panels.login({})
     },
 
     async friendDetail(person) {

@@ -401,6 +401,7 @@ export const en = {
   comment: 'Comment',
   emptyCommentWarning: 'Write a comment',
   commentRemoved: 'This comment has been removed',
+  postRemoved: 'This post has been removed',
   friendActivities: 'Friend activities',
   friends: 'Friends',
   noActivitiesYet: 'There are no activities yet.',

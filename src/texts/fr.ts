@@ -407,6 +407,7 @@ export const fr: Messages = {
   comment: 'Commentaire',
   emptyCommentWarning: 'Écrivez un commentaire',
   commentRemoved: 'Ce commentaire a été supprimé',
+  postRemoved: 'Cette publication a été supprimée',
   friendActivities: 'Activités de vos amis',
   friends: 'Amis',
   noActivitiesYet: "Il n'y a pas encore d'activités.",

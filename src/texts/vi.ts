@@ -404,6 +404,7 @@ export const vi: Messages = {
   comment: 'Bình luận',
   emptyCommentWarning: 'Bạn chưa viết bình luận',
   commentRemoved: 'Bình luận này đã bị xoá',
+  postRemoved: 'Bài đăng này đã bị xoá',
   friendActivities: 'Hoạt động bạn bè',
   friends: 'Bạn bè',
   noActivitiesYet: 'Chưa có thông tin về hoạt động.',

@@ -1,6 +1,5 @@
 import { appId } from '../../core/edition'
 import { fire, on } from '../../core/events'
-import { panels } from '../../core/panels'
 import {
   beginAsGuest,
   beginSession,
@@ -14,8 +13,7 @@ import { ui } from '../../core/ui'
 import { network } from '../../device/network'
 import { updateApp } from '../../device/store'
 import { UserInfo } from '../../model/records'
-import { refusals } from '../../model/wire/refusals'
-import { ask, type CallFailure, connect } from '../../remote'
+import { ask, connect } from '../../remote'
 import { connection } from '../../remote/connection'
 import { text } from '../../texts'
 import { learner } from '../learner/learner'
@@ -125,18 +123,12 @@ export async function meetService(): Promise<void> {
       await data.profiles.apply()
     }
   } catch (error) {
-    if ((error as CallFailure).code === refusals.needsAccount) void offerLogin()
+    console.warn(error)
   }
   void refreshSocialFriends().catch(console.warn).then(loadFriends)
   await data.synchronise()
   await adoptDeviceSettings(data)
   if (!own.signal.aborted) void offerGuestData(data)
-}
-
-/** The session ended elsewhere, as by a new password. Until the next login nothing reaches the account. */
-async function offerLogin() {
-  const buttons = [text('login'), text('cancel')]
-  if ((await ui.ask({ text: text('sessionEnded'), buttons })) === 0) await panels.login({})
 }
 
 async function lockOut() {

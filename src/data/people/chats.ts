@@ -18,16 +18,30 @@ const pageSize = 10
 /** The conversations of the learner, the latest first. */
 export const chats = perSession(() => {
   let found: readonly Conversation[] = []
-  return new Listing<Chat, number>({
+  const list: Listing<Chat, number> = new Listing({
     idOf: ({ id }) => id,
     load: async (from = 0) => {
       if (!from) found = (await ask('getConversations', { userId: userId() })).result
       const next = from + pageSize
       const items = await Promise.all(found.slice(from, next).map(withLatest))
-      return { items, next: next < found.length ? next : undefined }
+      return { items, next: next < found.length ? next : undefined, mark: 0 }
     },
-    arrange: items => items.toSorted((a, b) => b.activeTime - a.activeTime),
+    /** All that there are come at once, without what was said last. */
+    loadChanges: async () => {
+      const { result } = await ask('getConversations', { userId: userId() })
+      const times = new Map(list.items.map(({ activeTime, id }) => [id, activeTime]))
+      const known = result.filter(({ id }) => times.has(id))
+      const oldest = list.hasMore ? Math.min(...times.values()) : 0
+      const changed = result.filter(
+        ({ activeTime, id }) => activeTime !== times.get(id) && activeTime >= oldest,
+      )
+      if (changed.length > 2 * pageSize) return undefined
+      const gone = [...times.keys()].filter(id => !known.some(chat => chat.id === id))
+      return { items: await Promise.all(changed.map(withLatest)), gone, mark: 0 }
+    },
+    timeOf: ({ activeTime }) => activeTime,
   })
+  return list
 })
 
 async function withLatest(conversation: Conversation): Promise<Chat> {

@@ -1,34 +1,60 @@
 import { ownAppId, perEdition } from '../../core/edition'
-import { isLoggedIn, session, userId } from '../../core/session'
+import { isLoggedIn, perSession, session, userId } from '../../core/session'
 import { setUnreadCount } from '../../core/unread'
 import { isNewerVersion } from '../../model/basics/versions'
 import { AppConstants } from '../../model/edition'
 import { MessageInfo } from '../../model/records'
 import { versionNotice } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
 import { parseJson } from '../../model/records/json'
 import { ask } from '../../remote'
 import { listen } from '../../remote/live'
 import { Listing } from '../sync/listing'
 
+/** As a cursor it leaves no older page, so only what is newer comes. */
+const noOlder = '0'
+/** So many newer ones the service gives at once. */
+const mostNewer = 100
+
 /** What others let the learner know, the latest first. */
 export const inbox = perEdition(() => {
   const learner = isLoggedIn() ? userId() : undefined
   const edition = ownAppId()
+  const askFor = async (cursor: string | undefined, newest: number) => {
+    const asked = { userId: learner, cursor, newest, appId: edition }
+    const { result } = await ask('getMessageByUser', asked)
+    return { items: (result?.results ?? []) as MessageInfo[], cursor: result?.cursor }
+  }
   const list: Listing<MessageInfo, string> = new Listing({
     idOf: ({ id }) => id,
     load: async cursor => {
       if (!learner) return { items: [] }
       // Each page brings what came meanwhile too.
-      const newest = list.items.find(message => !isNotice(message))?.sendTime ?? -1
-      const asked = { userId: learner, cursor, newest, appId: edition }
-      const { result } = await ask('getMessageByUser', asked)
-      const items = (result?.results ?? []) as MessageInfo[]
-      return { items, next: items.length ? result?.cursor : undefined }
+      const page = await askFor(cursor, newestOf(list.items))
+      const { items } = page
+      return { items, next: items.length ? page.cursor : undefined, mark: newestOf(items) }
     },
-    arrange: inOrder,
+    async loadChanges(since) {
+      // The latest come again, since another device may have shown them.
+      const { items } = await askFor(undefined, since)
+      const news = [...items]
+      // With a gap behind them all are asked for, the oldest first.
+      let mark = items.every(({ sendTime }) => sendTime > since) ? since : undefined
+      while (mark !== undefined) {
+        const more: MessageInfo[] = (await askFor(noOlder, mark)).items
+        news.push(...more)
+        mark = more.length < mostNewer ? undefined : newestOf(more)
+      }
+      return { items: news, mark: Math.max(since, newestOf(news)) }
+    },
+    timeOf: ({ sendTime }) => sendTime,
+    arrange: withNotice,
   })
   return list
 }, ownAppId)
+
+const newestOf = (messages: readonly MessageInfo[]) =>
+  Math.max(-1, ...messages.filter(one => !isNotice(one)).map(({ sendTime }) => sendTime))
 
 /** Notes that the learner has seen (1) or opened (2) them. It is no matter when the service hears that later. */
 export async function markMessages(messages: readonly MessageInfo[], status: 1 | 2) {
@@ -36,6 +62,31 @@ export async function markMessages(messages: readonly MessageInfo[], status: 1 |
   for (const message of messages) list.put(MessageInfo.copy(message, { status }))
   const ids = messages.map(({ id }) => id!)
   await ask('setMessageStatus', { ids, status }).catch(console.warn)
+}
+
+/** What the learner is reading now: the ids of conversations, comments and what these are about. */
+const read = perSession(() => new Set<Id>())
+
+/** As long as the learner reads there, nobody needs to tell them that somebody wrote. */
+export function seeNoticesAbout(id: Id, signal: AbortSignal) {
+  const ids = read()
+  ids.add(id)
+  signal.addEventListener('abort', () => ids.delete(id))
+  countUnread()
+}
+
+const tellsOf = ({ content = '' }: MessageInfo, ids: ReadonlySet<Id>) => {
+  const notice = (parseJson(content) ?? {}) as Record<string, unknown>
+  return ['CONVERSATION_ID', 'COMMENT_CARD_ID', 'COMMENT_ID'].some(key =>
+    ids.has(String(notice[key])),
+  )
+}
+
+function countUnread() {
+  const unseen = inbox().items.filter(({ status }) => status === 0)
+  const seen = unseen.filter(message => tellsOf(message, read()))
+  if (seen.length) void markMessages(seen, 1)
+  setUnreadCount(unseen.length - seen.length)
 }
 
 /** Keeps the messages up to date while this learner is signed in; by that, friends see them here too. */
@@ -49,8 +100,7 @@ export async function countMessages() {
   const { signal } = session()
   const list = inbox()
   await list.catchUp()
-  if (signal.aborted) return
-  setUnreadCount(list.items.filter(({ status }) => status === 0).length)
+  if (!signal.aborted) countUnread()
 }
 
 /** The challenge that a message is about has ended. */
@@ -63,11 +113,10 @@ export async function finishChallenge(coupleId: string): Promise<void> {
 }
 
 /** Of the notices only the last one, on top, and only while its version is newer than this. */
-function inOrder(messages: readonly MessageInfo[]): readonly MessageInfo[] {
+function withNotice(messages: readonly MessageInfo[]): readonly MessageInfo[] {
   const notice = messages.findLast(isNotice)
   const others = messages.filter(message => !isNotice(message))
-  const sorted = others.sort((a, b) => b.sendTime - a.sendTime)
-  return notice && tellsOfNewVersion(notice) ? [notice, ...sorted] : sorted
+  return notice && tellsOfNewVersion(notice) ? [notice, ...others] : others
 }
 
 const isNotice = ({ noticeClass }: MessageInfo) => noticeClass === versionNotice

@@ -2,11 +2,14 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/server'
 import { appId, Device } from '../../../server/testing/device'
 import { beginSession } from '../../core/session'
-import { Discussion, UserInfo } from '../../model/records'
+import { Discussion, KeptText, UserInfo } from '../../model/records'
 import { TalkType } from '../../model/records/codes'
+import { refusals } from '../../model/wire/refusals'
 import { connect } from '../../remote'
+import { openMemoryDatabases } from '../../storage/memory'
+import { databases, useDatabases } from '../sync/databases'
 import { discussionCount } from './discussions'
-import { talkAbout } from './talk'
+import { sendLetters, talkAbout } from './talk'
 
 let server: Awaited<ReturnType<typeof startServer>>
 let ann: Device
@@ -14,6 +17,8 @@ let bob: Device
 const over = new AbortController()
 /** The service does its work, but these answers never arrive. */
 let answersLost = 0
+let connectionLost = false
+const user = () => UserInfo.create({ id: ann.userId, account: 'ann-smith', loggedIn: true })
 
 beforeAll(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -23,11 +28,13 @@ beforeAll(async () => {
   bob = second
   await ann.signUp('ann-smith')
   await bob.signUp('bob-brown')
-  beginSession(UserInfo.create({ id: ann.userId, account: 'ann-smith', loggedIn: true }))
+  useDatabases(await openMemoryDatabases())
+  beginSession(user())
   connect({
     base: `${server.address}/`,
     session: ann.session,
     async fetch(address, request) {
+      if (connectionLost) throw new TypeError('Failed to fetch')
       const response = await fetch(address, request)
       if (!String(request.body).includes('|insert|') || answersLost <= 0) return response
       answersLost--
@@ -48,31 +55,70 @@ const writeAsBob = (parentId: string, content: string, type = 2) =>
   })
 
 test('what is written shows at once, and sending it again writes nothing twice', async () => {
-  const talk = talkAbout({ parentId: '4600000000000201', type: TalkType.card })
+  const about = { parentId: '4600000000000201', type: TalkType.card }
+  const talk = talkAbout(about)
   const shown = () => talk.entries.items.map(({ content, state }) => [content, state])
   await talk.entries.loadMore()
-  answersLost = 2
+  connectionLost = true
   const sent = [talk.write('one'), talk.write('two')]
   expect(shown()).toEqual([
     ['two', 'sending'],
     ['one', 'sending'],
   ])
-  expect(await Promise.all(sent)).toEqual([false, true])
+  for (const one of sent) await expect(one).rejects.toMatchObject({ problem: 'network' })
   expect(shown()).toEqual([
+    ['two', 'failed'],
     ['one', 'failed'],
-    ['two', undefined],
   ])
+  await expect(talk.write('one')).rejects.toMatchObject({ problem: 'network' })
+  expect(talk.entries.items).toHaveLength(2)
+  connectionLost = false
   answersLost = 2
-  expect(await talk.send(talk.entries.items[0]!)).toBe(false)
-  // The service tells that it has it.
-  talk.follow(over.signal)
-  const whole = [
-    ['two', undefined],
-    ['one', undefined],
-  ]
-  await vi.waitFor(() => expect(shown()).toEqual(whole), patience)
-  expect(await discussionCount('4600000000000201')).toBe(2)
-  expect(talkAbout({ parentId: '4600000000000201', type: TalkType.card })).toBe(talk)
+  await expect(talk.write('one')).rejects.toMatchObject({ problem: 'network' })
+  talk.draft = 'three'
+
+  // The app was closed meanwhile. The service has "one", whose answer was lost.
+  beginSession(user())
+  const later = talkAbout(about)
+  expect(later).not.toBe(talk)
+  await later.recallDraft()
+  expect(later.draft).toBe('three')
+  await Promise.all([sendLetters(), sendLetters()])
+  await later.entries.catchUp()
+  const found = await bob.call('getDiscussions', { time: 0, limit: 10, parentId: about.parentId })
+  expect(found.map(({ content }) => content)).toEqual(['two', 'one'])
+  expect(later.entries.items).toEqual(found)
+  expect(await discussionCount(about.parentId)).toBe(2)
+  expect(await databases().learner.store(KeptText).load("id LIKE 'letter%'")).toEqual([])
+  expect(talkAbout(about)).toBe(later)
+})
+
+test('whoever was away and answers at once misses nothing', async () => {
+  const parentId = '4600000000000204'
+  const gone = await writeAsBob(parentId, 'gone')
+  const talk = talkAbout({ parentId, type: TalkType.card })
+  await talk.entries.loadMore()
+  for (let index = 0; index < 14; index++) await writeAsBob(parentId, `${index}`)
+  await bob.call('deleteDiscussion', { id: gone! })
+  await talk.write('Here again')
+  await talk.entries.catchUp()
+  const texts = talk.entries.items.map(({ content }) => content)
+  expect(texts).toEqual([
+    'Here again',
+    ...Array.from({ length: 14 }, (_, index) => `${13 - index}`),
+  ])
+})
+
+test('what can never be taken holds up nothing else', async () => {
+  const comment = (await writeAsBob('4600000000000205', 'Soon gone'))!
+  const talk = talkAbout({ parentId: comment, type: TalkType.reply })
+  await bob.call('deleteDiscussion', { id: comment })
+  const sent = [talk.write('To nobody'), talk.write('Nor this')]
+  for (const one of sent) await expect(one).rejects.toMatchObject({ code: refusals.impossible })
+  await talk.sendWaiting()
+  expect(talk.entries.items.map(({ state }) => state)).toEqual(['failed', 'failed'])
+  for (const entry of talk.entries.items) await talk.remove(entry)
+  expect(talk.entries.items).toEqual([])
 })
 
 test('what others write, like and delete shows at once, and replies show in their comment', async () => {

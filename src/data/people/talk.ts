@@ -1,15 +1,18 @@
 import { ownAppId } from '../../core/edition'
-import { displayName, perSession, userId } from '../../core/session'
+import { displayName, perSession, session, userId } from '../../core/session'
 import { isUpload } from '../../model/basics/uploads'
 import { newUuid } from '../../model/basics/uuid'
 import { Discussion } from '../../model/records'
 import type { Id } from '../../model/records/fields'
-import { ask, type Reply } from '../../remote'
+import { refusals } from '../../model/wire/refusals'
+import { ask, CallFailure, type Reply } from '../../remote'
 import { listen } from '../../remote/live'
 import { learner } from '../learner/learner'
 import { expectNotices } from '../learner/reminders'
 import { Listing } from '../sync/listing'
 import { recount } from './discussions'
+import { dropLetter, keepDraft, keepLetter, keptDraft, keptLetters } from './letters'
+import { seeNoticesAbout } from './messages'
 
 /** Something written. Until the service has it, `state` says how far it got, and its id is our own. */
 export interface Entry extends Discussion {
@@ -41,19 +44,29 @@ export function talkAbout(subject: Subject): Talk {
   return talk
 }
 
-export class Talk {
-  /** What the learner typed and hasn't sent. */
-  draft = ''
+/**
+ * Sends what the learner wrote earlier and the service doesn't have: at each start and sign-in, and when
+ * the network is back.
+ */
+export async function sendLetters(): Promise<void> {
+  const { signal } = session()
+  const letters = await keptLetters(userId())
+  if (signal.aborted) return
+  for (const { entry, subject } of letters) talkAbout(subject).resume(entry)
+  await Promise.all([...talks().values()].map(talk => talk.sendWaiting()))
+}
 
+export class Talk {
   readonly entries = new Listing<Entry, number>({
     idOf: ({ id }) => id,
     load: async (time = 0) => {
-      const { result } = await this.ask(time)
+      const { mark, result } = await this.ask(time)
       const last = result.length < pageSize ? undefined : result.at(-1)
       // A time below 0 asks for what is older.
-      return { items: result, next: last?.createdTime && -last.createdTime }
+      return { items: result, next: last?.createdTime && -last.createdTime, mark }
     },
-    arrange: entries => entries.toSorted((a, b) => timeOf(b) - timeOf(a)),
+    loadChanges: since => this.loadChanges(since),
+    timeOf,
     isLocal: ({ state }) => state !== undefined,
   })
 
@@ -61,8 +74,29 @@ export class Talk {
   private sought?: Id
   /** One thing after the other, so that all arrives in the order in which it was done. */
   private work: Promise<unknown> = Promise.resolve()
+  private inserting: Promise<unknown> = Promise.resolve()
+  /** What the service is still to get. What it refused waits for the learner instead. */
+  private readonly letters = new Map<Id, Discussion>()
+  private readonly author = userId()
+  private typed?: string
 
   constructor(readonly subject: Subject) {}
+
+  /** What the learner typed and hasn't sent. */
+  get draft() {
+    return this.typed ?? ''
+  }
+
+  set draft(text) {
+    this.typed = text
+    keepDraft(this.author, this.subject, text).catch(console.warn)
+  }
+
+  /** Brings back what was typed before the app ended. */
+  async recallDraft() {
+    const kept = await keptDraft(this.author, this.subject)
+    this.typed ??= kept
+  }
 
   private ask(time: number): Promise<Reply<readonly Discussion[]>> {
     const { parentId, postsOf } = this.subject
@@ -83,52 +117,45 @@ export class Talk {
     return this.entries.items.some(({ id }) => id === commentId)
   }
 
+  private get path() {
+    const { parentId, postsOf } = this.subject
+    return postsOf ? `posts-${parentId}` : parentId
+  }
+
+  private async loadChanges(since: number) {
+    const { mark, result } = await ask('getDiscussionChanges', { talk: this.path, since })
+    if (mark === undefined) return undefined
+    const { postsOf = 'all' } = this.subject
+    const found = [...result.values()].filter(entry => entry !== undefined)
+    const items = postsOf === 'all' ? found : found.filter(({ userId }) => userId === postsOf)
+    return { items, gone: [...result.keys()].filter(id => !result.get(id)), mark }
+  }
+
   /** Shows what others write, at once, until the signal ends. */
   follow(signal: AbortSignal) {
-    const { parentId, postsOf } = this.subject
-    const path = postsOf ? `posts-${parentId}` : parentId
-    const hear = (news?: unknown) => {
-      const { id } = (news ?? {}) as { id?: Id }
-      if (id) void this.look(id)
-      else void this.entries.catchUp().then(() => this.sendTwins())
-    }
-    listen(`talk/${path}`, hear, signal)
+    listen(`talk/${this.path}`, () => this.catchUp(), signal)
+    seeNoticesAbout(this.subject.parentId, signal)
   }
 
-  /** Something about this entry is new. */
-  async look(id: Id) {
+  private async catchUp() {
     // It may be the learner's own, whose id is on its way.
-    await this.work
-    const { entries } = this
-    const { postsOf = 'all' } = this.subject
-    try {
-      const { result: entry } = await ask('getDiscussion', { id })
-      if (!entry) return entries.remove(id)
-      if (postsOf !== 'all' && entry.userId !== postsOf) return
-      const isKnown = entries.items.some(other => other.id === id)
-      const oldest = entries.items.at(-1)
-      const isOnLaterPage = entries.hasMore && oldest && timeOf(entry) < timeOf(oldest)
-      if (isKnown || !isOnLaterPage) entries.put(entry)
-      this.sendTwins()
-    } catch (error) {
-      console.warn('An entry was not loaded:', error)
-    }
+    await this.inserting
+    await this.entries.catchUp()
+    if (!this.entries.failed) await this.sendWaiting()
   }
 
-  /** The service may have what only seemed to fail. It says so when it is sent again. */
-  private sendTwins() {
-    const { items } = this.entries
-    for (const failed of items.filter(({ state }) => state === 'failed')) {
-      const isHere = ({ content, image, state, userId }: Entry) =>
-        !state && userId === failed.userId && content + image === failed.content + failed.image
-      if (items.some(isHere)) void this.send(failed)
-    }
-  }
-
-  /** Shows it at once. Returns whether the service has it. */
-  write(typed: string, picture = ''): Promise<boolean> {
+  /**
+   * Shows it at once. Fails when the service doesn't get it; then it waits, with all that was written
+   * after it, for the next chance.
+   */
+  write(typed: string, picture = ''): Promise<void> {
     const { isChat, parentId, type } = this.subject
     const [content, image] = isChat ? [typed || picture, ''] : [typed, picture]
+    // Whoever types it again wants to say it once.
+    const unsent = this.entries.items.find(
+      other => other.state === 'failed' && other.content === content && other.image === image,
+    )
+    if (unsent) return this.send(unsent)
     const entry = Discussion.create({
       id: newUuid(),
       createdTime: Date.now(),
@@ -144,30 +171,65 @@ export class Talk {
   }
 
   /** The same request is sent again: if the service has carried it out, nothing is written twice. */
-  send({ state, ...entry }: Entry): Promise<boolean> {
-    const { entries } = this
-    const ownId = entry.id!
-    entries.put({ ...entry, state: 'sending' })
+  send({ state, ...letter }: Entry): Promise<void> {
+    const kept = keepLetter({ subject: this.subject, entry: letter }).catch(console.warn)
+    this.resume(letter)
     return this.doNext(async () => {
+      await kept
+      await this.sendUpTo(letter)
+      expectNotices()
+    })
+  }
+
+  /** Shows what waits to be sent. */
+  resume(letter: Discussion) {
+    this.letters.set(letter.id!, letter)
+    this.entries.put({ ...letter, state: 'sending' })
+  }
+
+  async sendWaiting(): Promise<void> {
+    const last = this.waiting.at(-1)
+    if (last) await this.doNext(() => this.sendUpTo(last)).catch(console.warn)
+  }
+
+  private get waiting() {
+    return [...this.letters.values()].sort((a, b) => a.createdTime! - b.createdTime!)
+  }
+
+  /** In the order in which they were written, so nothing overtakes what doesn't get through. */
+  private async sendUpTo(last: Discussion) {
+    for (const letter of this.waiting) {
+      if (!this.letters.has(last.id!)) return
       try {
-        const picture = imageOf(entry)
-        if (picture) await learner().uploads.send(picture)
-        const discussion = { ...entry, id: undefined }
-        const { result: id, mark } = await ask('insert', { discussion }, { request: ownId })
-        const newest = entries.items.find(other => !other.state)?.createdTime ?? 0
-        entries.put({ ...entry, id, createdTime: mark ?? newest + 1 }, ownId)
-        // An answer that came late doesn't tell the time.
-        if (mark === undefined) void this.look(id!)
-        this.tellAbove()
-        recount(entry.parentId!)
-        expectNotices()
-        return true
+        await this.deliver(letter)
       } catch (error) {
         console.warn('An entry was not sent:', error)
-        entries.put({ ...entry, state: 'failed' })
-        return false
+        this.entries.put({ ...letter, state: 'failed' })
+        if (isFinal(error)) this.letters.delete(letter.id!)
+        if (letter !== last && isFinal(error)) continue
+        if (letter !== last) this.entries.put({ ...last, state: 'failed' })
+        throw error
       }
-    })
+    }
+  }
+
+  private async deliver(letter: Discussion) {
+    const { entries } = this
+    entries.put({ ...letter, state: 'sending' })
+    const picture = imageOf(letter)
+    if (picture) await learner().uploads.send(picture)
+    const discussion = { ...letter, id: undefined }
+    const inserted = ask('insert', { discussion }, { request: letter.id })
+    this.inserting = inserted.catch(() => {})
+    const { result: id, mark } = await inserted
+    this.letters.delete(letter.id!)
+    dropLetter(letter).catch(console.warn)
+    const newest = entries.items.find(other => !other.state)?.createdTime ?? 0
+    entries.put({ ...letter, id, createdTime: mark ?? newest + 1 }, letter.id)
+    // An answer that came late doesn't tell the time.
+    if (mark === undefined) void entries.catchUp()
+    this.tellAbove()
+    recount(letter.parentId!)
   }
 
   /** Likes it, or takes that back. Fails when the service can't be asked. */
@@ -183,6 +245,8 @@ export class Talk {
         this.show({ ...entry, likeIds })
       } catch (error) {
         this.show(entry)
+        // Somebody may have deleted it meanwhile.
+        if (isFinal(error)) void this.entries.catchUp()
         throw error
       }
     })
@@ -190,9 +254,13 @@ export class Talk {
 
   /** What was never sent only goes from here. */
   async remove(entry: Entry) {
-    if (!entry.state) await ask('deleteDiscussion', { id: entry.id! })
+    if (entry.state) {
+      this.letters.delete(entry.id!)
+      await dropLetter(entry)
+      return this.entries.remove(entry.id)
+    }
+    await ask('deleteDiscussion', { id: entry.id! })
     this.entries.remove(entry.id)
-    if (entry.state) return
     this.tellAbove()
     recount(entry.parentId!)
   }
@@ -216,10 +284,15 @@ export class Talk {
   private tellAbove() {
     const { parentId } = this.subject
     for (const talk of talks().values()) {
-      if (talk.entries.items.some(({ id }) => id === parentId)) void talk.look(parentId)
+      if (talk.entries.items.some(({ id }) => id === parentId)) void talk.entries.catchUp()
     }
   }
 }
+
+/** It will not be taken later either. */
+const isFinal = (error: unknown) =>
+  error instanceof CallFailure &&
+  (error.code === refusals.impossible || error.code === refusals.notAllowed)
 
 /** The path of a picture that stands there in place of a text. */
 export const imageOf = ({ content, image }: Discussion) =>

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { Listing } from './listing'
+import { type Changes, Listing } from './listing'
 
 interface Entry {
   id: string
@@ -41,18 +41,36 @@ test('pages come one at a time, and the end is known', async () => {
   expect([ids(), list.hasMore, service.asked]).toEqual(['edcba', false, [undefined, 'd', 'b']])
 })
 
-test('news come in front of the older pages, or in their place when there are too many', async () => {
-  const { service, list, answer, ids } = serviceWith('d', 'c', 'b', 'a')
-  await answer(list.loadMore())
-  await answer(list.loadMore())
-  service.ids.unshift('e')
-  await answer(list.catchUp())
-  expect([ids(), list.hasMore]).toEqual(['edcba', false])
-  service.ids.unshift('h', 'g', 'f')
-  await answer(list.catchUp())
-  expect([ids(), list.hasMore]).toEqual(['hg', true])
-  await answer(list.loadMore())
-  expect(ids()).toBe('hgfe')
+test('what came, changed and went is told from a point on, or the list begins anew', async () => {
+  const entry = (time: number, text = `${time}`) => ({ time, text })
+  type Entry = ReturnType<typeof entry>
+  const loadChanges = vi.fn<(since: number) => Promise<Changes<Entry> | undefined>>()
+  loadChanges.mockResolvedValue({ items: [], mark: 2 })
+  const load = vi.fn(async (after = 99) => ({
+    items: [entry(after === 99 ? 50 : 30), entry(after === 99 ? 40 : 20)],
+    next: after === 99 ? 40 : undefined,
+    mark: after === 99 ? 1 : 9,
+  }))
+  const times = { idOf: ({ time }: Entry) => time, timeOf: ({ time }: Entry) => time }
+  const list = new Listing<Entry, number>({ ...times, load, loadChanges })
+  const texts = () => list.items.map(({ text }) => text).join(' ')
+  await list.loadMore()
+  // The learner's own answer says nothing of what others wrote before it.
+  list.put(entry(70))
+  loadChanges.mockResolvedValueOnce({
+    items: [entry(60), entry(50, 'liked'), entry(35)],
+    gone: [40],
+    mark: 2,
+  })
+  await Promise.all([list.catchUp(), list.catchUp(), list.catchUp()])
+  expect(loadChanges.mock.calls).toEqual([[1], [2]])
+  // What is older comes with its page.
+  expect(texts()).toBe('70 60 liked')
+  await list.loadMore()
+  expect([texts(), list.hasMore]).toEqual(['70 60 liked 30 20', false])
+  loadChanges.mockResolvedValueOnce(undefined)
+  await list.catchUp()
+  expect([texts(), list.hasMore]).toEqual(['50 40', true])
 })
 
 test('what changes during a request outlives its reply, as does what is being sent', async () => {

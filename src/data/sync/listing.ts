@@ -3,13 +3,28 @@ export interface Page<T, C> {
   items: readonly T[]
   /** Where the next page begins, in whatever way the service counts; missing at the end. */
   next?: C
+  /** The point, by the service's own count, up to which the first page tells everything. */
+  mark?: number
+}
+
+/** What happened to a list between two points. */
+export interface Changes<T> {
+  /** Those that are new, or other than before. */
+  items: readonly T[]
+  /** The ids of those that are gone. */
+  gone?: readonly unknown[]
+  mark: number
 }
 
 interface Source<T, C> {
   /** Without a cursor it is the first page. */
   load(cursor?: C): Promise<Page<T, C>>
+  /** What happened since the mark of the first page; nothing when that can't be told any more. */
+  loadChanges?(since: number): Promise<Changes<T> | undefined>
   idOf(item: T): unknown
-  /** Puts the list in order, where that isn't the order of the pages. */
+  /** By this the list is in order, the latest first; without it in that of the pages. */
+  timeOf?(item: T): number
+  /** Another order, or what is left out. */
   arrange?(items: readonly T[]): readonly T[]
   /** What the service doesn't have yet, such as an entry that is being sent, outlives each loading. */
   isLocal?(item: T): boolean
@@ -31,7 +46,12 @@ export class Listing<T, C = unknown> {
   running?: Step
 
   private cursor?: C
+  /** Up to this point the list knows all; entries can't tell, since the learner's own come in at any time. */
+  private mark?: number
+  /** What is older than this is on later pages. */
+  private border = 0
   private work?: Promise<void>
+  private readonly next = new Map<Step, Promise<void>>()
   /** Changes during a request, made again to what the reply says: it can't know of them. */
   private changes: Change<T>[] = []
   private readonly listeners = new EventTarget()
@@ -52,7 +72,7 @@ export class Listing<T, C = unknown> {
     return this.runNext('reload')
   }
 
-  /** Adds what is new, and keeps the older pages. */
+  /** Brings what is here up to date: all that came, changed or went. Where that can't be told it begins anew. */
   catchUp() {
     return this.runNext('catchUp')
   }
@@ -88,10 +108,19 @@ export class Listing<T, C = unknown> {
     this.show(change(this.items))
   }
 
-  private async runNext(step: Step) {
+  /** Whoever asks for the same before it begins shares it. */
+  private runNext(step: Step) {
+    if (!this.work) return this.run(step)
     // The first page is on its way already.
-    if (this.work && this.cursor === undefined) return this.work
+    if (step === 'reload' && this.cursor === undefined) return this.work
+    const planned = this.next.get(step) ?? this.runLater(step)
+    this.next.set(step, planned)
+    return planned
+  }
+
+  private async runLater(step: Step) {
     while (this.work) await this.work
+    this.next.delete(step)
     await this.run(step)
   }
 
@@ -108,37 +137,43 @@ export class Listing<T, C = unknown> {
   }
 
   private async load(step: Step) {
+    const { changes, mark, source } = this
     const before = this.items
-    const from = step === 'more' ? this.cursor : undefined
     try {
-      const items = this.join(step, before, await this.source.load(from), from)
-      this.show(this.changes.reduce((changed, change) => change(changed), items))
+      const news =
+        step === 'catchUp' && mark !== undefined ? await source.loadChanges?.(mark) : undefined
+      const items = news ? this.renew(before, news) : await this.loadPage(step, before)
+      this.show(changes.reduce((changed, change) => change(changed), items))
     } catch (error) {
       console.warn('A list was not loaded:', error)
       this.failed = step
     }
   }
 
-  private join(
-    step: Step,
-    before: readonly T[],
-    { items, next }: Page<T, C>,
-    from?: C,
-  ): readonly T[] {
-    const { idOf, isLocal = () => false } = this.source
-    const local = before.filter(isLocal)
-    if (step === 'catchUp') {
-      const loaded = new Map(items.map(item => [idOf(item), item]))
-      const known = before.filter(item => loaded.has(idOf(item)))
-      if (known.length) {
-        const fresh = items.filter(item => !known.some(other => idOf(other) === idOf(item)))
-        return [...local, ...fresh, ...before.map(item => loaded.get(idOf(item)) ?? item)]
-      }
-    }
+  private async loadPage(step: Step, before: readonly T[]): Promise<readonly T[]> {
+    const { isLocal = () => false, load, timeOf = () => 0 } = this.source
+    const from = step === 'more' ? this.cursor : undefined
+    const { items, next, mark } = await load(from)
+    if (from === undefined) this.mark = mark
+    const last = items.at(-1)
+    if (last) this.border = timeOf(last)
     // A page that leads to itself would be asked for without an end.
     this.hasMore = next !== undefined && next !== from
     this.cursor = next
-    return [...(step === 'more' ? before : local), ...items]
+    return [...(step === 'more' ? before : before.filter(isLocal)), ...items]
+  }
+
+  private renew(before: readonly T[], { items, gone = [], mark }: Changes<T>): readonly T[] {
+    const { idOf, timeOf = () => 0 } = this.source
+    this.mark = mark
+    const left = new Set(gone)
+    const changed = new Map(items.map(item => [idOf(item), item]))
+    const kept = before
+      .filter(item => !left.has(idOf(item)))
+      .map(item => changed.get(idOf(item)) ?? item)
+    const known = new Set(kept)
+    const isHere = (item: T) => !this.hasMore || timeOf(item) > this.border
+    return [...items.filter(item => !known.has(item) && isHere(item)), ...kept]
   }
 
   private show(items: readonly T[]) {
@@ -147,7 +182,8 @@ export class Listing<T, C = unknown> {
       const id = this.idOf(item)
       return !ids.has(id) && ids.add(id)
     })
-    this.items = this.source.arrange?.(each) ?? each
+    const { arrange = (all: readonly T[]) => all, timeOf } = this.source
+    this.items = arrange(timeOf ? each.toSorted((a, b) => timeOf(b) - timeOf(a)) : each)
     this.tell()
   }
 

@@ -1,13 +1,17 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
+import { on } from '../../core/events'
 import { ensureAccount, panels } from '../../core/panels'
 import { currentPlace, goTo } from '../../core/places'
-import { isLoggedIn, userId } from '../../core/session'
-import { attempt, ui } from '../../core/ui'
+import { isLoggedIn, session, userId } from '../../core/session'
+import { attempt, tellFailure, ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { personOf } from '../../data/people/people'
-import type { Entry, Talk } from '../../data/people/talk'
+import { type Entry, type Talk, talkAbout } from '../../data/people/talk'
 import { network } from '../../device/network'
+import { TalkType } from '../../model/records/codes'
+import { refusals } from '../../model/wire/refusals'
+import type { CallFailure } from '../../remote'
 import { text } from '../../texts'
 import { choosePicture } from '../../widgets/media/choose-picture'
 import type { IconName } from '../../widgets/signs/icons'
@@ -61,7 +65,17 @@ export class TalkView extends LitElement {
   private follow() {
     this.life.abort()
     this.life = new AbortController()
-    this.talk.follow(this.life.signal)
+    const { signal } = this.life
+    const { talk } = this
+    talk.follow(signal)
+    void talk.recallDraft().then(() => this.requestUpdate())
+    on('OnLoginEvent', () => this.goOnAs(talk), signal)
+  }
+
+  /** Whoever has just logged in finds what they typed before. */
+  private goOnAs(before: Talk) {
+    this.talk = talkAbout(before.subject)
+    if (before.draft) this.talk.draft = before.draft
   }
 
   protected override render() {
@@ -87,11 +101,16 @@ export class TalkView extends LitElement {
       </div>
       <app-composer
         .value=${talk.draft}
-        placeholder=${text(look === 'chat' ? 'writeMessage' : look === 'posts' ? 'writePost' : 'writeComment')}
+        placeholder=${text(this.invitation)}
         @input=${this.type}
         @send=${this.send}
         @send-picture=${this.sendPicture}
       ></app-composer>`
+  }
+
+  private get invitation() {
+    const { look } = this
+    return look === 'chat' ? 'writeMessage' : look === 'posts' ? 'writePost' : 'writeComment'
   }
 
   private readonly row = (entry: Entry, above?: Entry) => {
@@ -109,7 +128,10 @@ export class TalkView extends LitElement {
   private async send({ detail: content, target }: CustomEvent<string>) {
     const { talk } = this
     if (!(await this.mayWrite())) return
-    if (!content.trim()) return ui.toast(text('emptyCommentWarning'))
+    if (!content.trim()) {
+      const isComment = this.invitation === 'writeComment'
+      return ui.toast(text(isComment ? 'emptyCommentWarning' : this.invitation))
+    }
     if (!network.isOnline) return ui.toast(text('offlineMode'))
     talk.draft = (target as Composer).value = ''
     await this.show(talk.write(content))
@@ -127,15 +149,14 @@ export class TalkView extends LitElement {
 
   /** Who has just logged in sees first what they are about to send, and as whom. */
   private async mayWrite() {
-    if (isLoggedIn()) return true
+    if (isLoggedIn() && !session().isRefused) return true
     await ensureAccount()
     return false
   }
 
-  private async show(sent: Promise<boolean>) {
+  private async show(sent: Promise<void>) {
     this.list?.showNewest()
-    if (await sent) tell(this, 'written')
-    else ui.toast(text(network.isOnline ? 'errorOccurred' : 'offlineMode'))
+    if (await this.attempt(() => sent)) tell(this, 'written')
   }
 
   private async sendAgain({ detail: entry }: CustomEvent<Entry>) {
@@ -143,7 +164,20 @@ export class TalkView extends LitElement {
   }
 
   private like({ detail: entry }: CustomEvent<Entry>) {
-    return attempt(() => this.talk.like(entry))
+    return this.attempt(() => this.talk.like(entry))
+  }
+
+  /** Somebody may have deleted meanwhile what the learner answers or likes. */
+  private async attempt(work: () => Promise<unknown>) {
+    try {
+      await work()
+      return true
+    } catch (error) {
+      const isGone = (error as CallFailure).code === refusals.impossible
+      const isPost = this.look === 'posts' || this.talk.subject.type === TalkType.post
+      tellFailure(error, isGone ? text(isPost ? 'postRemoved' : 'commentRemoved') : undefined)
+      return false
+    }
   }
 
   private async delete({ detail: entry }: CustomEvent<Entry>) {

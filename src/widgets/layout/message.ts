@@ -1,5 +1,7 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { panels } from '../../core/panels'
+import { isLoggedIn, session } from '../../core/session'
 import { text } from '../../texts'
 import '../controls/button'
 import '../signs/icons'
@@ -54,6 +56,11 @@ export class Failed extends LitElement {
   @property({ type: Boolean }) offline = false
 
   protected override render() {
+    if (isLoggedIn() && session().isRefused) {
+      return html`<app-empty icon="user" text=${text('sessionEnded')} role="alert">
+        <app-button @click=${() => panels.login({})}>${text('login')}</app-button>
+      </app-empty>`
+    }
     return html`<app-empty
       icon=${this.offline ? 'offline' : 'warning'}
       .text=${this.offline ? text('offlineMode') : this.text}

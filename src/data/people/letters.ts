@@ -1,0 +1,46 @@
+import { Discussion, KeptText } from '../../model/records'
+import { parseJson } from '../../model/records/json'
+import { databases } from '../sync/databases'
+import type { Subject } from './talk'
+
+/** What the learner wrote and the service doesn't have yet. It lies on the device, so that it outlives the app. */
+export interface Letter {
+  readonly subject: Subject
+  readonly entry: Discussion
+}
+
+const kept = () => databases().learner.store(KeptText)
+const letterKey = (author: string, id: string) => `letter ${author} ${id}`
+const draftKey = (author: string, { parentId, postsOf }: Subject) =>
+  `draft ${author} ${postsOf ? 'posts' : parentId}`
+
+export const keepLetter = (letter: Letter) => {
+  const { id, userId } = letter.entry
+  return kept().save([
+    KeptText.create({ id: letterKey(userId, id!), content: JSON.stringify(letter) }),
+  ])
+}
+
+export const dropLetter = ({ id, userId }: Discussion) =>
+  kept().remove('id = ?', [letterKey(userId, id!)])
+
+/** In the order in which they were written. */
+export async function keptLetters(author: string): Promise<Letter[]> {
+  const rows = await kept().load('id LIKE ?', [letterKey(author, '%')])
+  return rows
+    .map(({ content }) => parseJson(content) as Letter | undefined)
+    .filter(letter => letter !== undefined)
+    .map(({ entry, subject }) => ({ subject, entry: Discussion.create(entry) }))
+    .sort((a, b) => (a.entry.createdTime ?? 0) - (b.entry.createdTime ?? 0))
+}
+
+/** What the learner typed and hasn't sent. */
+export const keepDraft = (author: string, subject: Subject, content: string) =>
+  content
+    ? kept().save([KeptText.create({ id: draftKey(author, subject), content })])
+    : kept().remove('id = ?', [draftKey(author, subject)])
+
+export async function keptDraft(author: string, subject: Subject): Promise<string> {
+  const [row] = await kept().load('id = ?', [draftKey(author, subject)])
+  return row?.content ?? ''
+}
