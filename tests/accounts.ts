@@ -30,13 +30,13 @@ export async function signUp(page: Page, account: string, name?: string) {
 }
 
 /** A learner with a browser of their own. */
-export async function newLearner(browser: Browser, account: string, name?: string) {
+export async function newLearner(browser: Browser, account: string, name?: string, at?: string) {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     hasTouch: true,
   })
   const page = await context.newPage()
-  await open(page)
+  await open(page, at)
   await signUp(page, account, name)
   return page
 }

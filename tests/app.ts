@@ -29,21 +29,27 @@ export const test = base.extend<object, { service: undefined }>({
   },
 })
 
+export const serviceAddress = () => address
+
 /** Starts the app, or starts it again with all that it has stored. */
-export async function open(page: Page) {
-  await page.goto(address)
+export async function open(page: Page, at = address) {
+  await page.goto(at)
   await expect(page.locator('#cover, #stage > [aria-busy]')).toHaveCount(0, { timeout: 20_000 })
 }
 
 export const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' })
 
-/** Waits until the browser has kept the whole app, and takes the network away. */
-export async function goOffline(page: Page) {
+/** Waits until the browser has kept the whole app. */
+export async function keepApp(page: Page) {
   await page.evaluate(() => navigator.serviceWorker.ready)
   const hasFormulas = () =>
     page.evaluate(async () => (await caches.match('/mathjax/ui/safe.js')) !== undefined)
   await expect.poll(hasFormulas, { message: 'formulas are kept last', timeout: 20_000 }).toBe(true)
+}
+
+export async function goOffline(page: Page) {
+  await keepApp(page)
   await page.context().setOffline(true)
 }
 

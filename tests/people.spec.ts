@@ -2,7 +2,8 @@ import { expect, type Page } from '@playwright/test'
 import { startServer } from '../server/server'
 import { startSocialNetwork } from '../server/testing/social-network'
 import { newLearner, openMenu } from './accounts'
-import { button, heading, open, test } from './app'
+import { button, heading, keepApp, open, serviceAddress, test } from './app'
+import { startLine } from './line'
 
 const message = (page: Page, words: string) =>
   page.locator('app-message, app-comment', { hasText: words })
@@ -74,6 +75,50 @@ test('two learners find each other, chat, and talk about a question', async ({ b
   await openMenu(bob, 'Logout')
   await expect(bob.getByText('You have successfully been logged out!')).toBeVisible()
   await expect(ann.locator('app-person-panel').getByText('Last here')).toBeVisible()
+})
+
+test('whoever was cut off gets all that was written, and what they wrote arrives once', async ({
+  browser,
+}) => {
+  test.slow()
+  const line = await startLine(serviceAddress())
+  const ann = await newLearner(browser, 'cut-ann', 'Ann', line.address)
+  const bob = await newLearner(browser, 'cut-bob', 'Bob')
+  await openMenu(bob, 'Friend activities')
+  await bob.locator('app-empty').getByRole('button', { name: 'Add friends' }).tap()
+  await bob.getByRole('searchbox').fill('cut-ann')
+  await bob.getByRole('searchbox').press('Enter')
+  await bob.locator('app-person', { hasText: 'Ann' }).tap()
+  await button(bob, 'Chat').tap()
+  await write(bob, 'First')
+  const openConversation = async () => {
+    await openMenu(ann, 'Chat')
+    await button(ann, 'Conversations').tap()
+    await ann.locator('app-list-item', { hasText: 'Bob' }).tap()
+  }
+  await openConversation()
+  await expect(message(ann, 'First')).toBeVisible()
+  await keepApp(ann)
+
+  line.cut()
+  const numbers = Array.from({ length: 14 }, (_, index) => `No. ${index + 1}.`)
+  for (const number of numbers) await write(bob, number)
+  for (const words of ['Hello?', 'Hello?', 'Anybody?']) {
+    await write(ann, words)
+    await expect(ann.getByText('Not sent').last()).toBeVisible()
+  }
+  // What isn't sent yet outlives the app, as does what isn't written to its end.
+  await ann.getByRole('textbox', { name: /^Write a/ }).fill('And then')
+  await open(ann, line.address)
+  line.mend()
+  await openConversation()
+  const texts = (page: Page) => page.locator('app-message app-entry-content span').allInnerTexts()
+  const all = ['First', ...numbers, 'Hello?', 'Anybody?']
+  await expect.poll(() => texts(ann)).toEqual(all)
+  await expect.poll(() => texts(bob)).toEqual(all)
+  await expect(ann.getByRole('textbox', { name: /^Write a/ })).toHaveValue('And then')
+  await expect(ann.getByText(/Not sent|Sending/)).toHaveCount(0)
+  line.close()
 })
 
 test('a learner signs in with the social network', async ({ page }) => {
