@@ -85,6 +85,10 @@ export async function openDevice(address: string) {
     loading: () => () => {},
   })
 
+  const { panels } = await import('../../core/panels')
+  const { text } = await import('../../texts')
+  panels.signInAgain = () => void said.push(text('sessionEnded'))
+
   const databases = await openMemoryDatabases()
   const { appId } = await import('../../core/edition')
   const { Card, CardData, Topic } = await import('../../model/records')
