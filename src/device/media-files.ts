@@ -23,6 +23,11 @@ export const mediaFiles = {
     return address
   },
 
+  /** Looks only: many files are asked for at once. */
+  async has(name: string): Promise<boolean> {
+    return addresses.has(name) || (await (await open()).match(addressOf(name))) !== undefined
+  },
+
   async save(name: string, content: Blob): Promise<void> {
     await (await open()).put(addressOf(name), new Response(content))
     forget(name)

@@ -1,10 +1,25 @@
 import { isPhoneApp } from './platform'
 
+/** What browsers tell of the connection, if they do. */
+interface Line {
+  saveData?: boolean
+  type?: string
+}
+
 let connected = globalThis.navigator?.onLine ?? true
 
 export const network = {
   get isOnline() {
     return connected
+  },
+
+  /** Whether nobody pays for what is loaded, as far as the device knows. */
+  async isCheap() {
+    const { saveData, type } = (navigator as { connection?: Line }).connection ?? {}
+    if (!connected || saveData || type === 'cellular') return false
+    if (!isPhoneApp()) return true
+    const { Network } = await import('@capacitor/network')
+    return (await Network.getStatus()).connectionType === 'wifi'
   },
 
   /** Calls the listener whenever the device gains or loses its connection. */

@@ -618,6 +618,9 @@ export const en = {
   soundUnplayable: 'This sound can not be played. Please choose another one, of 5 MB at most.',
   notePlaceholder: 'Type your note here',
   imagesNeedInternet: 'Internet is required to load images. Please connect to Internet.',
+  soundNeedsInternet:
+    'This recording is not on your device yet. You hear it as soon as there is a network.',
+  soundNotPlayed: 'This recording can not be played.',
   installVoice: 'Install Voice',
   dictionaryLanguageUnsupported: 'The dictionary does not support this language yet',
   voiceDataMissing: 'The voice for "{0}" is missing. Would you like to download it?',

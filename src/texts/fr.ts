@@ -629,6 +629,9 @@ export const fr: Messages = {
   soundUnplayable: 'Ce son ne peut pas être lu. Choisissez-en un autre, de 5 Mo au plus.',
   notePlaceholder: 'Écrivez votre note ici',
   imagesNeedInternet: 'Internet est nécessaire pour charger les images. Veuillez vous connecter.',
+  soundNeedsInternet:
+    'Cet enregistrement n’est pas encore sur votre appareil. Vous l’entendrez dès qu’il y aura du réseau.',
+  soundNotPlayed: 'Impossible de lire cet enregistrement.',
   installVoice: 'Installer la voix',
   dictionaryLanguageUnsupported: 'Le dictionnaire ne prend pas encore en charge cette langue',
   voiceDataMissing: 'La voix pour « {0} » manque. Voulez-vous la télécharger ?',

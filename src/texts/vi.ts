@@ -621,6 +621,8 @@ export const vi: Messages = {
   soundUnplayable: 'Không phát được âm thanh này. Hãy chọn tệp khác, tối đa 5 MB.',
   notePlaceholder: 'Nhập ghi chú của bạn',
   imagesNeedInternet: 'Cần có Internet để tải hình ảnh. Xin hãy kết nối Internet.',
+  soundNeedsInternet: 'Bản ghi âm này chưa có trên thiết bị của bạn. Bạn sẽ nghe được khi có mạng.',
+  soundNotPlayed: 'Không thể phát bản ghi âm này.',
   installVoice: 'Cài đặt giọng đọc',
   dictionaryLanguageUnsupported: 'Từ điển chưa hỗ trợ ngôn ngữ này',
   voiceDataMissing: 'Thiết bị của bạn chưa có giọng đọc "{0}". Bạn có muốn tải về không?',

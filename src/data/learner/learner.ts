@@ -1,8 +1,10 @@
 import { ownAppId, perEdition } from '../../core/edition'
 import { fire } from '../../core/events'
 import { isLoggedIn, perSession, session, userId } from '../../core/session'
+import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { ask } from '../../remote'
+import { keepUploadsOf } from '../media/files'
 import { Uploads } from '../media/uploads'
 import { databases } from '../sync/databases'
 import type { Owner } from '../sync/owner'
@@ -97,6 +99,14 @@ export class LearnerData {
       this.remind()
       fire('LearnerDataChangedEvent')
     }
+    this.keepUploads().catch(console.warn)
+  }
+
+  private async keepUploads() {
+    if (!mediaFiles.areHere) return
+    const { owner, ownCards, ownTopics } = this
+    const records = await Promise.all([ownCards.load(), ownTopics.load()])
+    await keepUploadsOf(records.flat(), owner.signal)
   }
 }
 

@@ -1,4 +1,6 @@
 import { mediaFiles } from '../../device/media-files'
+import { network } from '../../device/network'
+import { mediaAddress } from '../../model/basics/media'
 import { isUpload } from '../../model/basics/uploads'
 import { AppConstants } from '../../model/edition'
 import { WaitingUpload } from '../../model/records'
@@ -48,6 +50,20 @@ async function waitingContent(address: string) {
   const store = databases().learner.store(WaitingUpload)
   const [waiting] = await store.load('id = ?', [path]).catch((): WaitingUpload[] => [])
   return waiting?.content
+}
+
+/** Pictures and recordings that records name by the paths of their uploads. */
+const uploadsIn = (records: readonly object[]) =>
+  new Set(JSON.stringify(records).match(/uploads\/[0-9a-f]{40}\.[a-z0-9]+/g))
+
+/** Keeps what the learner added on another device, so that it is here without a network too. */
+export async function keepUploadsOf(records: readonly object[], signal: AbortSignal) {
+  for (const path of uploadsIn(records)) {
+    const address = mediaAddress(path)
+    if (await mediaFiles.has(mediaName(address))) continue
+    if (signal.aborted || !(await network.isCheap())) return
+    await keepMedia(address).catch(console.warn)
+  }
 }
 
 const downloads = new Turns()

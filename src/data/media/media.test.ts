@@ -1,13 +1,14 @@
 import { zipSync } from 'fflate'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { mediaFiles } from '../../device/media-files'
+import { network } from '../../device/network'
 import { speech } from '../../device/speech'
 import { mediaAddress } from '../../model/basics/media'
-import { Topic } from '../../model/records'
+import { Card, Topic } from '../../model/records'
 import { openMemoryDatabases } from '../../storage/memory'
 import { useDatabases } from '../sync/databases'
 import { archivesOf, downloadMedia, hasMedia } from './archives'
-import { keepMedia, mediaName, mediaSource } from './files'
+import { keepMedia, keepUploadsOf, mediaName, mediaSource } from './files'
 import { player } from './player'
 
 const kept = new Map<string, Blob>()
@@ -19,6 +20,7 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', answers)
   vi.spyOn(mediaFiles, 'areHere', 'get').mockReturnValue(true)
   vi.spyOn(mediaFiles, 'save').mockImplementation(async (name, file) => void kept.set(name, file))
+  vi.spyOn(mediaFiles, 'has').mockImplementation(async name => kept.has(name))
   vi.spyOn(mediaFiles, 'find').mockImplementation(async name =>
     kept.has(name) ? `blob:${name}` : undefined,
   )
@@ -61,6 +63,24 @@ describe('pictures and sounds', () => {
     for (const address of ['/media/a/lost.png', '/images/a/1.png', 'data:,', '']) {
       expect(await mediaSource(address)).toBe(address)
     }
+  })
+
+  it('of other devices come by themselves over a network that costs nothing', async () => {
+    const [front, back, sound] = ['a', 'b', 'c'].map(sign => `uploads/${sign.repeat(40)}.png`)
+    const cards = [
+      Card.create({ frontImage: front, backText: `@PS@${back}@PE@ and @PS@a/1.png@PE@` }),
+      Card.create({ frontImage: front, backSound: sound }),
+    ]
+    answers.mockImplementation(async () => new Response('picture'))
+    const { signal } = new AbortController()
+    const cheap = vi.spyOn(network, 'isCheap').mockResolvedValue(false)
+    await keepUploadsOf(cards, signal)
+    expect(answers).not.toHaveBeenCalled()
+    cheap.mockResolvedValue(true)
+    for (let time = 0; time < 2; time++) await keepUploadsOf(cards, signal)
+    expect(answers.mock.calls.map(([address]) => address).sort()).toEqual(
+      [front, back, sound].map(path => `/${path}`),
+    )
   })
 
   it('are not what a server says in their place', async () => {

@@ -7,6 +7,7 @@ import { recorder } from '../../device/recorder'
 import type { Id } from '../../model/records/fields'
 import { text } from '../../texts'
 import '../../widgets/controls/icon-button'
+import { whyNotHeard } from '../../widgets/media/sound'
 
 /** Records the learner's voice and plays it back; shows nothing where there is no microphone. */
 @customElement('app-voice')
@@ -83,9 +84,10 @@ export class Voice extends LitElement {
   private async play() {
     if (this.isPlaying) return player.stop()
     this.isPlaying = true
-    const ending = await player.play({ sound: this.address! })
+    const heard = { sound: this.address! }
+    const ending = await player.play(heard)
     this.isPlaying = false
-    if (ending === 'failed') ui.toast(text('errorOccurred'))
+    if (ending === 'failed') ui.toast(whyNotHeard(heard))
   }
 
   static override styles = css`

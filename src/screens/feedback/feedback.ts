@@ -1,6 +1,6 @@
 import { currentUser } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
-import { describeDevice, platform } from '../../device/platform'
+import { describeDevice, isPhoneApp, platform } from '../../device/platform'
 import { preferences } from '../../device/preferences'
 import { AppConstants, EditionConfig } from '../../model/edition'
 import { isEmail } from '../../model/people/checks'
@@ -36,10 +36,12 @@ export function giveFeedback() {
   return form.show()
 }
 
+const names = { android: 'Android', ios: 'iOS', web: 'Browser' }
+
 async function sendFeedback(message: string, email: string) {
   const { model, platform: system } = await describeDevice()
   const about = [
-    `Platform: ${platform() === 'ios' ? 'iOS' : 'Android'}`,
+    `Platform: ${isPhoneApp() ? names[platform()] : 'Browser'}`,
     `Version: ${AppConstants.version}`,
     `BuildTime: ${AppConstants.buildDate}`,
     `Platform: ${system}`,

@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { type Heard, player } from '../../data/media/player'
+import { network } from '../../device/network'
 import { formatMinutesSeconds } from '../../model/basics/day'
 import { text } from '../../texts'
 import '../signs/dots'
@@ -9,6 +10,12 @@ import { toast } from '../dialogs/toast'
 
 /** How long a question is looked at before its recording begins to count down. */
 const lookMs = 500
+
+/** A recording of another device may not be here yet. */
+export function whyNotHeard(heard: Heard) {
+  if (!('sound' in heard)) return text('errorOccurred')
+  return text(network.isOnline ? 'soundNotPlayed' : 'soundNeedsInternet')
+}
 
 /** A tap plays a recording or speaks a text, another one halts it. A recording can be moved along. */
 @customElement('app-sound')
@@ -83,7 +90,7 @@ export class Sound extends LitElement {
     if (this.run !== run) return
     this.isPlaying = false
     // Some browsers play nothing before the first tap; whoever wants to hear it taps.
-    if (ending === 'failed' && !countdown) toast(text('errorOccurred'))
+    if (ending === 'failed' && !countdown) toast(whyNotHeard(this.heard))
   }
 
   private move(event: Event) {
