@@ -26,9 +26,9 @@ import { adoptDeviceSettings, offerGuestData } from './guest-data'
 import { tellDevice } from './push-device'
 import { refreshSocialFriends } from './social-friends'
 
-/** Goes on as the learner who used the app last, or as a guest. Needs no network. */
+/** Continues as the learner who used the app last, or as a guest. Needs no network. */
 export async function restoreUser(): Promise<void> {
-  // Without the account the app still serves a guest.
+  // If the account can't be read, the app still works for a guest.
   const stored = databases()
     .account.store(UserInfo)
     .load('true LIMIT 1')
@@ -54,12 +54,12 @@ export async function restoreUser(): Promise<void> {
   void meetService()
 }
 
-/** Ends the sessions that were left without a network, also for a guest who has nothing else to tell. */
+/** Tells the service about log-outs that happened offline, even if a guest is using the app now. */
 function endLate() {
   if (network.isOnline) endSessions().catch(console.warn)
 }
 
-/** Leaves the account; what is still on its way to the service waits for the next sign-in. */
+/** Logs out. Changes that the service doesn't have yet are sent after the next sign-in. */
 export async function logOut(): Promise<void> {
   const hideLoading = ui.loading()
   try {
@@ -73,7 +73,7 @@ export async function logOut(): Promise<void> {
   await greet()
 }
 
-/** Goes on as the user who signed in; otherwise says why nobody is. */
+/** Continues as the user who signed in. If the sign-in was refused, a toast says why. */
 export async function accept(user: UserInfo | undefined, next: string): Promise<boolean> {
   if (!user?.id) return refuse(reasonOf(user?.loginResult))
   user.loggedIn = true
@@ -85,7 +85,7 @@ export async function accept(user: UserInfo | undefined, next: string): Promise<
   return true
 }
 
-/** The one account that the app begins with next time. */
+/** Stores the account that the app starts with next time. There is only one. */
 export async function remember(user: UserInfo, session = connection.session) {
   const store = databases().account.store(UserInfo)
   await databases().account.write(
@@ -104,7 +104,7 @@ async function greet() {
   fire('OnLoginEvent')
 }
 
-/** Work that goes on by itself when it takes longer: nobody waits minutes for a network that has gone. */
+/** Waits for the work, but no longer than this. The work itself continues in the background. */
 export const atMost = (seconds: number, work: Promise<void>) =>
   Promise.race([work, new Promise(resolve => setTimeout(resolve, seconds * 1000))])
 

@@ -9,16 +9,16 @@ import { failed, reasonOf, refuse } from './failure'
 
 export interface AccountChanges {
   name: string
-  /** Both are given together: the service knows the password only together with the name. */
+  /** Name and password are given together, since the password's hash depends on the name. */
   account?: string
   password?: string
 }
 
-/** Changes what the learner is called, and how an account is signed in to. Guests keep it on the device. */
+/** Changes the learner's display name, account name or password. A guest's are stored on the device only. */
 export async function updateAccount({ name, account, password }: AccountChanges): Promise<boolean> {
   const own = session()
   const { id, userType } = own.user
-  // Another device may have changed the name that this one still shows.
+  // An unchanged name isn't sent: another device may have changed it since.
   const changes = UserInfo.create({ id, userType, name: name === own.user.name ? '' : name })
   if (isLoggedIn()) {
     if (account) changes.account = account.toLowerCase()

@@ -21,7 +21,7 @@ const secondChoice = positions(
 )
 const shifts = [1, 1, 2, 2, 2, 2, 2, 2, 1, 2, 2, 2, 2, 2, 2, 1]
 
-/** Each box has four rows of sixteen values, one hexadecimal digit a value. */
+/** Each S-box has four rows of sixteen values, one hexadecimal digit per value. */
 const boxes = [
   'e4d12fb83a6c59070f74e2d1a6cb953841e8d62bfc973a50fc8249175b3ea06d',
   'f18e6b34972dc05a3d47f28ec01a69b50e7ba4d158c6932fd8a13f42b67c05e9',
@@ -35,7 +35,7 @@ const boxes = [
 
 type Bits = readonly number[]
 
-/** DES, block by block, with the last one filled up. */
+/** Encrypts with DES, block by block; the last block is padded. */
 export function encryptDes(text: Uint8Array, key: Uint8Array): Uint8Array {
   const padding = 8 - (text.length % 8)
   const padded = new Uint8Array(text.length + padding).fill(padding)

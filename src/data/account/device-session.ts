@@ -9,7 +9,10 @@ import { databases } from '../sync/databases'
 let rows: Promise<KeptText[]> | undefined
 const texts = new Map<string, Promise<string>>()
 
-/** A text that this device keeps, made on first use; both are read together, before anything is written. */
+/**
+ * Returns a text that is stored on this device, or creates it on first use. All stored texts are read
+ * at once.
+ */
 function kept(id: string, make: () => Promise<string>) {
   const text = texts.get(id) ?? load(id, make)
   texts.set(id, text)
@@ -22,23 +25,23 @@ async function load(id: string, make: () => Promise<string>) {
   const known = (await rows).find(row => row.id === id)
   if (known) return known.content
   const content = await make()
-  // A first start goes on before there are databases to write to.
+  // Not awaited: at the first start the databases may not be open yet.
   void store.save([KeptText.create({ id, content })]).catch(console.warn)
   return content
 }
 
-/** The id by which a guest is known. It lies beside the guest's data, which nobody finds without it. */
+/** The guest's id. It is stored with the guest's data, which can't be found without it. */
 export const guestId = () => kept('guest', deviceId)
 
 /**
- * Makes a secret for the next session. It ends with a name of the device that stays: where a learner signed
- * in before, they still can when strangers have tried too many passwords.
+ * Creates the secret for the next session. It ends with a fixed id of this device, so that learners
+ * can still sign in on a device they know when strangers have tried too many passwords.
  */
 export const newSession = async () => `${newUuid()}.${await kept('device', async () => newUuid())}`
 
 /**
- * The secret by which the service knows this device, and after signing in its learner. It changes
- * whenever the learner does, so that nobody gets into an account with what they read here before.
+ * The secret that identifies this device, and after sign-in its learner, to the service. It changes
+ * with each sign-in and log-out, so a secret that was read here earlier opens no account.
  */
 export const sessionId = () =>
   kept('session', async () => (await preferences.get('sessionId')) || newSession())
@@ -51,7 +54,7 @@ export const keepingSession = (content: string) =>
 let mayHaveLeft = true
 let ending: Promise<void> | undefined
 
-/** Tells the service which sessions the learner has left; until it knows, it hears nothing else. */
+/** Tells the service which sessions were logged out. Other requests wait until this is done. */
 export function endSessions(): Promise<void> {
   if (!mayHaveLeft && !ending) return Promise.resolve()
   ending ??= endAll()
@@ -79,7 +82,7 @@ async function endAll() {
   }
 }
 
-/** Forgets the account here. Without a network the service hears of it later. */
+/** Removes the account from this device. The service is told as soon as there is a network. */
 export async function leaveSession() {
   const { account } = databases()
   const left = Waiting.create({

@@ -3,7 +3,7 @@ import { refusals } from '../../model/wire/refusals'
 import type { CallFailure } from '../../remote'
 import { text } from '../../texts'
 
-/** Why the service refused a name or a password, by its number. */
+/** Why the service refused a name or a password, by result code. */
 const reasons = {
   1: 'usernameExists',
   2: 'usernameNotFound',
@@ -14,13 +14,13 @@ const reasons = {
 
 export const reasonOf = (code = 0) => text(reasons[code as keyof typeof reasons] ?? 'errorOccurred')
 
-/** Says why something was refused. */
+/** Shows why something was refused. */
 export function refuse(reason: string): false {
   ui.toast(reason)
   return false
 }
 
-/** Says that a call failed. That the device is offline was said before. */
+/** Shows that a call failed. When the device is offline, the learner was already told. */
 export function failed(error: unknown, message: string): false {
   const { code, problem } = error as CallFailure
   if (code === refusals.tooManyAttempts) return refuse(text('tooManyAttempts'))

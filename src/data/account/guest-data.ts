@@ -6,7 +6,7 @@ import { text } from '../../texts'
 import type { LearnerData } from '../learner/learner'
 import { guestId } from './device-session'
 
-/** An account without settings begins with those of the device. */
+/** An account without settings starts with those of the device. */
 export async function adoptDeviceSettings({ settings, owner }: LearnerData) {
   if ((await settings.current()) || !(await settings.isKnown())) return
   const store = owner.databases.account.store(UserSetting)
@@ -14,7 +14,7 @@ export async function adoptDeviceSettings({ settings, owner }: LearnerData) {
   if (guests && !owner.signal.aborted) await settings.save(guests)
 }
 
-/** Asks once whether an account that was never used here takes what a guest did on this device. */
+/** When an account is new on this device, asks once whether it takes over what a guest did here. */
 export async function offerGuestData(data: LearnerData) {
   const { databases, signal, userId, appId } = data.owner
   const deviceId = await guestId()

@@ -2,7 +2,10 @@ import { createCipheriv, createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { passwordValue } from './password'
 
-/** The same by the platform's own functions; with three equal keys, triple DES is plain DES. */
+/**
+ * Computes the expected value with the platform's own functions: triple DES with three equal keys is
+ * plain DES.
+ */
 function expected(account: string, password: string) {
   const key = createHash('md5').update(`${account.toLowerCase()}.${password}`).digest('hex')
   const cipher = createCipheriv('des-ede3', key.slice(0, 8).repeat(3), null)

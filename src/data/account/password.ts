@@ -3,8 +3,8 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { encryptDes } from './des'
 
 /**
- * What the service gets in place of a password, and knows accounts by. It protects nothing on its
- * way: the connection does that, and the service stores only a salted hash of it.
+ * The value that is sent to the service instead of the password. It is no protection in itself: the
+ * connection is encrypted, and the service stores only a salted hash of this value.
  */
 export function passwordValue(account: string, password: string): string {
   const key = bytesToHex(md5(utf8ToBytes(`${account.toLowerCase()}.${password}`)))

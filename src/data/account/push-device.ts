@@ -6,7 +6,7 @@ import { DeviceInfo } from '../../model/records'
 import { ask } from '../../remote'
 import { guestId } from './device-session'
 
-/** Push messages reach the device by its token. */
+/** Sends the device's push token to the service, which needs it to send push messages. */
 export async function tellDevice() {
   if (!parked.pushToken) return
   const info = DeviceInfo.create({

@@ -19,10 +19,10 @@ export interface Registration {
   email: string
 }
 
-/** Makes an account and signs in to it; what a guest did here until then goes along. */
+/** Creates an account, signs in to it and moves the guest's data on this device to it. */
 export async function signUp(form: Registration): Promise<boolean> {
   const { password } = form
-  // Keyboards put a blank behind a word that they complete.
+  // Phone keyboards add a space after a word that they complete.
   const account = form.account.trim()
   const email = form.email.replaceAll(' ', '')
   if (!isUserName(account) || account.length < 6) return refuse(text('invalidAccountName'))
@@ -49,7 +49,7 @@ export async function signUp(form: Registration): Promise<boolean> {
     return failed(error, text('registerFailed', '1'))
   }
   const data = learner()
-  // What could not be taken over is offered again at the next start.
+  // If this fails, it is offered again at the next start.
   if (wasGuest) await data.takeOver(before.id!).catch(() => ui.toast(text('errorOccurred')))
   if (!(await data.profiles.current())) {
     await data.profiles.save(data.profiles.blank())
@@ -60,7 +60,7 @@ export async function signUp(form: Registration): Promise<boolean> {
 
 let lastAttempt = { form: '', request: '', next: '' }
 
-/** The same registration, sent again since no answer came, must not make a second account. */
+/** A registration that is repeated because no response came must not create a second account. */
 async function attemptOf(form: string) {
   if (lastAttempt.form !== form) {
     lastAttempt = { form, request: newUuid(), next: await newSession() }

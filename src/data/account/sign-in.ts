@@ -7,7 +7,7 @@ import { accept, atMost, meetService } from './account'
 import { newSession } from './device-session'
 import { failed, refuse } from './failure'
 
-/** Returns whether the learner is signed in now; if not, a toast has said why. */
+/** Returns whether the learner is signed in now. If not, a toast has said why. */
 export async function signIn(account: string, password: string): Promise<boolean> {
   if (!account) return refuse(text('invalidAccountName'))
   if (!password) return refuse(text('invalidPassword'))

@@ -3,7 +3,7 @@ import { social } from '../../device/social'
 import { UserInfo } from '../../model/records'
 import { ask } from '../../remote'
 
-/** Friends in the social network may have come to the app meanwhile. */
+/** Reloads the friends from the social network, since some may have joined the app meanwhile. */
 export async function refreshSocialFriends() {
   const own = session()
   const facebookToken = own.user.facebookId && (await social.token())

@@ -9,7 +9,7 @@ import { accept, atMost, meetService } from './account'
 import { newSession } from './device-session'
 import { failed, reasonOf, refuse } from './failure'
 
-/** Where people sign in with the social network; nothing where the service has none. */
+/** The sign-in page of the social network, or nothing when the service has none. */
 export async function socialPage(): Promise<string | undefined> {
   try {
     const response = await connection.fetch(`${connection.base}tavrin/social`, {})
@@ -19,7 +19,7 @@ export async function socialPage(): Promise<string | undefined> {
   }
 }
 
-/** Signs in with the account of the social network that a token is from; the first time makes one here. */
+/** Signs in with a token of the social network. The first time, this creates an account. */
 export async function signInSocially(facebookToken: string): Promise<boolean> {
   const next = await newSession()
   const user = UserInfo.create({ facebookToken, provider: 2 })
@@ -33,7 +33,7 @@ export async function signInSocially(facebookToken: string): Promise<boolean> {
   return isLoggedIn()
 }
 
-/** Lets the learner sign in with the social network too, and finds friends who do. */
+/** Links the account with the social network, so that the learner can sign in there and find friends. */
 export async function connectSocially(facebookToken: string): Promise<boolean> {
   const own = session()
   const user = UserInfo.create({ id: own.user.id, facebookToken })

@@ -9,7 +9,10 @@ const entry = (provider: unknown, percent: unknown, banner = `b${provider}`) => 
   data: { banner, full: `f${provider}` },
 })
 
-/** Answers the service with what it showed; each draw takes the given number of a hundred. */
+/**
+ * Runs the ad service with these replies and returns what was shown. Each draw takes the given number
+ * out of a hundred.
+ */
 async function serve(...replies: unknown[]) {
   const shown: string[] = []
   const note = (name: string) => async (id: string) => void shown.push(`${name} ${id}`)

@@ -10,11 +10,11 @@ interface Offer {
   readonly network: AdNetwork
   readonly banner: string
   readonly full: string
-  /** How often it is chosen, compared with the others. */
+  /** How often the network is chosen, relative to the others. */
   readonly percent: number
 }
 
-/** As the server numbers them. */
+/** The service's number for each network. */
 const names: Readonly<Record<number, Name>> = { 1: 'adMob', 2: 'facebook', 3: 'unity' }
 
 const textOf = (value: unknown) => (typeof value === 'string' && value !== 'null' ? value : '')
@@ -30,7 +30,7 @@ export class AdService {
     private readonly random?: Random,
   ) {}
 
-  /** Asks once at a time, and no more once there is a place for banners. */
+  /** Does nothing while a request is running or when the banner's id is already known. */
   async loadAds() {
     if (this.requestRunning || this.offers.get('adMob')?.banner) return
     this.requestRunning = true
@@ -57,7 +57,7 @@ export class AdService {
     }
   }
 
-  /** One stays below all screens until the ads are closed. */
+  /** The banner stays below all screens until `closeAds` is called. */
   async showBanner() {
     if (this.bannerShown) return
     const offer = this.choose(['facebook', 'adMob'])
@@ -78,7 +78,7 @@ export class AdService {
     }
   }
 
-  /** Each gets its share of the numbers, in this order. */
+  /** Chooses at random, weighted by `percent`. */
   private choose(order: readonly Name[]): Offer | undefined {
     const offers = order.flatMap(name => this.offers.get(name) ?? [])
     const whole = offers.reduce((sum, { percent }) => sum + percent, 0)

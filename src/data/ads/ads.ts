@@ -3,13 +3,13 @@ import { hasPlugin } from '../../device/platform'
 /** The plug-ins of advertising networks, which only some phone apps have. */
 const plugins = ['AdMob', 'FacebookAds', 'UnityAds']
 
-/** Where nothing could show advertisements, nothing of them is loaded or asked for. */
+/** Without any of these plug-ins, the ad code isn't even loaded. */
 const load = async () =>
   plugins.some(hasPlugin) ? (await import('./ad-service')).adService : undefined
 
-/** Advertisements; which ones, the study service knows. */
+/** Advertisements. The study service decides which network shows them. */
 export const ads = {
-  /** A banner stands below each screen as long as there is a network. */
+  /** Shows a banner below each screen while the device is online. */
   async follow(isOnline: boolean) {
     const service = await load()
     if (!isOnline) return service?.closeAds()
@@ -17,7 +17,7 @@ export const ads = {
     await service?.showBanner()
   },
 
-  /** Between a game and what comes after it. */
+  /** Shows a full-screen advertisement between a game and the next screen. */
   async showFull() {
     await (await load())?.showFull()
   },

@@ -41,7 +41,7 @@ const lists = [
   'getMyChallengeCompletes',
 ] as const
 
-/** The learner's challenges, the latest first: those to answer, those that others have to, and the ended ones. */
+/** The learner's challenges, the latest first: to be played, waiting for others, and finished. */
 export const challenges = perEdition(() => {
   const asked = { userId: userId(), appId: ownAppId() }
   return lists.map(
@@ -58,7 +58,7 @@ export const challenges = perEdition(() => {
   )
 }, ownAppId)
 
-/** Brings the lists up to date that somebody has opened. */
+/** Reloads the lists that were opened before. */
 export function refreshChallenges() {
   for (const list of challenges()) if (list.items.length || !list.hasMore) void list.reload()
 }
@@ -67,7 +67,7 @@ const games = perSession(
   () => new LoadOnce((id: Id) => call('getChallengeGame', { id }, { loading: false })),
 )
 
-/** Nothing where the service doesn't know it, which may change. */
+/** Returns nothing when the service doesn't know the game (yet). */
 export async function loadGame(id: Id): Promise<ChallengeGame | undefined> {
   const known = games()
   const game = await known.get(id)
@@ -78,7 +78,7 @@ export async function loadGame(id: Id): Promise<ChallengeGame | undefined> {
 export const loadCouple = (id: string): Promise<ChallengeCoupleInfo | undefined> =>
   call('getChallengeCoupleInfo', { id }, { loading: false })
 
-/** Roots whose questions are short and judged at once. */
+/** Types of topics whose questions are short and checked at once. */
 const suited: readonly number[] = [
   TopicType.tests,
   TopicType.cards,
@@ -86,7 +86,7 @@ const suited: readonly number[] = [
   TopicType.grammar,
 ]
 
-/** So many cards by chance out of everything that a challenge may ask. */
+/** Draws this number of random cards from all that are suitable for a challenge. */
 export async function drawCards(count: number): Promise<CardIds> {
   const roots = await loadRootTopics()
   const packages = packagesOf(roots)
@@ -106,7 +106,7 @@ export async function drawCards(count: number): Promise<CardIds> {
   return new Map([...drawn].map(([database, cards]) => [database, cards.map(({ id }) => id)]))
 }
 
-/** A new challenge that begins now. */
+/** Creates a new challenge that starts now. */
 export const newRun = (
   opponents: readonly Profile[],
   quizzes: readonly Quiz[],
@@ -126,7 +126,10 @@ export const newRun = (
   since: Date.now(),
 })
 
-/** The learner's part in somebody else's challenge. Nothing where its questions can't be read. */
+/**
+ * Creates the learner's run of a challenge from somebody else. Returns nothing when its questions
+ * can't be read.
+ */
 export function receivedRun(
   couple: ChallengeCoupleInfo,
   game: ChallengeGame,
@@ -152,7 +155,7 @@ export function receivedRun(
   }
 }
 
-/** Tells the service that the learner has begun; it matters little when that is lost. */
+/** Tells the service that the learner has started. It does no harm if this request is lost. */
 export function beginReceived(run: ChallengeRun) {
   const [couple] = couplesOf({ ...run, turns: [], surrendered: undefined })
   const begun = ChallengeCoupleInfo.copy(couple!, { playerStates: new Map([[run.userId, 0]]) })
@@ -160,7 +163,7 @@ export function beginReceived(run: ChallengeRun) {
   ask('updateChallengeInfo', { couple: begun }).catch(console.warn)
 }
 
-/** Fails when the service doesn't take it. */
+/** Throws when the service doesn't accept it. */
 export async function rejectChallenge(couple: ChallengeCoupleInfo) {
   const { id = '', gameId, hostId = '', competitorName = '' } = couple
   await call('deleteChallengeInfo', { id, gameId })
@@ -176,7 +179,7 @@ const rowOf = (run: ChallengeRun) =>
 export const keepRun = (run: ChallengeRun) => kept().save([rowOf(run)])
 export const dropRun = (run: ChallengeRun) => kept().remove('id = ?', [keyOf(run)])
 
-/** The learner's challenges that run, or whose results the service doesn't have yet. */
+/** The learner's running challenges, and those whose results haven't reached the service yet. */
 export async function keptRuns(): Promise<ChallengeRun[]> {
   const rows = await kept().load("id LIKE 'challenge %'")
   return rows
@@ -185,13 +188,13 @@ export async function keptRuns(): Promise<ChallengeRun[]> {
     .filter(run => run.userId === userId() && run.appId === ownAppId())
 }
 
-/** Keeps the result of a challenge, together with what the learner gains by it, until the service has it. */
+/** Stores the result of a challenge and the points gained by it until the service has them. */
 export async function recordRun(run: ChallengeRun): Promise<void> {
   const { owner, profiles } = learner()
   const right = [...ownAnswers(run).values()].filter(answer => answer.right).length
   const done: ChallengeRun = { ...run, recorded: true }
   await owner.turns.take(async () => {
-    // Another page of this browser may have ended it, or even sent it.
+    // Another tab may have finished this challenge, or even sent it.
     const [row] = await kept().load('id = ?', [keyOf(run)])
     if (!row || (parseJson(row.content) as ChallengeRun).recorded) return
     const gained = right && !isAdmin(session().user) ? await profiles.gaining(right) : []
@@ -203,7 +206,7 @@ export async function recordRun(run: ChallengeRun): Promise<void> {
 
 let sending: Promise<void> | undefined
 
-/** Sends what was played without a network. It never fails: what doesn't get through goes later. */
+/** Sends the results that were played offline. Never throws: what fails is sent later. */
 export function sendPlayed(): Promise<void> {
   sending ??= sendAll()
     .catch(console.warn)
@@ -216,7 +219,7 @@ export function sendPlayed(): Promise<void> {
 async function sendAll() {
   if (!isLoggedIn()) return
   const { signal } = session()
-  // One that the learner left has run to its end meanwhile.
+  // A challenge that the learner left may have run out of time since.
   const played = (await keptRuns()).map(run => proceed(run, Date.now())).filter(isPlayed)
   for (const run of played) {
     if (signal.aborted) return
@@ -224,7 +227,7 @@ async function sendAll() {
     try {
       await send(run)
     } catch (error) {
-      // What can't be will not be later either; all else may.
+      // A result that the service rejects for good isn't sent again; after other errors it is.
       const isFinal = error instanceof CallFailure && error.code === refusals.impossible
       if (!isFinal) throw error
       console.warn('A challenge was not taken:', error)

@@ -10,7 +10,10 @@ import { ask } from '../../remote'
 import { expectNotices } from '../learner/reminders'
 import { newActivity } from '../people/activities'
 
-/** Tells all other players of a new challenge; a built-in opponent answers by a notice on this device. */
+/**
+ * Tells all other players about a new challenge. A built-in opponent replies with a notification on
+ * this device.
+ */
 export async function announceChallenge(game: ChallengeGame, senderId: string): Promise<void> {
   const creator = game.createUserId
   const name = game.playerNames.get(creator) ?? ''
@@ -44,10 +47,10 @@ export const announceRejection = (senderId: string, to: string, name: string, co
     coupleId,
   )
 
-/** What was seen longer ago than this, the learner doesn't want to be reminded of. */
+/** A challenge that was seen longer ago than this isn't worth a reminder. */
 const recentMs = 6 * 3_600_000
 
-/** Reminds once, in a while, of a challenge that still waits for the learner. */
+/** Schedules a single reminder of a challenge that the learner hasn't played yet. */
 export async function remindOfChallenge(
   messages: readonly MessageInfo[],
   waiting: readonly ChallengeCoupleInfo[],
@@ -77,7 +80,7 @@ async function answerChallenge(
 ) {
   void push(senderId, to, message, type, coupleId)
   if (!isAwaited(to)) return
-  // The notice was made for up to half an hour later, which may have been past midnight.
+  // The notification was scheduled up to half an hour ahead, possibly after midnight.
   for (const day of [Day.add(Date.now(), 1), Date.now()]) {
     await notifications.cancel(day, NoticeKind.robotChallenge)
   }

@@ -4,7 +4,7 @@ import { Day } from '../../model/basics/day'
 import { AppConstants } from '../../model/edition'
 import { parseJson } from '../../model/records/json'
 
-/** When the learner is to get the next automatic challenge, and how many there are to be. */
+/** When the next automatic challenge is due, and how many are left. */
 export interface Schedule {
   readonly time: number
   readonly count: number

@@ -10,15 +10,15 @@ import { ask, call } from '../../remote'
 import { learner } from '../learner/learner'
 import { loadWaitingTopics } from './waiting'
 
-/** Another service whose card sets can be imported. */
+/** Another service from which card sets can be imported. */
 export interface OutsideSource {
   code: number
   name: string
-  /** Where learners let it show their private sets; empty where that isn't possible. */
+  /** Where learners allow access to their private sets; empty if the service has no such page. */
   signInPage: string
 }
 
-/** What the study service is connected with; nothing while it can't be asked. */
+/** The services that the study service is connected with; none when it can't be reached. */
 export async function loadOutsideSources(): Promise<OutsideSource[]> {
   try {
     const { result } = await ask('getImportSources', {})
@@ -39,7 +39,7 @@ export interface SetSearch {
   byAccount: boolean
 }
 
-/** Card sets about something or, `byAccount`, those of somebody at another service. */
+/** Finds card sets by words or, with `byAccount`, by their owner's account at another service. */
 export function findCardSets({ words, source, byAccount }: SetSearch): Promise<Topic[]> {
   const search = `${words} ${EditionConfig.appName.toLowerCase()}`
   return call('getImportCardSets', { search, source, isAuthorized: byAccount })
@@ -50,7 +50,7 @@ export async function loadSetCards(set: Topic, source: number): Promise<Card[]> 
   return (await call('getCardsByUserName', args)).map(unpackCard)
 }
 
-/** Puts a copy among the learner's own topics. One that is there already stays the only one. */
+/** Copies a set to the learner's own topics. A set that was imported before isn't copied again. */
 export async function importCardSet(set: Topic, source: number, search: string): Promise<Topic> {
   const { ownCards, ownTopics, owner } = learner()
   const stored = await call(
@@ -64,7 +64,7 @@ export async function importCardSet(set: Topic, source: number, search: string):
   return { ...stored, database: SourceCode.own }
 }
 
-/** Offers a topic of the learner to all others, who find it once an administrator has looked at it. */
+/** Offers the learner's topic to all others. They can find it after an administrator has approved it. */
 export function shareOwnTopic(topic: Topic): Promise<void> {
   const lastUpdate = laterThan(topic.lastUpdate)
   return learner().ownTopics.save(Topic.copy(topic, { status: TopicStatus.waiting, lastUpdate }))
@@ -79,6 +79,6 @@ export const loadWaitingCards = async ({ id }: Topic): Promise<Card[]> =>
     unpackCard,
   )
 
-/** Returns whether everybody finds it now. */
+/** Returns whether the set is public now. */
 export const approveSet = async (topic: Topic): Promise<boolean> =>
   (await call('approveTopic', { userId: userId(), topic: Topic.copy(topic, { cards: [] }) })) > 0

@@ -16,8 +16,9 @@ import type { Source } from './source'
 import { cardParentIds, loadTopics, sourceWith } from './topics'
 
 /**
- * Cards by the code of their database and id, in the order of the ids. Passages have their questions
- * as `childCards`. Cards of the content that the device lacks come from the service.
+ * Loads cards by the code of their database and their ids, in the order of the ids. Passages have
+ * their questions as `childCards`. Content cards that aren't on the device are fetched from the
+ * service.
  */
 export async function loadCards(database: number, ids: readonly Id[]): Promise<Card[]> {
   const wanted = [...new Set(ids)]
@@ -32,7 +33,7 @@ export async function loadCards(database: number, ids: readonly Id[]): Promise<C
   return wanted.flatMap(id => byId.get(id) ?? [])
 }
 
-/** A card of which only the id is known. The service is asked for one that isn't here. */
+/** Finds a card by its id alone. If it isn't on the device, it is fetched from the service. */
 export async function findCard(id: Id): Promise<Card | undefined> {
   for (const database of [SourceCode.own, SourceCode.vocabulary, SourceCode.content]) {
     const [card] = await loadCards(database, [id])
@@ -41,7 +42,7 @@ export async function findCard(id: Id): Promise<Card | undefined> {
   return undefined
 }
 
-/** Returns whether there are any more cards now. */
+/** Returns whether any new cards were stored. */
 async function fetchCards(ids: readonly Id[]): Promise<boolean> {
   if (!network.isOnline) return false
   try {
@@ -59,7 +60,7 @@ async function fetchCards(ids: readonly Id[]): Promise<boolean> {
   }
 }
 
-/** The ids of the topics' cards, by the parents that hold them; the learner's boxes are made of these. */
+/** The ids of the topics' cards, grouped by parent. The learner's boxes are built from these. */
 export async function loadCardLists(topics: readonly Topic[]): Promise<CardList[]> {
   const parents = new Map<number, Set<Id>>()
   for (const topic of topics) {
@@ -72,8 +73,8 @@ export async function loadCardLists(topics: readonly Topic[]): Promise<CardList[
 }
 
 /**
- * The cards to make a game's questions of, each with its `progress` and the topic that is played. Of
- * whole topics it is at most `limit` cards, chosen by their boxes.
+ * Loads the cards for a game, each with its `progress` and the topic that is played. From whole topics
+ * it takes at most `limit` cards, chosen by their boxes.
  */
 export async function loadGameCards(game: GameOptions, limit: number): Promise<Card[]> {
   const { cards, cardIds, topic, topics = topic ? [topic] : [] } = game
@@ -94,8 +95,8 @@ export async function loadGameCards(game: GameOptions, limit: number): Promise<C
 }
 
 /**
- * The ids of the cards in each topic that the learner was never asked, by the topic's id. Topics whose
- * cards the device doesn't have yet are missing.
+ * The ids of the cards in each topic that the learner has never answered, by topic id. Topics whose
+ * cards aren't on the device are left out.
  */
 export async function loadNewCardIds(topics: readonly Topic[]): Promise<Map<Id, Id[]>> {
   if (!topics.length) return new Map()
@@ -120,7 +121,7 @@ async function loadGroups(ids: CardIds): Promise<Card[]> {
 const refreshKnown = (cards: readonly Card[]) =>
   refreshCards(cards.filter(({ database }) => database === SourceCode.content))
 
-/** Some cards of a topic, to choose a game from. Only what is played is brought up to date. */
+/** Loads some cards of a topic for choosing a game. These aren't refreshed; only played cards are. */
 export const loadCardsOf = async (topic: Topic, ids: readonly Id[]) =>
   inTopics(await loadCards(topic.database, ids), [topic])
 
@@ -128,12 +129,12 @@ async function listsToPlay(topics: readonly Topic[]): Promise<CardList[]> {
   const lists = await loadCardLists(topics)
   const fromContent = topics.filter(({ database }) => database === SourceCode.content)
   if (lists.some(({ cardIds }) => cardIds.length) || !fromContent.length) return lists
-  // The service knows topics whose cards were never here.
+  // The topics may be known while their cards were never downloaded.
   await downloadCards(fromContent.flatMap(cardParentIds))
   return loadCardLists(topics)
 }
 
-/** Cards name the played topic, which may be one above their own. */
+/** Sets each card's topic to the one that is played, which may be the parent of the card's own topic. */
 function inTopics(cards: Card[], topics: readonly Topic[]): Card[] {
   const topicOf = new Map(topics.flatMap(topic => cardParentIds(topic).map(id => [id, topic])))
   for (const card of cards) {
@@ -144,7 +145,7 @@ function inTopics(cards: Card[], topics: readonly Topic[]): Card[] {
   return cards
 }
 
-/** Cards alone belong to the topic with which they were practised last. */
+/** Cards that were chosen without a topic get the one in which they were practised last. */
 async function inLastTopics(cards: Card[]): Promise<Card[]> {
   for (const card of cards) card.topicId = card.progress?.parentId ?? card.parentId
   const topics = await loadTopics(cards.map(({ topicId }) => topicId!))
@@ -160,12 +161,12 @@ async function withProgress(cards: Card[]): Promise<Card[]> {
 }
 
 const lenderCount = 20
-/** Enough for the most choices that a question has, also when some cards say the same. */
+/** Enough for a question with the most choices, even when some cards have the same text. */
 const enoughLenders = 8
 
 /**
- * Cards that can lend wrong answers, for each `parentId` of the given cards: some of the same parent in
- * random order. Only where these are too few, some of its neighbours follow, whose answers fit less well.
+ * Loads cards whose answers can serve as wrong choices, for each `parentId` of the given cards: random
+ * cards of the same parent, and of neighbouring parents only when these are too few.
  */
 export async function loadLenders(cards: readonly Card[]): Promise<Map<Id, Card[]>> {
   const lenders = new Map<Id, Card[]>()

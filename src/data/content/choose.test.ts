@@ -31,6 +31,6 @@ it.each([
     [...new Set(kinds)].map(kind => [kind, kinds.filter(each => each === kind).length]),
   )
   expect(new Set(chosen).size).toBe(chosen.length)
-  // The order of the boxes counts too.
+  // Object.entries, since the order of the boxes matters too.
   expect(Object.entries(counts)).toEqual(Object.entries(expected))
 })

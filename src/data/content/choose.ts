@@ -5,8 +5,9 @@ import type { Id } from '../../model/records/fields'
 const laterBoxes = ['cardBox2', 'cardBox3', 'cardBox4', 'cardBoxn', 'cardBoxm'] as const
 
 /**
- * Card ids for a game, each once: new cards and those answered wrong before all others, and in each
- * box any of them. The order of the topics doesn't matter; without a limit all cards are chosen.
+ * Chooses card ids for a game, without duplicates: new cards and those answered wrong come first, and
+ * within each box the choice is random. The order of the topics doesn't matter. Without a limit, all
+ * cards are chosen.
  */
 export function chooseCards(
   boxes: readonly MyCardData[],

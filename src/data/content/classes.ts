@@ -23,7 +23,7 @@ export const loadCourses = () => courses().load(notDeleted)
 export const loadCourse = async (id: Id): Promise<Course | undefined> =>
   (await courses().load(`id = ? AND ${notDeleted}`, [id]))[0]
 
-/** The same courses as the service has them now: with their members and stars. */
+/** The same courses with the service's current members and ratings. */
 export async function refreshCourses(known: readonly Course[]): Promise<readonly Course[]> {
   if (!known.length) return known
   if (known.some(course => accessTo(course) === Access.waiting)) await refreshMemberships()
@@ -33,7 +33,10 @@ export async function refreshCourses(known: readonly Course[]): Promise<readonly
   return known.map(course => fresh.get(course.id) ?? course)
 }
 
-/** Stores courses, their categories and news that are newer than those here. Returns whether there were any. */
+/**
+ * Stores courses, categories and news that are newer than the stored ones. Returns whether there were
+ * any.
+ */
 export async function fetchClasses(): Promise<boolean> {
   if (EditionConfig.hasFixedTopics || !network.isOnline) return false
   const { content } = databases()
@@ -72,7 +75,7 @@ export const accessTo = ({ id }: Course) => accessLevel(currentUser(), id!)
 
 const joining = { ask: 2, enter: 3 }
 
-/** Joins an open course, or asks to be let into another one; answers the course as it is then. */
+/** Joins an open course, or asks to join a closed one. Returns the updated course. */
 export async function joinCourse(course: Course): Promise<Course> {
   const { signal } = session()
   const kind = course.status === CourseStatus.open ? joining.enter : joining.ask
@@ -91,7 +94,7 @@ export async function joinCourse(course: Course): Promise<Course> {
   return joined.course ?? course
 }
 
-/** Gives a course some stars; answers how all rated it. */
+/** Rates a course. Returns the course with its new average rating. */
 export async function rateCourse(course: Course, stars: number): Promise<Course> {
   const info = await call('rate', { stars, itemId: course.id!, userId: userId() })
   return Course.copy(course, { vote: info?.rating, voteNum: info?.ratingNum })
@@ -99,7 +102,7 @@ export async function rateCourse(course: Course, stars: number): Promise<Course>
 
 const pageSize = 15
 
-/** Who is in a course, the latest first. `onPage` hears how many more have come. */
+/** The members of a course, the latest first. `onPage` gets the number of members on each further page. */
 export const membersOf = ({ id: courseId }: Course, onPage: (count: number) => void) =>
   new Listing<UserCourse, number>({
     idOf: ({ user }) => user?.id,
@@ -112,7 +115,7 @@ export const membersOf = ({ id: courseId }: Course, onPage: (count: number) => v
     },
   })
 
-/** What belongs to a lesson to read or print. Those that the device lacks come from the service. */
+/** The documents of a lesson. Those that aren't on the device are fetched from the service. */
 export async function loadDocuments({ id, documentIds }: Topic): Promise<readonly DocumentInfo[]> {
   const store = databases().content.store(DocumentInfo)
   const known = await store.load(among('id'), [documentIds])
@@ -132,12 +135,12 @@ const inOrder = (documents: readonly DocumentInfo[], ids: readonly Id[]) =>
 /** The progress of a lesson that was opened. */
 const visited = 50
 
-/** Notes the first visit to a lesson. */
+/** Records the first visit to a lesson. */
 export async function visitLesson(lesson: Topic): Promise<void> {
   const { topics } = learner()
   const isNoted = async () => (await topics.ofTopics([lesson.id!])).size > 0
   if (await isNoted()) return
-  // Another device may have been further.
+  // Another device may already have recorded more progress.
   if (isLoggedIn() && !(await topics.isKnown())) {
     await topics.synchronise()
     if (await isNoted()) return
@@ -156,7 +159,7 @@ const storedNews = () => databases().content.store(News)
 /** The news on the device, the latest first. */
 export const loadNews = () => storedNews().load(inApp)
 
-/** All news. Without the service it is what the device has. */
+/** All news; when the service can't be reached, the news on the device. */
 export const newsList = () =>
   new Listing<News, number>({
     idOf: ({ id }) => id,

@@ -127,7 +127,7 @@ test('words that are tapped again and again become one card each, due tomorrow',
     [1, 3],
     [1, 3],
   ])
-  // Nobody practised yet.
+  // Looking words up doesn't count as practice.
   expect((await learner().days.practised(Day.start(Date.now()), tomorrow)).size).toBe(0)
 
   // An account takes over what the guest looked up.

@@ -18,7 +18,10 @@ import { addOwnCard, createOwnTopic } from './own-topics'
 const { english } = LanguageId
 const { dictionaryTopicMark, myDataRootId } = AppConstants
 
-/** What an English word means in the learner's own language; nothing when nobody knows. */
+/**
+ * Translates an English word into the learner's own language. Returns nothing when no translation is
+ * found.
+ */
 export async function translate(word: string): Promise<Card | undefined> {
   const backLanguage = settings().nativeLangId
   const frontText = cleanWord(word)
@@ -30,7 +33,7 @@ export async function translate(word: string): Promise<Card | undefined> {
   return Card.create({ frontText, frontLanguage: english, backLanguage, backText, backTexts })
 }
 
-/** Nothing when the service gives no answer, or only the word itself. */
+/** Returns nothing when the service has no translation, or only returns the word itself. */
 async function askService(word: string, to: number): Promise<string[] | undefined> {
   if (!network.isOnline) return undefined
   try {
@@ -45,17 +48,17 @@ async function askService(word: string, to: number): Promise<string[] | undefine
 
 const isSame = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
 
-/** Words come one after the other, so that each is there once, in one topic. */
+/** Words are added one at a time, so that no word or topic is created twice. */
 const turns = new Turns()
 
-/** Makes a translated word a card of the learner's "Dictionary", due tomorrow. */
+/** Adds a translated word to the learner's "Dictionary" topic, due tomorrow. */
 export async function keepWord(word: Card): Promise<void> {
   const { appId } = learner().owner
   const { backText, frontText } = word
   if (backText.trim().toLowerCase().includes(frontText.trim().toLowerCase())) return
   const own = learner()
   await turns.take(async () => {
-    // The learner who tapped may have left since.
+    // The learner may have logged out since the tap.
     own.owner.signal.throwIfAborted()
     const topic = await dictionaryTopic()
     const known = await own.ownCards.load('parentId = ?', [topic.id])
@@ -74,7 +77,7 @@ export async function keepWord(word: Card): Promise<void> {
 }
 
 async function dictionaryTopic(): Promise<Topic> {
-  // Two devices that were both without a network have made one each.
+  // Two devices that were offline may each have created this topic.
   const topics = await learner().ownTopics.load('importedId = ?', [dictionaryTopicMark])
   const [known] = topics.sort((a, b) => Number(a.id) - Number(b.id))
   return (

@@ -7,19 +7,19 @@ import { cardParentIds, loadChildTopics } from './topics'
 
 const batchSize = 200
 
-/** Brings all cards of a topic and of those inside it onto the device, or fails. */
+/** Downloads all cards of a topic and its subtopics. Throws when any are missing. */
 export async function downloadTopic(topic: Topic, onPercent: (percent: number) => void) {
   await downloadCards((await loadChildTopics(topic)).flatMap(cardParentIds), onPercent)
 }
 
-/** Brings all cards below these topics of the content onto the device, or fails. */
+/** Downloads all cards below these content topics. Throws when any are missing. */
 export async function downloadCards(
   parentIds: readonly Id[],
   onPercent: (percent: number) => void = () => {},
 ): Promise<void> {
   const ids = [...new Set(parentIds)]
   if (!ids.length) return
-  // All of them: what an earlier, broken download stored doesn't tell what it lacked.
+  // -1 asks for all cards, since an interrupted download may have left any of them out.
   const since = new Map(ids.map(id => [id, -1]))
   const [found, lists] = await Promise.all([
     ask('getCardsOfParents', { parentIds: ids, since, limit: -1 }),
@@ -30,6 +30,6 @@ export async function downloadCards(
     onPercent(Math.trunc(10 + (start * 90) / cards.length))
     await saveCards(cards.slice(start, start + batchSize))
   }
-  // Last, so that a topic never lists cards that are still on their way.
+  // The lists are saved last, so that no topic lists cards that aren't stored yet.
   await databases().content.store(CardData).save(lists.result)
 }

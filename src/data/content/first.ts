@@ -6,7 +6,7 @@ import { fromJson, type Json } from '../../model/records/json'
 import type { RecordType } from '../../model/records/record'
 import type { CardList } from '../learner/boxes'
 
-/** The records that the first question needs, in a small file that is here long before the content. */
+/** The records for the first question, in a small file that loads long before the full content. */
 export interface FirstContent {
   readonly topics: readonly Json[]
   readonly lists: readonly Json[]
@@ -15,12 +15,12 @@ export interface FirstContent {
 
 let known: FirstContent | undefined
 
-/** Lets the small file speak for the content, until it is called without one. */
+/** Reads content from the small file until this is called without one. */
 export function useFirstContent(next?: FirstContent) {
   known = next
 }
 
-/** Each answers in full or not at all: then the content has to. */
+/** Each function returns either all wanted records or undefined; then the content database is used. */
 export const firstContent = {
   topicsBelow: (parentIds: readonly Id[]) =>
     find(Topic, known?.topics, 'parentId', parentIds)?.map(fromContent),
@@ -38,7 +38,7 @@ export const firstContent = {
 
 const fromContent = <T extends object>(record: T) => ({ ...record, database: SourceCode.content })
 
-/** Records of their own for each caller, with every one of the wanted values. */
+/** Returns new copies of the records, or undefined unless every wanted value was found. */
 function find<T extends object>(
   type: RecordType<T>,
   records: readonly Json[] = [],

@@ -3,7 +3,7 @@ import { EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
 import { languages } from '../../texts/languages'
 
-/** The languages to choose from by name, behind those that the device speaks to its owner. */
+/** All languages by name, but those that match the device's language come first. */
 export function languagesForDevice(tag = preferredLanguage()) {
   const wanted = tag.toLowerCase()
   const [language] = wanted.split('-')
@@ -12,7 +12,7 @@ export function languagesForDevice(tag = preferredLanguage()) {
   return [...languages].sort((a, b) => rankOf(a) - rankOf(b))
 }
 
-/** What the learner chooses the native language from, which isn't the one that an edition teaches. */
+/** The options for choosing the native language. Editions that teach English leave English out. */
 export const nativeLanguages = () => ({
   languages: languagesForDevice(),
   ...(EditionConfig.appMode === 1

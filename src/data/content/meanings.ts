@@ -3,12 +3,12 @@ import { among } from '../../storage/store'
 import { databases } from '../sync/databases'
 import { findPackedWord } from './vocabulary'
 
-/** Fetches the dictionary, which only those who look words up need, so that it is there without a network. */
+/** Loads the dictionary, so that it also works offline. Only learners who look words up need it. */
 export const fetchDictionary = async () => void (await baseFormsOf([]))
 
 /**
- * What an English word means in a language, as far as the app itself knows. Of a word with an entry of
- * its own that is said, of others what their base forms mean.
+ * Translates an English word with the app's own word list. A word without an entry gets the
+ * translations of its base forms.
  */
 export async function findMeanings(word: string, languageId: number): Promise<string[]> {
   const [own = '', ...plain] = plainForms(word)
@@ -21,7 +21,7 @@ export async function findMeanings(word: string, languageId: number): Promise<st
   return findPackedWord(words, languageId)
 }
 
-/** `leaves` is a form of both `leaf` and `leave`. */
+/** Finds the base forms of words. There may be several: `leaves` is a form of both `leaf` and `leave`. */
 async function baseFormsOf(forms: readonly string[]): Promise<string[]> {
   const rows = await databases().dictionary.query(`SELECT word FROM Form WHERE ${among('form')}`, [
     forms,

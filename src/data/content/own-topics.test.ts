@@ -66,7 +66,7 @@ async function moveToNewDevice() {
   await learner().synchronise()
 }
 
-/** The service does what it is asked, but nobody here hears of it. */
+/** The service carries out the requests, but its responses are lost. */
 async function losingAnswers(method: string, act: () => Promise<unknown>) {
   const { fetch } = connection
   connect({
@@ -108,7 +108,7 @@ it('brings what was made without a network to the service, with all progress und
   expect(await look()).toEqual([['Animals', 2, ['cat', 'dog']]])
 
   online.mockReturnValue(true)
-  // The service takes the cards, but its answers get lost, so the learner has to try again.
+  // The service stores the cards, but its responses are lost, so the learner has to try again.
   await losingAnswers('addNewCardServer', () => expect(uploadOwnTopic(made)).rejects.toThrow())
   expect(await cardsToUpload(made)).toHaveLength(2)
   const topic = await uploadOwnTopic(made)

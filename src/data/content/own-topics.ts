@@ -11,7 +11,7 @@ import type { Reply } from '../../remote'
 import { among } from '../../storage/store'
 import { learner } from '../learner/learner'
 
-/** Makes a topic of the learner's own. The service gives it its id; where it can't, a later upload does. */
+/** Creates a topic of the learner. The service assigns its id; offline, this happens at a later upload. */
 export async function createOwnTopic(
   name: string,
   parentId: Id,
@@ -35,7 +35,7 @@ export async function createOwnTopic(
   return { ...stored, database: SourceCode.own }
 }
 
-/** Adds a card to one of the learner's topics, behind its others. */
+/** Adds a card at the end of one of the learner's topics. */
 export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
   const { owner, ownCards } = learner()
   const local = Card.copy(card, {
@@ -54,7 +54,7 @@ export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
   return { ...stored, database: SourceCode.own }
 }
 
-/** Names a topic anew. Its cards are spoken as it says from now on. */
+/** Changes a topic's name and, if given, its languages. The topic's cards get the same languages. */
 export async function changeOwnTopic(
   topic: Topic,
   { name, languages }: { name: string; languages?: CardLanguages },
@@ -71,7 +71,7 @@ export async function changeOwnTopic(
   return next
 }
 
-/** Deletes cards of the learner; they are due no more. */
+/** Deletes cards of the learner, along with their due reviews. */
 export async function deleteOwnCards(cards: readonly Card[]): Promise<void> {
   const { ownCards, progress } = learner()
   const known = await progress.ofCards(cards.map(({ id }) => id!))
@@ -84,7 +84,7 @@ export async function deleteOwnCards(cards: readonly Card[]): Promise<void> {
   )
 }
 
-/** Deletes a topic of the learner with all that lies in it. */
+/** Deletes a topic of the learner and everything in it. */
 export async function deleteOwnTopic(topic: Topic): Promise<void> {
   const { ownCards, ownTopics } = learner()
   for (const child of await ownTopics.load('parentId = ?', [topic.id])) await deleteOwnTopic(child)
@@ -101,8 +101,8 @@ export function cardsToUpload(topic: Topic): Promise<Card[]> {
 }
 
 /**
- * Whether the service seems to have what is only kept here: where its answer got lost, it tells of the
- * same later, and all is here twice until it is uploaded.
+ * Whether the same topic or card exists both with a local id and with one from the service. This
+ * happens when the response to an upload was lost, and lasts until the next upload.
  */
 export async function isHereTwice(topic: Topic): Promise<boolean> {
   const { ownCards, ownTopics } = learner()
@@ -115,14 +115,14 @@ export async function isHereTwice(topic: Topic): Promise<boolean> {
 }
 
 /**
- * Brings a topic and its cards to the service if they were made without it, and gives them their new
- * ids wherever the device names them. Fails when the service doesn't take them; nothing changes then.
+ * Uploads a topic and cards that were created offline, and replaces their local ids everywhere on the
+ * device. Throws when the service doesn't accept them; then nothing changes.
  */
 export async function uploadOwnTopic(topic: Topic): Promise<Topic> {
   const cards = await cardsToUpload(topic)
   const isNew = isValidDate(topic.id)
   if (!isNew && !cards.length) return topic
-  // Screens add numbers to it, while the request has to be what it may have been before.
+  // The stored topic, without the numbers that screens add: a repeated request must have the same content.
   const [stored = topic] = await learner().ownTopics.load('id = ?', [topic.id])
   const sentTopic = isNew ? (await sendTopic(stored)).result : topic
   if (!sentTopic?.id) throw new Error('The service has not taken the topic')
@@ -137,7 +137,7 @@ export async function uploadOwnTopic(topic: Topic): Promise<Topic> {
   return { ...topic, id: sentTopic.id, childrentIds: cards.length ? [sentTopic.id] : [] }
 }
 
-/** For what may wait: nothing when the service can't be reached, or doesn't know the learner. */
+/** For requests that can be repeated later: returns nothing when the service can't be reached or refuses. */
 async function sendNow<T>(send: () => Promise<Reply<T>>): Promise<T | undefined> {
   if (!learner().owner.hasAccount || !network.isOnline) return undefined
   try {
@@ -148,7 +148,7 @@ async function sendNow<T>(send: () => Promise<Reply<T>>): Promise<T | undefined>
   }
 }
 
-/** The request has the name of what it carries, so an answer that got lost makes no second topic. */
+/** The request id comes from the topic's id and time, so repeating a request creates no second topic. */
 const sendTopic = (topic: Topic) =>
   learner().owner.ask(
     'addNewTopicServer',
@@ -163,7 +163,7 @@ const sendCard = (card: Card, parentId: Id) =>
     { request: `Card ${card.id} ${card.lastUpdate}` },
   )
 
-/** Puts the records of the service in the place of those made here, and moves all progress to them. */
+/** Replaces local records by those of the service, and moves all progress to the new ids. */
 async function exchange(oldId: Id, topic: Topic, cards: ReadonlyMap<Id, Card>): Promise<void> {
   const { boxes, histories, notes, owner, ownCards, ownTopics, progress, statistics, topics } =
     learner()
@@ -171,7 +171,7 @@ async function exchange(oldId: Id, topic: Topic, cards: ReadonlyMap<Id, Card>): 
   const newIds = new Map([...cards].map(([old, card]): [Id, Id] => [old, card.id!]))
   const ofTopic = oldId === topic.id ? [] : [topics, histories, statistics]
   if (ofTopic.length) newIds.set(oldId, topic.id!)
-  // Where an answer got lost, the learner may have deleted what then seemed to be there twice.
+  // After a lost response, the learner may have deleted the copy that seemed to be a duplicate.
   const alive = <T extends Topic | Card>(record: T): T => ({
     ...record,
     lastUpdate: laterThan(record.lastUpdate),

@@ -11,7 +11,7 @@ import { loadCardRows, loadTopicRows, type Source } from './source'
 
 const { myDataRootId, speakingRootId, writingRootId } = AppConstants
 
-/** Topics and cards of the learner. A card belongs to the topic that it names, so no list can lose it. */
+/** The learner's own topics and cards. Each card names its topic, so there is no list to keep in step. */
 export const ownContent: Source = {
   code: SourceCode.own,
 
@@ -58,12 +58,12 @@ async function load(where: string, ids: readonly Id[]) {
 const ownRoot = (id: Id, type: number, name: string) =>
   Topic.create({ id, type, name, database: SourceCode.own })
 
-/** Exist on no device and at no service; the learner's topics name them as their parents. */
+/** These topics are stored nowhere; the learner's topics only use their ids as parents. */
 const ownRoots = () => [
   ownRoot(myDataRootId, TopicType.own, text('myData')),
   ownRoot(writingRootId, TopicType.writing, text('writingSkill')),
   ownRoot(speakingRootId, TopicType.speaking, text('speakingSkill')),
 ]
 
-/** Where the learner's cards hang, or, for one of speaking or writing, the texts written for it. */
+/** The parent of the learner's topics of this type: cards, or texts for speaking or writing. */
 export const ownRootOf = (type: number) => ownRoots().find(root => root.type === type)

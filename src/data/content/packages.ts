@@ -3,11 +3,11 @@ import type { Topic } from '../../model/records'
 import { TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 
-/** An edition may have several contents, of which the learner studies one at a time. */
+/** An edition may have several packages of content, of which the learner studies one at a time. */
 export const packagesOf = (roots: readonly Topic[]) =>
   roots.filter(({ type }) => type === TopicType.package)
 
-/** The one that the learner chose; nothing as long as there was no choice, or when it is gone. */
+/** The package that the learner chose, or nothing if none was chosen or it no longer exists. */
 export async function chosenPackage(roots: readonly Topic[]): Promise<Topic | undefined> {
   const stored = await storedNumber('12_topic_selected')
   return packagesOf(roots).find(({ id }) => id === stored)

@@ -12,7 +12,7 @@ import { loadCardRows, loadTopicRows, type Source } from './source'
 
 const { forAdministrators, published } = TopicStatus
 
-/** The edition's content, which comes with the app. */
+/** The edition's content, which is delivered with the app. */
 export const packedContent: Source = {
   code: SourceCode.content,
 
@@ -22,7 +22,7 @@ export const packedContent: Source = {
     const inside = groupBy(open(await load(lieInside, parentIds)), ({ parentId }) => parentId)
     for (const topic of [...inside.values()].flat()) {
       const children = inside.get(topic.id) ?? []
-      // A damaged tree may lead back to where it began.
+      // Damaged data may contain a cycle.
       setChildTopics(
         topic,
         children.filter(({ id }) => !parentIds.includes(id!)),
@@ -46,7 +46,7 @@ export const packedContent: Source = {
     firstContent.cards(ids) ?? loadCardRows(databases().content, SourceCode.content, ids),
 }
 
-/** All levels at once: the home screen waits for it. */
+/** Loads all levels in one query, since the home screen waits for it. */
 const lieInside = `parentId IN (
   WITH RECURSIVE inside(id) AS (
     SELECT value FROM json_each(?)
@@ -65,7 +65,7 @@ function open(topics: readonly Topic[]) {
   return topics.filter(({ status }) => shown.includes(status)).map(asVocabulary)
 }
 
-/** The content only says where the vocabulary hangs; the rest of it lies in a database of its own. */
+/** The content only says where the vocabulary belongs in the tree. The words have their own database. */
 function asVocabulary(topic: Topic) {
   if (topic.type !== TopicType.vocabulary) return topic
   return { ...topic, name: text('vocabulary'), database: SourceCode.vocabulary }

@@ -6,11 +6,11 @@ const offered = new LoadOnce(async () => {
   return true
 })
 
-/** Pictures of the web, which the service finds and copies where it was told how. */
+/** Searches for pictures on the web. The service does this, and only if a search provider is configured. */
 export const pictureSearch = {
   isOffered: () => offered.get('').catch(() => false),
-  /** Addresses of pictures, page by page; none after the last. */
+  /** Returns the addresses of pictures by page; an empty list after the last one. */
   find: (words: string, page: number) => call('findPictures', { words, page }),
-  /** Returns the path by which records name the copy. */
+  /** Copies a picture to the service and returns the path that records use for it. */
   copy: copyPicture,
 }

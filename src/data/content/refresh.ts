@@ -10,8 +10,8 @@ import { among } from '../../storage/store'
 import { databases } from '../sync/databases'
 
 /**
- * Asks the service for topics that are newer than those here, and tells of them when they are stored.
- * An edition whose content comes with the app never asks.
+ * Asks the service for newer topics, stores them and then fires an event. Does nothing in editions
+ * whose content is delivered with the app.
  */
 export function refreshTopics(parentId: Id) {
   if (EditionConfig.hasFixedTopics || !network.isOnline) return
@@ -37,7 +37,7 @@ async function fetchTopics(parentId: Id): Promise<Topic[]> {
   return news
 }
 
-/** Stores topics of the service, with the lists of their cards where they have them. */
+/** Stores topics from the service, and the lists of their cards if they have any. */
 export function saveTopics(topics: readonly Topic[]): Promise<void> {
   const { content } = databases()
   const lists = topics.flatMap(({ cardDatas }) => [...cardDatas.values()])
@@ -45,8 +45,8 @@ export function saveTopics(topics: readonly Topic[]): Promise<void> {
 }
 
 /**
- * Asks the service which of these cards were corrected or removed since they came here. They are
- * stored for the next time; nobody waits for them.
+ * Asks the service which of these cards were corrected or removed since they were downloaded. The
+ * changes are stored for the next game; the current one doesn't wait for them.
  */
 export function refreshCards(cards: readonly Card[]) {
   if (!cards.length || !network.isOnline) return
@@ -69,7 +69,7 @@ async function fetchNewer(cards: readonly Card[]): Promise<void> {
   if (gone.length) await removeCards(gone)
 }
 
-/** Topics neither list nor count them any more. */
+/** Removes the cards from the lists and counts of their topics too. */
 async function removeCards(cards: readonly Card[]): Promise<void> {
   const { content } = databases()
   const ids = new Set(cards.map(({ id }) => id!))
@@ -100,7 +100,7 @@ async function removeCards(cards: readonly Card[]): Promise<void> {
   )
 }
 
-/** Stores cards of the service, with the questions of passages. */
+/** Stores cards from the service, including the questions of passages. */
 export function saveCards(cards: readonly Card[]): Promise<void> {
   const all = cards.flatMap(card => [card, ...card.childCards])
   return databases().content.store(Card).save(all.map(packCard))

@@ -5,15 +5,15 @@ import { type Argument, among, type Database } from '../../storage/store'
 import type { CardList } from '../learner/boxes'
 
 /**
- * One of the three places that topics and cards come from. What belongs to no place in particular,
- * such as the learner's progress, is added by `topics.ts` and `cards.ts`.
+ * One of the three sources of topics and cards. Data that doesn't depend on the source, such as the
+ * learner's progress, is added by `topics.ts` and `cards.ts`.
  */
 export interface Source {
-  /** Topics and cards carry it as their `database`. */
+  /** The value of `database` in this source's topics and cards. */
   readonly code: number
   topicsBelow(parentIds: readonly Id[]): Promise<Topic[]>
   topics(ids: readonly Id[]): Promise<Topic[]>
-  /** The cards under each parent; parents without cards are missing. */
+  /** The cards under each parent. Parents without cards are left out. */
   lists(parentIds: readonly Id[]): Promise<CardList[]>
   cards(ids: readonly Id[]): Promise<Card[]>
 }
@@ -32,7 +32,7 @@ export async function loadTopicRows(
   return topics
 }
 
-/** The cards as people read them, passages with their questions. */
+/** Loads cards with their texts unpacked, and passages with their questions. */
 export async function loadCardRows(
   database: Database,
   code: number,

@@ -51,7 +51,7 @@ it('keeps what the learner wrote for a notebook apart until it is approved', asy
   expect(await names(other, true)).toEqual([])
   expect(await names(notebook)).toEqual([])
 
-  // Only administrators may.
+  // Only administrators may approve.
   expect(await approveTask(notebook, task)).toBe(-1)
   expect(await names(notebook)).toEqual([])
   const service = new Database(file)

@@ -18,7 +18,7 @@ export interface Task {
   content: string
 }
 
-/** What people wrote for a notebook: what is approved, or all that the learner wrote. */
+/** The texts that were written for a notebook: all approved ones, or only the learner's own. */
 export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topic[]> {
   const root = ownRootOf(notebook.type)!
   if (onlyMine) {
@@ -30,21 +30,21 @@ export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topi
   return [...(waiting ?? []), ...published]
 }
 
-/** How others rated the tasks; none without a network. */
+/** The ratings of the tasks; none when offline. */
 export async function loadRatings(tasks: readonly Topic[]): Promise<Map<Id, ItemInfo>> {
   if (!tasks.length || !network.isOnline) return new Map()
   const { result } = await ask('getItemInfos', { itemIds: tasks.map(({ id }) => id!) })
   return new Map(result.map(info => [info.id!, info]))
 }
 
-/** Returns how others rate the task now. */
+/** Returns the task's rating after this one. */
 export async function rateTask(itemId: Id, stars: number): Promise<ItemInfo> {
   const info = await call('rate', { stars, itemId, userId: userId() })
   if (!info) throw new Error('The service has not taken the vote')
   return info
 }
 
-/** Gives a text to the service, where it waits for approval. */
+/** Sends a text to the service, where it waits for approval. */
 export async function sendTask(notebook: Topic, task: Task): Promise<Topic> {
   const { type, id } = notebook
   const more = { type, userId: userId(), userName: displayName(), appId: appId() }
@@ -70,7 +70,7 @@ export async function sendTask(notebook: Topic, task: Task): Promise<Topic> {
   return { ...stored, database: SourceCode.own }
 }
 
-/** Shows a text to everybody. Answers what the service says: above 0 it is done. */
+/** Publishes a text. Returns the service's result code: above 0 means success. */
 export async function approveTask(notebook: Topic, task: Topic): Promise<number> {
   const id = task.id!
   const parentId = Number(task.importedId) > 0 ? task.importedId : notebook.id
@@ -85,7 +85,7 @@ export async function approveTask(notebook: Topic, task: Topic): Promise<number>
   return answer
 }
 
-/** Besides its lines, a text has **bold** and *italic* words, marked as in a message. */
+/** Converts **bold** and *italic* words to HTML, as in messages, and keeps the line breaks. */
 export const withEmphasis = (text: string) =>
   toMarkup(text.trim())
     .replace(/\*\*(.+?)\*\*/g, '<b>$1</b>')

@@ -2,7 +2,7 @@ import { EditionConfig } from '../../model/edition'
 import type { Id } from '../../model/records/fields'
 import { pictureAddress } from '../../texts/pictures'
 
-/** The sign that a line of advice begins with says what it is. */
+/** Markup by the sign at the start of a line. */
 const markup: Readonly<Record<string, (line: string) => string>> = {
   '#': title => `<p><b style="color:#000080;font-size:1.25em">${title}</b></p>`,
   '=': task => `<p><b style="color:#8B4513">${task}</b></p>`,

@@ -60,7 +60,7 @@ describe('the topic tree', () => {
     const [root] = await loadRootTopics()
     const [first, second, ...others] = await loadChildTopics(root!)
     expect(others).toEqual([])
-    // It got new cards since.
+    // The topic got new cards since.
     expect(first).toMatchObject({ id: '3', progress: { passed: 0, progress: 100 } })
     expect(second).toMatchObject({
       id: '2',

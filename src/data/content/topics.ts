@@ -20,8 +20,8 @@ export const sourceWith = (code: number) =>
   sources.find(source => source.code === code) ?? packedContent
 
 /**
- * The edition's first topics, those for the learner's language, by priority. As everywhere here, they
- * have the learner's `progress`, and what is fresher at the service is told by `OnUpdateTopicsEvent`.
+ * The edition's top-level topics for the learner's language, by priority. Like all functions here, it
+ * adds the learner's `progress`; `OnUpdateTopicsEvent` is fired when the service has newer topics.
  */
 export async function loadRootTopics(): Promise<Topic[]> {
   const edition = appId()
@@ -35,8 +35,9 @@ export async function loadRootTopics(): Promise<Topic[]> {
 }
 
 /**
- * What lies in a topic, by priority: `childrentTopics` of each hold all that lies inside it, however
- * deep. A topic with a `totalCardNum` has cards to practise, one without is a folder.
+ * The topics inside a topic, by priority. The `childrentTopics` of each contain all descendants, not
+ * only the direct children. A topic with a `totalCardNum` has cards to practise; one without is a
+ * folder.
  */
 export async function loadChildTopics(parent: Topic): Promise<Topic[]> {
   const source = sourceWith(parent.database)
@@ -47,7 +48,10 @@ export async function loadChildTopics(parent: Topic): Promise<Topic[]> {
   return children.sort(byPriority)
 }
 
-/** The topics with these ids that the device has, in this order and with all inside, wherever they lie. */
+/**
+ * Loads topics by id, in this order and with all that is inside them. Topics that aren't on the device
+ * are left out.
+ */
 export async function loadTopics(ids: readonly Id[]): Promise<Topic[]> {
   const found = new Map<Id, Topic>()
   for (const source of sources) {
@@ -61,7 +65,7 @@ export async function loadTopics(ids: readonly Id[]): Promise<Topic[]> {
   return topics
 }
 
-/** The topics of a course, in its order. Those that the device lacks come from the service. */
+/** The topics of a course, in its order. Those that aren't on the device are fetched from the service. */
 export async function loadCourseTopics(ids: readonly Id[]): Promise<Topic[]> {
   const known = new Set((await loadTopics(ids)).map(({ id }) => id))
   const missing = ids.filter(id => !known.has(id))
@@ -76,23 +80,23 @@ export async function loadCourseTopics(ids: readonly Id[]): Promise<Topic[]> {
   return (await loadTopics(ids)).sort((a, b) => a.orderIndex - b.orderIndex)
 }
 
-/** The categories of courses, which the content has under the type of own topics, the latest first. */
+/** The categories of courses, the latest first. The content stores them with the type of own topics. */
 export async function loadCourseCategories(): Promise<Topic[]> {
   const categories = await packedOfType(TopicType.own)
   return categories.sort((a, b) => (b.lastUpdate ?? 0) - (a.lastUpdate ?? 0))
 }
 
-/** The ids under which the topic's cards are listed, and under which the learner has boxes of them. */
+/** The parent ids under which the topic's cards and the learner's boxes are stored. */
 export function cardParentIds(topic: Topic): Id[] {
   const isWhole = topic.database === SourceCode.content && topic.totalCardNum > 0
   if (!EditionConfig.nestsContent && isWhole) return [topic.id!]
   if (topic.childrentIds.length) return topic.childrentIds
-  // One that was made a moment ago may have got its first card since.
+  // A topic that was just created may have got its first card since it was loaded.
   if (topic.database === SourceCode.own && !topic.childrentTopics.length) return [topic.id!]
   return topic.childrentTopics.flatMap(cardParentIds)
 }
 
-/** One query a level. A damaged tree that leads back to itself ends where it would begin again. */
+/** Runs one query per level. `seen` stops at cycles in damaged data. */
 async function addChildren(topics: readonly Topic[], seen = new Set<Id | undefined>()) {
   for (const { id } of topics) seen.add(id)
   const folders = topics.filter(topic => topic.totalCardNum === 0 && !topic.childrentTopics.length)
@@ -125,7 +129,7 @@ async function addProgress(topics: readonly Topic[]) {
 const withDescendants = (topics: readonly Topic[]): Topic[] =>
   topics.flatMap(topic => [topic, ...withDescendants(topic.childrentTopics)])
 
-/** Of these types an edition may have one root a language, of which the learner sees one. */
+/** For these types, an edition may have one root per language; the learner sees only one of them. */
 const typesByLanguage = [TopicType.cards, TopicType.grammar]
 
 export function forLanguage(roots: readonly Topic[], languageId: number): Topic[] {

@@ -14,7 +14,7 @@ const { english } = LanguageId
 
 export const vocabularyId: Id = '16'
 
-/** Words by category: English ones with their translation and picture. */
+/** English words with translation and picture, grouped by category. */
 export const vocabulary: Source = {
   code: SourceCode.vocabulary,
 
@@ -23,7 +23,7 @@ export const vocabulary: Source = {
   },
 
   async topics(ids) {
-    // Other ids are longer; their topics are gone, and no reason to fetch all words.
+    // Longer ids belong to other databases; without this check all words would be loaded for nothing.
     if (!ids.some(id => Number(id) < 2 ** 31)) return []
     const known = [vocabularyRoot(), ...(await loadCategories())]
     return known.filter(({ id }) => ids.includes(id!))
@@ -55,7 +55,7 @@ export const vocabulary: Source = {
     return words.map(word =>
       Card.create({
         ...withoutNulls(word),
-        // Who speaks English has the picture to answer with: the word would be the question again.
+        // For English speakers the picture is the answer, since the translation would repeat the question.
         ...(language === english && word.backImage ? { backText: '' } : {}),
         frontLanguage: english,
         backLanguage: language,
@@ -67,7 +67,7 @@ export const vocabulary: Source = {
   },
 }
 
-/** What the first of these English words that is known here means in a language. */
+/** The translation of the first of these English words that is in the vocabulary. */
 export async function findPackedWord(words: readonly string[], languageId: number) {
   if (!languages.some(language => language.languageId === languageId)) return []
   const found = await databases().vocabulary.query(
@@ -80,7 +80,7 @@ export async function findPackedWord(words: readonly string[], languageId: numbe
   return found.filter(({ word }) => word === known).map(({ meaning }) => String(meaning))
 }
 
-/** Where the words hang that each learner has in their own language. */
+/** The topics that contain the vocabulary. It is translated into each learner's own language. */
 export const vocabularyRoot = () =>
   Topic.create({
     id: vocabularyId,
@@ -91,7 +91,7 @@ export const vocabularyRoot = () =>
     database: SourceCode.vocabulary,
   })
 
-/** Names the table of the learner's words, so it has to be a language that there are words in. */
+/** This becomes part of a table name, so it must be a language that the vocabulary has. */
 function nativeLanguage() {
   const { nativeLangId } = settings()
   return languages.some(({ languageId }) => languageId === nativeLangId) ? nativeLangId : english
@@ -100,7 +100,10 @@ function nativeLanguage() {
 const wordPairs = () =>
   `Language_${nativeLanguage()} AS native JOIN Language_${english} AS target USING(mediaId)`
 
-/** All categories: those of the first level, which hold the words of their members, and the members. */
+/**
+ * All categories: the top-level ones, which include the words of their subcategories, and the
+ * subcategories.
+ */
 async function loadCategories(): Promise<Topic[]> {
   const { vocabulary: database } = databases()
   const [rows, counts] = await Promise.all([

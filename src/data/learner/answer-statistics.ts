@@ -8,8 +8,8 @@ import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
 /**
- * How many questions the learner answered in each topic and skill. The table holds totals; the
- * service is told only what each game adds to them, so the answers of all devices count, each once.
+ * How many questions the learner answered in each topic and skill. The table holds totals, but only
+ * the differences are sent to the service, so the answers of all devices are counted exactly once.
  */
 export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
   constructor(owner: Owner) {
@@ -28,7 +28,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     return this.load(`appId = ? AND CAST(topicId AS INTEGER) ${sign} 0`, [this.owner.appId])
   }
 
-  /** Adds what was counted to the totals. Takes place within a turn. */
+  /** Adds these counts to the totals. Call within a turn. */
   async adding(counted: readonly CardUserStatistic[]) {
     const totals = await this.known(counted)
     const lastUpdate = Date.now()
@@ -48,7 +48,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     return this.adding(counted)
   }
 
-  /** First up, then down: the total that comes then has everything which was counted here before. */
+  /** Pushes first, so that the fetched totals include everything that was counted here. */
   protected override async exchange() {
     await this.push()
     return this.pull()
@@ -73,7 +73,10 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     }
   }
 
-  /** An unanswered request goes again as it was, and what was counted since makes the next one. */
+  /**
+   * Gives new notes a request id. An unanswered request is repeated unchanged; later counts go into
+   * the next one.
+   */
   private name(): Promise<Waiting[]> {
     const next = newUuid()
     return this.owner.turns.take(async () => {

@@ -21,11 +21,11 @@ export type MarkName = keyof typeof markFields
 const markNames = Object.keys(markFields) as MarkName[]
 
 /**
- * The boxes in which a topic's cards lie. A card's box follows from its progress, so only the
- * bookmarks and ignore marks are stored here, and they are merged card by card.
+ * The boxes of a topic's cards. A card's box is computed from its progress; only bookmarks and ignore
+ * marks are stored here, and they are merged card by card.
  */
 export class BoxTable extends SyncedTable<MyCardData> {
-  /** Passed cards come up for review in rounds, which last as long as the app runs. */
+  /** Passed cards are reviewed in rounds. The current rounds are kept until the app is closed. */
   private readonly underReview = new Map<Id, readonly Id[]>()
 
   constructor(
@@ -41,7 +41,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
     })
   }
 
-  /** The boxes of each list, with all of its cards in place. */
+  /** Sorts the cards of each list into boxes. */
   async sort(lists: readonly CardList[]): Promise<MyCardData[]> {
     const [marks, boxOf] = await Promise.all([
       this.marksOf(lists.map(({ parentId }) => parentId)),
@@ -56,7 +56,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
     })
   }
 
-  /** Remembers which cards are still to come in a round of reviews. */
+  /** Remembers which cards are left in the current round of reviews. */
   keepReview(boxes: readonly MyCardData[]) {
     for (const { parentId, cardBoxm } of boxes) this.underReview.set(parentId!, cardBoxm)
   }
@@ -81,7 +81,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
     )
   }
 
-  /** Sets a mark or takes it away. A bookmark ends that a card is ignored, and the reverse. */
+  /** Sets or removes a mark. A bookmark removes the ignore mark, and the reverse. */
   async toggle(mark: MarkName, cardId: Id, parentId: Id, database: number): Promise<void> {
     const toggled = mark === 'bookmarked' ? toggleBookmark : toggleIgnored
     await this.owner.turns.take(async () => {
@@ -96,7 +96,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
     this.send()
   }
 
-  /** The changes that follow when cards get other ids, and maybe their topic too. Takes place within a turn. */
+  /** The changes to store when cards get new ids, and possibly a new topic. Call within a turn. */
   async moving(from: Id, to: Id, newIds: ReadonlyMap<Id, Id>) {
     const marks = await this.marksOf([from, to])
     const [old, before] = [marks.get(from)!, marks.get(to)!]
@@ -124,7 +124,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
     })
   }
 
-  /** What the learner marked here since is applied to the marks that the service has. */
+  /** Applies the marks that were changed here to the service's record. */
   protected override async merging(records: readonly MyCardData[]) {
     const notes = await this.loadNotes()
     return this.store.saving(

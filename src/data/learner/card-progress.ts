@@ -7,14 +7,14 @@ import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
 /**
- * Which records count as practice. Not the questions of a passage, which is one itself, nor a card that is
- * due without ever having been asked, as words that were looked up.
+ * Selects the records that count as practice. Not counted are the questions of a passage, since the
+ * passage itself counts, and cards that were never answered, such as looked-up words.
  */
 export const isPractised = `cardType <> -1 AND coalesce(history, '') NOT IN ('', '[]')`
 
 /**
- * How the learner stands with each card. Everything else about reviews follows from these records:
- * which box a card lies in, and how many cards are due on a day.
+ * The learner's progress with each card. The card's box and the number of reviews on each day are
+ * computed from it.
  */
 export class CardProgressTable extends SyncedTable<CardProgress> {
   constructor(owner: Owner) {
@@ -35,7 +35,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return new Map(records.map(record => [record.cardId!, dueByToday(record)]))
   }
 
-  /** The boxes of those cards that have one; far quicker than their whole progress. */
+  /** The boxes of the cards that have one. Much faster than loading their whole progress. */
   async boxesOf(cardIds: readonly Id[]): Promise<Map<Id, number>> {
     const { userId, appId } = this.owner
     const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
@@ -50,12 +50,12 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return boxes
   }
 
-  /** What is up for review from one midnight until before another; today has all late cards too. */
+  /** The cards due between two midnights. Overdue cards count as due today. */
   due(from: number, until: number): Promise<CardProgress[]> {
     return this.load(...this.dueBetween(from, until))
   }
 
-  /** How many cards are due on each day that has any, by its midnight. */
+  /** The number of cards due on each day, by the day's midnight. Days without any are left out. */
   async countDue(from: number, until: number): Promise<Map<number, number>> {
     const [where, args] = this.dueBetween(from, until)
     const { values } = await this.database.read(
@@ -71,7 +71,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return counts
   }
 
-  /** When the learner last answered each card that was answered within these times. */
+  /** The times in this range at which a card was last answered. */
   async answerTimes(from: number, until: number): Promise<number[]> {
     const { appId, userId } = this.owner
     const { values } = await this.database.read(
@@ -83,8 +83,8 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   }
 
   /**
-   * Times are stored as texts of equal length, so the index finds them; 0 and -1 are no days. What the
-   * learner never wants to see again isn't due.
+   * Times are stored as texts of equal length, so that the index works. The values 0 and -1 mean no
+   * date. Ignored cards aren't due.
    */
   private dueBetween(from: number, until: number): [where: string, args: string[]] {
     const today = Day.start(Date.now())

@@ -10,8 +10,8 @@ import { SummedTable } from '../sync/summed-table'
 import { type CardProgressTable, isPractised } from './card-progress'
 
 /**
- * The days of the review calendar. How many reviews they ask for follows from the progress of the cards;
- * only what that can't tell is stored: how many were done, and whether the day's review was opened.
+ * The days of the review calendar. The number of due reviews is computed from the cards' progress.
+ * Stored are only the number of completed reviews and whether the day's review was opened.
  */
 export class DayTable extends SummedTable<CardDaily> {
   private readonly asked = new Set<string>()
@@ -27,7 +27,7 @@ export class DayTable extends SummedTable<CardDaily> {
     })
   }
 
-  /** Each day from one midnight up to another that has something to tell. */
+  /** The days between two midnights that have reviews or a stored record. */
   async between(first: number, last: number): Promise<CardDaily[]> {
     const { userId, appId } = this.owner
     const [stored, due] = await Promise.all([
@@ -43,7 +43,7 @@ export class DayTable extends SummedTable<CardDaily> {
     return [...days.values()].sort((a, b) => a.date - b.date)
   }
 
-  /** How many reviews each day from one midnight up to another asks for, if it does. */
+  /** The number of due reviews on each day between two midnights. Days without any are left out. */
   async reviews(first: number, last: number): Promise<Map<number, number>> {
     const today = Day.start(Date.now())
     const [due, reviewed] = await Promise.all([
@@ -54,14 +54,14 @@ export class DayTable extends SummedTable<CardDaily> {
     return new Map([...spread].filter(([day]) => day >= first && day <= last))
   }
 
-  /** How many of a day's reviews were done. */
+  /** How many reviews were completed on a day. */
   async reviewed(date: number): Promise<number> {
     const { userId, appId } = this.owner
     const [day] = await this.load('id = ?', [newCardDaily(userId, appId, date).id!])
     return day?.cardNumsStudied ?? 0
   }
 
-  /** The same for some midnights. */
+  /** The records of single days, given by their midnights. */
   async of(dates: readonly number[]): Promise<CardDaily[]> {
     if (!dates.length) return []
     const wanted = new Set(dates)
@@ -73,7 +73,7 @@ export class DayTable extends SummedTable<CardDaily> {
     return (await this.of([Day.start(Date.now())]))[0]
   }
 
-  /** The learner opened the review of a day. */
+  /** Records that the learner opened the review of a day. */
   async open(date: number) {
     const [day] = await this.of([Day.start(date)])
     if (!day || day.status === 1) return
@@ -81,8 +81,8 @@ export class DayTable extends SummedTable<CardDaily> {
   }
 
   /**
-   * How many questions the learner practised on each day that has any, by its midnight. A passage is one,
-   * as it is when it is due. What was answered on other devices counts until it is answered again.
+   * The number of questions practised on each day, by its midnight. A passage counts as one question.
+   * For practice on other devices, only the last answer to each card is known.
    */
   async practised(first: number, last: number): Promise<Map<number, number>> {
     const { appId, userId, databases } = this.owner
@@ -105,7 +105,10 @@ export class DayTable extends SummedTable<CardDaily> {
     return counts
   }
 
-  /** The change that notes how many were practised on the day of a practice, made right after its own. */
+  /**
+   * The change that stores how many questions were practised on this day. Run it right after the
+   * changes of the practice.
+   */
   notingPractice(time: number): Change[] {
     const { appId, userId } = this.owner
     const date = Day.start(time)
@@ -144,7 +147,7 @@ export class DayTable extends SummedTable<CardDaily> {
     ]
   }
 
-  /** The changes that follow from reviews, each given by the day on which it was due. Takes place within a turn. */
+  /** The changes that count completed reviews; `dates` has the due day of each. Call within a turn. */
   async reviewing(dates: readonly number[]) {
     const { userId, appId } = this.owner
     const known = new Map((await this.of(dates)).map(day => [Day.start(day.date), day]))
@@ -155,7 +158,7 @@ export class DayTable extends SummedTable<CardDaily> {
     })
   }
 
-  /** Asks once what other devices know of these days, and answers whether that was news. */
+  /** Fetches the changes of other devices for these days, once. Returns whether there were any. */
   async refresh(first: number, last: number): Promise<boolean> {
     const range = `${first} ${last}`
     if (!this.owner.hasAccount || this.asked.has(range)) return false
@@ -164,7 +167,7 @@ export class DayTable extends SummedTable<CardDaily> {
     return hasNews
   }
 
-  /** Days that changed here have to be known before they go up; others are asked for when they show. */
+  /** Fetches the days that have unsent changes. All other days are fetched when they are shown. */
   protected override async pull() {
     const dates = (await this.stored(await this.loadNotes())).map(({ date }) => date)
     return dates.length > 0 && this.fetch(Math.min(...dates), Math.max(...dates))

@@ -22,7 +22,7 @@ import { ScoreHistoryTable, ScoreTable } from './scores'
 import { SettingTable } from './settings'
 import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
 
-/** Everything that one learner has in one edition. */
+/** All data of one learner in one edition. */
 export class LearnerData {
   readonly settings = new SettingTable(this.owner)
   readonly profiles = new ProfileTable(this.owner)
@@ -47,7 +47,7 @@ export class LearnerData {
     return Object.values(this).filter(value => value instanceof SyncedTable)
   }
 
-  /** Makes the reminders fit the reviews, once for all changes of a moment. */
+  /** Updates the reminders, once for all changes made at the same time. */
   remind() {
     this.reminding ??= Promise.resolve().then(() => {
       this.reminding = undefined
@@ -56,8 +56,8 @@ export class LearnerData {
   }
 
   /**
-   * Meets the learner's other devices at the service. `LearnerDataChangedEvent` tells when they had news.
-   * It never fails: what did not get through goes with the next one.
+   * Synchronises all tables with the service, and fires `LearnerDataChangedEvent` when other devices
+   * had changed something. Never throws: what failed is sent the next time.
    */
   synchronise(): Promise<void> {
     this.synchronising ??= this.exchange().finally(() => {
@@ -66,14 +66,14 @@ export class LearnerData {
     return this.synchronising
   }
 
-  /** Makes what a guest did on this device the learner's own: all of it, or nothing when that fails. */
+  /** Moves a guest's data on this device to the learner, in one transaction. */
   async takeOver(guestId: string): Promise<void> {
     const { databases, turns } = this.owner
     await turns.take(async () => {
       const settings = await this.settings.movingFrom(guestId)
       const others = this.tables.filter(table => table !== this.settings)
       const changes = await Promise.all(others.map(table => table.movingFrom(guestId)))
-      // A game that still runs goes on as the learner's, and pictures are theirs too.
+      // Also moves unfinished games and files that wait for upload.
       const rest = ['GivenAnswer', 'WaitingUpload'].map(table => ({
         sql: `UPDATE ${table} SET userId = ? WHERE userId = ?`,
         values: [this.owner.userId, guestId],
@@ -110,10 +110,10 @@ export class LearnerData {
   }
 }
 
-/** Editions share some tables. */
+/** Shared by all editions, since they have some tables in common. */
 const turns = perSession(() => new Turns())
 
-/** The data of who uses the app now, in the edition that they study; a course has none of its own. */
+/** The data of the current learner in the current edition. Courses use the data of their edition. */
 export const learner = perEdition(() => {
   const data: LearnerData = new LearnerData({
     userId: userId(),

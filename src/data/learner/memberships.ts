@@ -11,7 +11,7 @@ interface Memberships {
 
 const table = () => databases().account.store(KeptText)
 
-/** Keeps in which courses the learner is, for times without a network. */
+/** Stores the learner's course memberships for offline use. */
 export async function keepMemberships({ id: userId, managedCourseIds, personCourses }: UserInfo) {
   const courses = [...personCourses].map(([courseId, { status, role }]) => [courseId, status, role])
   const content = JSON.stringify({ userId, managed: managedCourseIds, courses })

@@ -6,7 +6,7 @@ import type { Id } from '../../model/records/fields'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
-/** What the learner wrote on cards. */
+/** The learner's notes on cards. */
 export class NoteTable extends SyncedTable<Note> {
   private readonly asked = new Set<Id>()
 
@@ -18,7 +18,6 @@ export class NoteTable extends SyncedTable<Note> {
     })
   }
 
-  /** The learner's note on a card, or nothing. */
   async ofCard(cardId: Id): Promise<Note | undefined> {
     const { appId } = this.owner
     return (await this.load('appId = ? AND cardId = ?', [appId, cardId]))[0]
@@ -37,19 +36,20 @@ export class NoteTable extends SyncedTable<Note> {
     return Note.copy(note, { userId, id: newNote(userId, note.appId!, note.cardId!).id })
   }
 
-  /** Asks once whether another device has a newer note on the card, and answers whether it had. */
+  /** Fetches the card's note from the service, once. Returns whether another device had changed it. */
   async refresh(cardId: Id): Promise<boolean> {
     const { ask, appId, hasAccount, userId } = this.owner
     if (!hasAccount || this.asked.has(cardId)) return false
     const before = await this.ofCard(cardId)
-    // What is written meanwhile goes up after the answer, which would be that text otherwise.
+    // Takes a turn, so that no note is pushed during the request and comes back as if it were another
+    // device's.
     const { result } = await this.exchanges.take(() =>
       ask('getNoteFromServer', { cardId, appId, userId }),
     )
     this.asked.add(cardId)
     if (!result) return false
     const now = await this.ofCard(cardId)
-    // What was written while the answer was on its way doesn't build on it.
+    // The learner changed the note during the request, so both texts are kept.
     if (
       now &&
       now.noteContent !== before?.noteContent &&

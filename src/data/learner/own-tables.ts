@@ -5,7 +5,7 @@ import type { Id } from '../../model/records/fields'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
-/** Cards that the learner made. They come with the topics that they belong to. */
+/** Cards that the learner created. They are fetched together with their topics. */
 export class OwnCardTable extends SyncedTable<Card> {
   constructor(owner: Owner) {
     super(owner, {
@@ -15,13 +15,13 @@ export class OwnCardTable extends SyncedTable<Card> {
     })
   }
 
-  /** Takes in what the service has: nothing of it has to go up. */
+  /** Stores records from the service, without sending them back. */
   accept(cards: readonly Card[]): Promise<boolean> {
     return this.take(cards)
   }
 }
 
-/** Topics that the learner made. Those with an id of this device are still unknown to the service. */
+/** Topics that the learner created. Those that the service doesn't know yet have a local id. */
 export class OwnTopicTable extends SyncedTable<Topic> {
   constructor(
     owner: Owner,
@@ -38,7 +38,7 @@ export class OwnTopicTable extends SyncedTable<Topic> {
     return this.take(topics)
   }
 
-  /** A changed card doesn't change its topic, so the service is asked for the cards of all. */
+  /** Fetches the changed cards of all topics, since a changed card doesn't mark its topic as changed. */
   protected override async pull(): Promise<boolean> {
     const { ask, userId } = this.owner
     const since = await this.knownMark()

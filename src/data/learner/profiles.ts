@@ -4,7 +4,7 @@ import { Profile } from '../../model/records'
 import type { Owner } from '../sync/owner'
 import { SummedTable } from '../sync/summed-table'
 
-/** The learner's level. The points of all devices count, so each gain waits by itself. */
+/** The learner's level and experience. Points from all devices are added up. */
 export class ProfileTable extends SummedTable<Profile> {
   constructor(owner: Owner) {
     super(owner, {
@@ -21,7 +21,7 @@ export class ProfileTable extends SummedTable<Profile> {
     return (await this.load('topicId = ?', [this.owner.appId]))[0]
   }
 
-  /** Shows the stored profiles wherever the app shows its learner. */
+  /** Copies the stored profile to the current user, where the app shows it. */
   async apply(): Promise<void> {
     const profiles = await this.load()
     if (this.owner.signal.aborted) return
@@ -39,21 +39,21 @@ export class ProfileTable extends SummedTable<Profile> {
     await this.apply()
   }
 
-  /** Adds points to the learner's experience. */
+  /** Adds experience points. */
   async gain(points: number): Promise<void> {
     await this.owner.turns.take(async () => this.database.write(await this.gaining(points)))
     await this.apply()
     this.send()
   }
 
-  /** The changes that add points. Takes place within a turn. */
+  /** The changes that add experience points. Call within a turn. */
   async gaining(points: number) {
     const before = (await this.current()) ?? this.blank()
     const { privacy } = currentUser()
     return this.adding(this.plus(Profile.copy(before, { privacy }), points), points)
   }
 
-  /** The profile of a learner who has none yet. */
+  /** A new profile for a learner who has none. */
   blank(): Profile {
     const { userId, appId } = this.owner
     const id = [userId, appId].join('_')

@@ -6,22 +6,22 @@ import { text } from '../../texts'
 import { Turns } from '../sync/turns'
 import type { DayTable } from './days'
 
-/** Even the longest interval that people choose lies within it. */
+/** Longer than the longest review interval that learners can choose. */
 const daysAhead = 366
 
 const turns = new Turns()
 
-/** Makes the reminders fit what is due: one for each coming day that has reviews, at the chosen hour. */
+/** Schedules one reminder for each coming day that has reviews, at the chosen hour. */
 export function updateReminders(days: DayTable, signal: AbortSignal): Promise<void> {
   return turns.take(async () => {
     if (!notifications.areHere || signal.aborted) return
     const notices = await coming(days)
-    // The next person's reminders follow in a turn of their own.
+    // If the learner has changed meanwhile, the next update sets the new learner's reminders.
     if (!signal.aborted) await notifications.replaceAll(NoticeKind.review, notices)
   })
 }
 
-/** Lets the learner allow notices at the moment in which there is something to wait for. */
+/** Asks for permission to notify, once there is something to be notified about. */
 export function expectNotices() {
   if (settings().pushSetting === AppConstants.pushOn) {
     notifications.askPermission().catch(console.warn)

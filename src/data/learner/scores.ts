@@ -11,7 +11,7 @@ import { ScoreData, ScoreHistory, type Topic } from '../../model/records'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
-/** The latest answers in each test of an edition that has an exam score. */
+/** The last answers to each test, in editions that have an exam score. */
 export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
   constructor(owner: Owner) {
     super(owner, {
@@ -26,7 +26,10 @@ export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
     return this.load('appId = ?', [this.owner.appId])
   }
 
-  /** The test as it is after these marks, and how many more right answers of each part it has. */
+  /**
+   * Adds these marks to the test's history. Also returns how many more right answers each part has
+   * than before.
+   */
   async withMarks(test: Topic, marks: readonly AnswerMark[]) {
     const { id, examCardNum, parentId } = test
     const { appId, userId } = this.owner
@@ -43,8 +46,8 @@ export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
 }
 
 /**
- * What the right answers of a test add to the score. A test with fewer questions than the exam has of
- * its kind counts as much as that part of the exam.
+ * How many right answers the test adds to the exam score. The answers are scaled to the number of
+ * questions in that part of the exam, so a short test counts as much as a long one.
  */
 function worthOf(
   { allCardNum, examCardNum }: Topic,
@@ -73,11 +76,11 @@ export class ScoreTable extends SyncedTable<ScoreData> {
     return (await this.load('appId = ?', [appId]))[0] ?? newScoreData(userId, appId)
   }
 
-  /** The changes that add right answers to the score, or take them back. Takes place within a turn. */
+  /** The changes that add right answers to the score, or subtract them. Call within a turn. */
   async adding(listening: number, reading: number) {
     const table = scoreTable(this.owner.appId)
     const before = await this.current()
-    // The table begins with no right answer.
+    // The first row of the table is for no right answers.
     const next = withCorrectCounts(before, listening, reading, table.size - 1)
     next.score =
       (table.get(next.listeningCorrect)?.listeningScore ?? 0) +

@@ -10,7 +10,7 @@ import { setLanguage } from '../../texts'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
-/** The learner's study settings. What was changed on several devices is merged setting by setting. */
+/** The learner's study settings. Changes from several devices are merged setting by setting. */
 export class SettingTable extends SyncedTable<UserSetting> {
   constructor(owner: Owner) {
     super(owner, {
@@ -29,7 +29,7 @@ export class SettingTable extends SyncedTable<UserSetting> {
     return (await this.load())[0]
   }
 
-  /** Makes the stored settings those of the app. */
+  /** Applies the stored settings to the app. */
   async apply(): Promise<void> {
     const setting = await this.current()
     if (this.owner.signal.aborted) return
@@ -37,7 +37,7 @@ export class SettingTable extends SyncedTable<UserSetting> {
     else useSettings(this.blank())
   }
 
-  /** Nobody goes on with the settings of who used the app before, but the device keeps its language. */
+  /** New learners get default settings, but keep the language that was chosen on this device. */
   private blank(): UserSetting {
     const { userId, appId } = this.owner
     const { nativeLangId, topicId } = settings()
@@ -55,7 +55,7 @@ export class SettingTable extends SyncedTable<UserSetting> {
     const user = currentUser()
     if (user.id === next.userId) user.privacy = next.privacy
     const before = settings()
-    // At once, so that the next change builds on this one.
+    // Applied before saving, so that a change made meanwhile builds on this one.
     await use(next)
     try {
       await this.owner.turns.take(async () => this.database.write(await this.keeping(next)))
@@ -76,7 +76,7 @@ export class SettingTable extends SyncedTable<UserSetting> {
     return hasNews
   }
 
-  /** Notes which settings the learner changed. Takes place within a turn. */
+  /** The changes that store the settings and note which of them the learner changed. Call within a turn. */
   private async keeping(next: UserSetting) {
     const { userId, appId } = this.owner
     const before = (await this.current()) ?? newUserSetting(userId, isListeningEdition(appId))

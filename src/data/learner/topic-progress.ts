@@ -8,7 +8,7 @@ import { SyncedTable } from '../sync/synced-table'
 const byTime = (a: { lastUpdate?: number }, b: { lastUpdate?: number }) =>
   (a.lastUpdate ?? 0) - (b.lastUpdate ?? 0)
 
-/** How far the learner has come in each topic. */
+/** The learner's progress in each topic. */
 export class TopicProgressTable extends SyncedTable<TopicProgress> {
   constructor(owner: Owner) {
     super(owner, {
@@ -23,7 +23,7 @@ export class TopicProgressTable extends SyncedTable<TopicProgress> {
   /** By topic id; topics that were never visited are missing. */
   async ofTopics(topicIds: readonly Id[]): Promise<Map<Id, TopicProgress>> {
     const { appId } = this.owner
-    // A topic may hang under several parents, and the latest visit counts.
+    // A topic can have several parents; the latest record counts.
     const records = await this.load(`appId = ? AND ${among('topicId')}`, [appId, topicIds])
     return new Map(records.sort(byTime).map(record => [record.topicId!, record]))
   }
@@ -41,7 +41,7 @@ export class TopicHistoryTable extends SyncedTable<TopicHistory> {
     })
   }
 
-  /** Those of one topic, the latest last. */
+  /** The scores of one topic, the latest last. */
   async ofTopic(topicId: Id): Promise<TopicHistory[]> {
     return (await this.load('parentId = ?', [topicId])).sort(byTime)
   }

@@ -8,18 +8,18 @@ import { mediaName } from './files'
 
 const done = 3
 
-/** More than any topic needs, and less than would fill a phone. */
+/** Limits the size of a download, so that a faulty one can't fill the phone's storage. */
 const longestArchive = 200 * 1024 * 1024
 const longestContent = 2 * longestArchive
 
 export interface ArchiveProgress {
-  /** Which of the archives is on its way, from 1 on. */
+  /** The number of the archive that is being downloaded, counted from 1. */
   readonly number: number
   readonly count: number
   readonly part: number
 }
 
-/** The archives of sounds and pictures that a topic names in its description. */
+/** The addresses of the topic's sound and picture archives, which are listed in its description. */
 export function archivesOf({ description }: Topic): string[] {
   const links = description.trimStart().startsWith('{') ? parseJson(description) : undefined
   const { audio, image } = (links ?? {}) as Record<string, unknown>
@@ -35,8 +35,8 @@ export async function hasMedia(topic: Topic): Promise<boolean> {
 }
 
 /**
- * Keeps all sounds and pictures of a topic. Fails when one of its archives does; then the topic counts
- * as missing, and another try with the same `kept` goes on behind those that are here.
+ * Downloads all sounds and pictures of a topic. Throws when an archive fails; the topic then counts as
+ * not downloaded, and a retry with the same `kept` skips the finished archives.
  */
 export async function downloadMedia(
   topic: Topic,
@@ -59,7 +59,7 @@ export async function downloadMedia(
   await databases().learner.store(MediaDownloaded).save([record])
 }
 
-/** Nobody on the way may put other files into an archive. */
+/** Uses HTTPS, so that nobody can replace an archive's files on their way. */
 function secure(address: string): string {
   const url = new URL(address, globalThis.location?.href)
   if (url.protocol === 'http:' && url.origin !== globalThis.location?.origin)
@@ -67,7 +67,7 @@ function secure(address: string): string {
   return url.href
 }
 
-/** Files lie in the folder of their archive, which is where cards name them. */
+/** Saves the files in the folder of their archive's address, since cards refer to them there. */
 async function unpack(address: string, archive: Uint8Array, signal?: AbortSignal) {
   const { unzip } = await import('fflate')
   let length = 0

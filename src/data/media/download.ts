@@ -1,14 +1,14 @@
 export interface DownloadOptions {
-  /** Hears how much is here, from 0 to 1, where the sender says how much there is. */
+  /** Gets the downloaded part from 0 to 1, if the server sends the total size. */
   onProgress?(part: number): void
   signal?: AbortSignal
-  /** In bytes; a larger file is no use here. */
+  /** The maximum size in bytes; larger files fail. */
   longest?: number
 }
 
 const patienceMs = 30_000
 
-/** A whole file, or a failure: also when the sender falls silent, or answers with a page in its place. */
+/** Downloads a whole file. Also fails when the server stops sending, or sends an HTML page instead. */
 export async function download(
   address: string,
   { onProgress, signal, longest = Number.POSITIVE_INFINITY }: DownloadOptions = {},

@@ -10,19 +10,19 @@ import { download } from './download'
 
 const { serviceBaseUrl, storageBaseUrl } = AppConstants
 
-/** The path of what a learner uploaded, or nothing for all other addresses. */
+/** The path of a file that a learner uploaded, or nothing for other addresses. */
 function uploadPath(address: string) {
   const path = address.startsWith(serviceBaseUrl) ? address.slice(serviceBaseUrl.length) : ''
   return isUpload(path) ? path : undefined
 }
 
-/** Pictures and sounds of cards are kept on the device; what other places show is not. */
+/** Only sounds and pictures of cards are stored on the device, not those of other sites. */
 const isKept = (address: string) =>
   mediaFiles.areHere && (address.startsWith(storageBaseUrl) || uploadPath(address) !== undefined)
 
 /**
- * The name under which a file is kept. It has the folders of its address, so that a/1.png and b/1.png
- * are two.
+ * The name under which a file is stored. It includes the folders of the address, so that a/1.png and
+ * b/1.png don't collide.
  */
 export function mediaName(address: string): string {
   const place = address.startsWith(storageBaseUrl)
@@ -31,7 +31,7 @@ export function mediaName(address: string): string {
   return `${/\.mp3$/i.test(place) ? 'sound' : 'images'}/${place}`
 }
 
-/** The copy on the device when there is one, and otherwise the address itself. */
+/** The address of the stored copy, or the original address if there is none. */
 export async function mediaSource(address: string): Promise<string> {
   const waiting = await waitingContent(address)
   if (waiting) return waiting
@@ -69,7 +69,10 @@ export async function keepUploadsOf(records: readonly object[], signal: AbortSig
 const downloads = new Turns()
 const running = new Map<string, Promise<void>>()
 
-/** Keeps a file of the content. Files come one after the other, and each only once at a time. */
+/**
+ * Stores a file of the content. Downloads run one at a time, and the same file isn't downloaded twice
+ * at once.
+ */
 export async function keepMedia(address: string): Promise<void> {
   if (!isKept(address)) return
   let keeping = running.get(address)

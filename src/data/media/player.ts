@@ -3,13 +3,13 @@ import { mediaAddress } from '../../model/basics/media'
 import { keepMedia, mediaSource } from './files'
 import { speak } from './speak'
 
-/** A recording of the content, or a text for the device to speak. */
+/** A recording of the content, or a text for speech synthesis. */
 export type Heard = { readonly sound: string } | Spoken
 
 export interface Spoken {
   readonly text: string
   readonly languageId: number
-  /** That of a voice, where several speak; 1 is the usual one. */
+  /** Distinguishes the voices when several people speak; 1 is normal. */
   readonly pitch?: number
 }
 
@@ -19,20 +19,20 @@ const silent = { state: 'idle', countdown: 0, position: 0, duration: 0 } as cons
 
 export interface Status {
   readonly state: 'idle' | 'counting' | 'loading' | 'playing' | 'paused'
-  /** Seconds until it begins. */
+  /** Seconds until playing starts. */
   readonly countdown: number
-  /** Whole seconds, for recordings. */
+  /** In whole seconds; only recordings have a position. */
   readonly position: number
   readonly duration: number
 }
 
-/** Plays one recording or text at a time; tells `change` whenever its status is another. */
+/** Plays one recording or text at a time, and fires `change` whenever its status changes. */
 class Player extends EventTarget {
   status: Status = silent
   private run?: AbortController
   private audio?: HTMLAudioElement
 
-  /** Ends what is heard, and answers how this one ended. It never fails. */
+  /** Stops what is playing and plays this. Returns how it ended; never throws. */
   async play(heard: Heard, countdown = 0): Promise<Ending> {
     this.stop()
     const run = new AbortController()
@@ -60,13 +60,13 @@ class Player extends EventTarget {
     this.show(silent)
   }
 
-  /** Halts a recording, or lets it go on. */
+  /** Pauses or resumes a recording. */
   toggle() {
     if (this.status.state === 'playing') this.audio?.pause()
     else if (this.status.state === 'paused') void this.audio?.play()
   }
 
-  /** Small steps are slips of the finger. */
+  /** Ignores steps of up to two seconds, which are usually accidental touches. */
   seek(seconds: number) {
     const { audio } = this
     if (audio && Math.abs(seconds - audio.currentTime) > 2) audio.currentTime = seconds
@@ -86,7 +86,7 @@ class Player extends EventTarget {
 
   private async say({ text, languageId, pitch }: Spoken, signal: AbortSignal) {
     this.show({ state: 'playing' })
-    // Phones don't answer for a text that was stopped.
+    // On phones, speech that was stopped never reports its end.
     const stopped = new Promise<void>(resolve => {
       signal.addEventListener('abort', () => resolve())
     })

@@ -4,9 +4,9 @@ import type { Id } from '../../model/records/fields'
 
 const nameOf = (cardId: Id) => `recordings/${userId()}/${cardId}`
 
-/** The learner's own voice, the last recording of each card. It never leaves the device. */
+/** The learner's own voice: the last recording for each card. Recordings never leave the device. */
 export const recordings = {
-  /** An address to play it from. */
+  /** Returns an address from which the recording can be played. */
   find: (cardId: Id) => mediaFiles.find(nameOf(cardId)),
   save: (cardId: Id, recording: Blob) => mediaFiles.save(nameOf(cardId), recording),
 }

@@ -9,17 +9,17 @@ import { languages } from '../../texts/languages'
 
 const languageOf = (id: number) => languages.find(({ languageId }) => languageId === id)
 
-/** Whether the app offers to speak a language. Only Android speaks Vietnamese well. */
+/** Whether the app offers speech in a language. Vietnamese is good enough only on Android. */
 const isSpoken = (languageId: number) =>
   languageId === LanguageId.vietnamese
     ? platform() === 'android'
     : (languageOf(languageId)?.ttsSupport ?? 0) > 0
 
-/** Whether a text can be spoken; a formula read letter by letter helps nobody. */
+/** Whether a text can be spoken. Formulas can't: they would be read letter by letter. */
 export const canSpeak = (words: string, languageId: number) =>
   isSpoken(languageId) && !isMath(words) && toSpoken(words) !== ''
 
-/** Done when the text was spoken or stopped. Fails when the device can't, after telling the learner why. */
+/** Ends when the text was spoken or stopped. If the device can't speak it, shows a message and throws. */
 export async function speak(words: string, languageId: number, pitch?: number): Promise<void> {
   const { languageName: name = 'English', languageCode: locale = 'en-US' } =
     languageOf(languageId) ?? {}
@@ -45,7 +45,7 @@ async function offerVoice(language: string) {
   if (answer === 0) await speech.installVoices()
 }
 
-/** What is heard of a card's text: no markup, and a pause where a gap is to be filled. */
+/** The text as it is to be spoken: without markup, and with a pause for each gap. */
 function toSpoken(words: string): string {
   const { body } = new DOMParser().parseFromString(words.replace(/<br>/g, '\n'), 'text/html')
   return (body.textContent ?? '').replace(/[_＿]{2,}/g, ' ').trim()

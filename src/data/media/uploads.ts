@@ -10,22 +10,22 @@ import { text } from '../../texts'
 import type { Owner } from '../sync/owner'
 import { mediaName } from './files'
 
-/** What another account, or a later try, may bring to the service. */
+/** After these errors an upload may succeed later, or with another account. */
 const passing: (number | undefined)[] = [
   refusals.needsAccount,
   refusals.locked,
   refusals.tooManyAttempts,
 ]
 
-/** Pictures and recordings that a learner adds. They lie on the device until the service has them. */
+/** Pictures and recordings that a learner adds. They stay on the device until the service has them. */
 export class Uploads {
   private readonly running = new Map<string, Promise<void>>()
 
   constructor(private readonly owner: Owner) {}
 
   /**
-   * Keeps a file, and answers the path by which records name it from now on. Here it shows at once, and
-   * to others as soon as there is a network; `send` tells when.
+   * Stores a file and returns the path that records use for it. The file is available on this device
+   * at once, and for others after the upload.
    */
   async add(file: Blob, bucket: Bucket = 'userdata'): Promise<string> {
     const bytes = new Uint8Array(await file.arrayBuffer())
@@ -40,7 +40,7 @@ export class Uploads {
     return path
   }
 
-  /** Ends when the service has the file. It may be tried again after it failed. */
+  /** Uploads a file. Resolves when the service has it; a failed upload can be repeated. */
   send(path: string): Promise<void> {
     let sending = this.running.get(path)
     if (!sending) {
@@ -50,7 +50,7 @@ export class Uploads {
     return sending
   }
 
-  /** Sends what earlier tries left. */
+  /** Uploads all files that are still waiting. */
   async sendAll(): Promise<void> {
     const ids = await this.store.load('userId = ? AND isRefused IS NOT 1', [this.owner.userId])
     for (const { id } of ids) {
@@ -81,7 +81,7 @@ export class Uploads {
       }
       throw error
     }
-    // It needn't come back from the service to be seen here.
+    // Keeps a copy, so that this device needn't download the file again.
     const name = mediaName(mediaAddress(path))
     if (mediaFiles.areHere) await mediaFiles.save(name, file).catch(console.warn)
     await this.store.remove('id = ?', [path])

@@ -5,10 +5,10 @@ import type { Id } from '../../model/records/fields'
 import { text } from '../../texts'
 import { learner } from '../learner/learner'
 
-/** Topics that were told of since the app started. */
+/** Topics that were already reported since the app started. */
 const told = perSession(() => new Set<Id>())
 
-/** An entry of the list that friends see; `name` stands before its text where the text needs one. */
+/** Creates an entry of the activity list that friends see. `name` is for texts that begin with a name. */
 export const newActivity = (userId: string, appId: Id, message: string, name?: string) =>
   SystemLog.create({
     appId,
@@ -20,7 +20,7 @@ export const newActivity = (userId: string, appId: Id, message: string, name?: s
     unused08: 1,
   })
 
-/** Tells once which topics the learner practised. Nobody misses what doesn't get through. */
+/** Reports practised topics to friends, each topic once. A failed report isn't repeated. */
 export async function tellPractised(topics: readonly TopicProgress[]): Promise<void> {
   const { appId, ask, hasAccount, userId } = learner().owner
   if (!hasAccount || !network.isOnline) return

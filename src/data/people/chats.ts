@@ -12,7 +12,7 @@ export interface Chat extends Conversation {
   readonly latest?: Discussion
 }
 
-/** Each asks for its latest message, so not all do at once. */
+/** Small, since the latest message of each conversation is requested separately. */
 const pageSize = 10
 
 /** The conversations of the learner, the latest first. */
@@ -55,7 +55,7 @@ export function followChats(signal: AbortSignal) {
   listen(`chats/${userId()}`, () => chats().catchUp(), signal)
 }
 
-/** The conversation with somebody, which begins with this if there is none. */
+/** Returns the conversation with this person, and creates it if necessary. */
 export const conversationWith = ({ userId: otherId, userName: otherName }: Profile) =>
   call('getConversation', {
     userId: userId(),
@@ -66,7 +66,7 @@ export const conversationWith = ({ userId: otherId, userName: otherName }: Profi
 
 export const conversationOf = async (id: Id) => await call('getConversationById', { id: id! })
 
-/** The others who take part. */
+/** The other members of the conversation. */
 export const othersIn = ({ members }: Conversation) =>
   [...members].flatMap(([id, name]) => (id === userId() ? [] : { id, name }))
 
@@ -75,7 +75,7 @@ export const titleOf = (conversation: Conversation) =>
     .map(({ name }) => name || text('anonymous'))
     .join(', ') || text('me')
 
-/** Lets the others know that the learner wrote to them. */
+/** Notifies the other members of a new message. */
 export async function announceMessage(conversation: Conversation) {
   const name = displayName()
   const records = othersIn(conversation).map(({ id: receiverId }) =>

@@ -3,16 +3,16 @@ import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 import { LoadOnce } from '../sync/load-once'
 
-/** How many comments a card or another item has. */
+/** The number of comments on a card or another item. */
 const counts = new LoadOnce(async (itemId: Id) => {
   const { result } = await ask('getDiscussionsNumber', { parentId: itemId })
   return Math.max(result, 0)
 })
 
-/** 0 also while the service can't be asked. */
+/** Returns 0 when the service can't be reached. */
 export const discussionCount = (itemId: Id): Promise<number> => counts.get(itemId).catch(() => 0)
 
-/** Tells how many comments an item has, now and after each of the learner's own, until the signal ends. */
+/** Calls `tell` with an item's number of comments, now and after each change by the learner. */
 export function watchDiscussionCount(
   itemId: Id,
   tell: (count: number) => void,
@@ -26,7 +26,7 @@ export function watchDiscussionCount(
   on('UpdateDiscussionNumberEvent', id => id === itemId && void count(), signal)
 }
 
-/** The learner wrote one more, or took one back. */
+/** Call this after the learner has added or deleted a comment. */
 export function recount(itemId: Id) {
   counts.forget(itemId)
   fire('UpdateDiscussionNumberEvent', itemId)

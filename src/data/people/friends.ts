@@ -12,7 +12,7 @@ import { meet } from './people'
 
 const table = () => databases().learner.store(UserSocial)
 
-/** Brings the learner's friends into the current user: from the service, or as they were last known. */
+/** Loads the friends of the current user from the service, or the stored ones when it can't be reached. */
 export async function loadFriends(): Promise<void> {
   const { signal, user } = session()
   const fresh = await ask('getUserSocial', { userId: user.id })
@@ -24,7 +24,7 @@ export async function loadFriends(): Promise<void> {
   if (fresh) await table().save([fresh])
 }
 
-/** The friends by name, with how far they are in this edition. */
+/** The friends by name, with their progress in this edition. */
 export const friends = perEdition(() => {
   const edition = ownAppId()
   const { signal } = session()
@@ -46,7 +46,7 @@ const nameOf = ({ userId, userName }: Profile) => userName || userId || ''
 
 export const isFriend = (id: string) => allFriendIds(socialOf(currentUser())).includes(id)
 
-/** Fails when the service doesn't take it. The new friend is told. */
+/** Adds a friend and notifies them. Throws when the service refuses. */
 export async function addFriend(friend: Profile): Promise<void> {
   const { signal, user } = session()
   const { userId: friendId } = friend
@@ -61,7 +61,7 @@ export async function addFriend(friend: Profile): Promise<void> {
   ask('updateObjects', { records: [notice] }).catch(console.warn)
 }
 
-/** Lets friends know whom the learner's latest points, which are counted already, have brought past them. */
+/** Notifies the friends whom the learner has overtaken with these points, which must already be added. */
 export async function tellOvertaken(points: number, time: number): Promise<void> {
   const { user } = session()
   const friendIds = allFriendIds(socialOf(user))
@@ -75,7 +75,7 @@ export async function tellOvertaken(points: number, time: number): Promise<void>
   const overtaken = result.filter(
     ({ experience }) => experience > after - points && experience < after,
   )
-  // The same game told twice counts once by its time.
+  // The game's time makes the message unique, so a repeated one isn't stored twice.
   const records = overtaken.map(({ userId: target }) =>
     MessageInfo.copy(noticeTo(target, 'friend_activity', text('hasPassedYou'), { target }), {
       sendTime: time,
@@ -91,7 +91,7 @@ function requestTo(receiverId: string) {
   return MessageInfo.copy(notice, { kind: MessageKind.friend })
 }
 
-/** A message whose text begins with the learner's name. */
+/** Creates a message whose text begins with the learner's name. */
 function noticeTo(receiverId: string, type: string, words: string, about: object, more = {}) {
   const message = `${displayName()} ${words}`
   const content = JSON.stringify({ ...about, type, message, app_id: Number(ownAppId()), ...more })

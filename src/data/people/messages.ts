@@ -95,7 +95,7 @@ export function hearMessages() {
   listen(`user/${userId()}`, countMessages, session().signal)
 }
 
-/** Brings the messages and their count up to date, however often something says that one has come. */
+/** Reloads the messages and their count. Calls during a running request are combined. */
 export async function countMessages() {
   const { signal } = session()
   const list = inbox()
@@ -103,7 +103,7 @@ export async function countMessages() {
   if (!signal.aborted) countUnread()
 }
 
-/** The challenge that a message is about has ended. */
+/** Marks the message about a challenge as finished. */
 export async function finishChallenge(coupleId: string): Promise<void> {
   const list = inbox()
   await ask('updateMessageChallenge', { coupleId })

@@ -5,7 +5,7 @@ import type { Id } from '../../model/records/fields'
 import { ask, call } from '../../remote'
 import { LoadOnce } from '../sync/load-once'
 
-/** Rows that are drawn together ask for their people together. */
+/** Requests made within this time are combined into one, since the rows of a list each ask for a person. */
 const gatheringMs = 20
 
 class Directory {
@@ -40,16 +40,16 @@ class Directory {
 
 const directory = perEdition(() => new Directory(ownAppId()), ownAppId)
 
-/** Who has this id: name, level and experience in this edition, as everybody sees them. */
+/** A person's public profile: name, level and experience in this edition. */
 export const personOf = (id: string): Promise<Profile | undefined> => directory().get(id)
 
-/** What a list told of people needn't be asked for again. */
+/** Caches profiles that came with a list, so that they aren't requested again. */
 export function meet<T extends readonly Profile[]>(profiles: T): T {
   directory().add(profiles)
   return profiles
 }
 
-/** The learner as others see them. */
+/** The learner's own public profile. */
 export function ownProfile(): Profile {
   const known = currentUser().profiles.get(ownAppId())
   const profile = Profile.create({ userId: userId(), topicId: ownAppId(), ...known })
@@ -57,20 +57,21 @@ export function ownProfile(): Profile {
   return profile
 }
 
-/** Learners whose name or account is like these words, without the learner. */
+/** Finds learners by name or account; the current learner is left out. */
 export const findPeople = async (search: string): Promise<readonly Profile[]> =>
   meet(await call('findProfiles', { userId: userId(), search }, { loading: false }))
 
-/** Some other learners of this edition, different ones each time. Friends may be among them. */
+/** Random learners of this edition, possibly including friends. */
 export const somePeople = async (count: number): Promise<readonly Profile[]> =>
   meet(await call('getRandomPlayers', { appId: ownAppId(), count }, { loading: false }))
 
-/** Somebody's exam score, in editions that have one. */
+/** A person's exam score, in editions that have one. */
 export const scoreOf = async (id: string): Promise<ScoreData | undefined> =>
   (await ask('getScoreData', { userId: id, appId: ownAppId() })).result
 
 /**
- * The name of somebody's picture. Only the social network has pictures of others, by their ids there.
+ * The file name of a person's picture. Only friends from the social network have pictures, named by
+ * their id there.
  */
 export function pictureOf(id: string): string {
   const { avatar, facebookId } = currentUser()

@@ -3,7 +3,7 @@ import type { Presence } from '../../model/wire/live'
 import { listen } from '../../remote/live'
 
 class Watched {
-  /** Unknown while nothing can be heard. */
+  /** Undefined while there is no connection. */
   presence?: Presence
   readonly changes = new EventTarget()
 
@@ -18,7 +18,7 @@ class Watched {
 
 const watched = perSession(() => new Map<string, Watched>())
 
-/** Whether somebody is here, or when they were last; the listener hears each change until the signal ends. */
+/** Calls the listener with a person's online status, now and after each change. */
 export function watchPresence(
   userId: string,
   listener: (presence?: Presence) => void,

@@ -15,7 +15,7 @@ let server: Awaited<ReturnType<typeof startServer>>
 let ann: Device
 let bob: Device
 const over = new AbortController()
-/** The service does its work, but these answers never arrive. */
+/** The number of responses to lose: the service carries out the request, but its response never arrives. */
 let answersLost = 0
 let connectionLost = false
 const user = () => UserInfo.create({ id: ann.userId, account: 'ann-smith', loggedIn: true })

@@ -14,20 +14,20 @@ import { recount } from './discussions'
 import { dropLetter, keepDraft, keepLetter, keptDraft, keptLetters } from './letters'
 import { seeNoticesAbout } from './messages'
 
-/** Something written. Until the service has it, `state` says how far it got, and its id is our own. */
+/** A comment, message or post. Until the service has it, `state` is set and its id is a local one. */
 export interface Entry extends Discussion {
   readonly state?: 'sending' | 'failed'
 }
 
-/** What is written about. */
+/** What the discussion is about. */
 export interface Subject {
-  /** A card, a lesson, a comment, a conversation; the edition itself for what concerns all of it. */
+  /** The id of a card, lesson, comment or conversation, or of the edition for general posts. */
   readonly parentId: Id
-  /** A `TalkType`. What is said about a post has its type too. */
+  /** A `TalkType`. Comments on a post have the post's type. */
   readonly type: number
-  /** In a chat the path of a picture is the text. */
+  /** In a chat, a picture is sent as a message whose text is the picture's path. */
   readonly isChat?: boolean
-  /** The posts of all learners of this edition, or of one. */
+  /** Set for posts: those of all learners of this edition, or of one learner's id. */
   readonly postsOf?: 'all' | (string & {})
 }
 
@@ -35,7 +35,7 @@ const pageSize = 10
 
 const talks = perSession(() => new Map<string, Talk>())
 
-/** What learners write about a subject. It is the same talk each time, with its draft. */
+/** Returns the discussion of a subject. The same object is returned each time, so that the draft is kept. */
 export function talkAbout(subject: Subject): Talk {
   const known = talks()
   const key = `${subject.parentId} ${subject.postsOf}`
@@ -70,9 +70,9 @@ export class Talk {
     isLocal: ({ state }) => state !== undefined,
   })
 
-  /** The comment that the learner was told of, until the first page has come. */
+  /** The comment to be shown, until the first page has been loaded. */
   private sought?: Id
-  /** One thing after the other, so that all arrives in the order in which it was done. */
+  /** Requests run one after the other, so that they arrive in the right order. */
   private work: Promise<unknown> = Promise.resolve()
   private inserting: Promise<unknown> = Promise.resolve()
   /** What the service is still to get. What it refused waits for the learner instead. */
@@ -110,7 +110,7 @@ export class Talk {
     return ask('getDiscussions', { time, limit: pageSize, parentId })
   }
 
-  /** Begins with the page on which this comment stands. Returns whether it is there. */
+  /** Loads the page that contains this comment. Returns whether the comment was found. */
   async find(commentId: Id) {
     this.sought = commentId
     await this.entries.reload()
@@ -232,7 +232,7 @@ export class Talk {
     recount(letter.parentId!)
   }
 
-  /** Likes it, or takes that back. Fails when the service can't be asked. */
+  /** Adds or removes the learner's like. Throws when the service can't be reached. */
   like(entry: Entry): Promise<void> {
     const own = userId()
     const before = entry.likeIds
@@ -252,7 +252,7 @@ export class Talk {
     })
   }
 
-  /** What was never sent only goes from here. */
+  /** Entries that were never sent are only removed locally. */
   async remove(entry: Entry) {
     if (entry.state) {
       this.letters.delete(entry.id!)
@@ -271,7 +271,7 @@ export class Talk {
     return done
   }
 
-  /** A reply shows in its comment. */
+  /** Updates an entry in the list; a reply is updated within its comment. */
   private show(entry: Entry) {
     const { entries } = this
     const comment = entries.items.find(({ id }) => id === entry.parentId)
@@ -280,7 +280,7 @@ export class Talk {
     entries.put({ ...comment, replies })
   }
 
-  /** Comments show the first of their replies. */
+  /** Reloads the comment above, which shows its first replies. */
   private tellAbove() {
     const { parentId } = this.subject
     for (const talk of talks().values()) {
@@ -298,6 +298,6 @@ const isFinal = (error: unknown) =>
 export const imageOf = ({ content, image }: Discussion) =>
   isUpload(content) ? content : content ? '' : image
 
-/** What is on its way is the newest, whatever the device's clock says. */
+/** Unsent entries are shown as the newest, even when the device's clock is wrong. */
 const timeOf = ({ createdTime, state }: Entry) =>
   state ? Number.MAX_SAFE_INTEGER : (createdTime ?? 0)

@@ -5,10 +5,10 @@ import { ask } from '../../remote'
 import { among } from '../../storage/store'
 import { databases } from '../sync/databases'
 
-/** Whom the service was asked about in this run; these numbers belong to all learners. */
+/** Cards that were already requested since the app started. These statistics are about all learners. */
 const asked = new Set<Id>()
 
-/** How all learners answered these cards, by card id: fresh where the service answers, else the last known. */
+/** How all learners answered these cards, by card id. Offline, the stored statistics are returned. */
 export async function loadCardStatistics(cardIds: readonly Id[]): Promise<Map<Id, CardStatistic>> {
   const store = databases().learner.store(CardStatistic)
   const unasked = cardIds.filter(id => !asked.has(id))

@@ -24,7 +24,7 @@ import { tellPractised } from '../people/activities'
 import { tellOvertaken } from '../people/friends'
 import { loadCardStatistics } from './card-statistics'
 
-/** What the learner had before a practice, and what it changed. */
+/** The learner's data before a practice, and the changes made by it. */
 export interface Recorded {
   before: Learner
   changes: GameChanges
@@ -39,7 +39,7 @@ function doneTasksId() {
 
 export type CardMarks = Readonly<Record<MarkName, boolean>>
 
-/** All that the games ask for and save, on the tables of who uses the app. */
+/** Everything that the games load and save, using the current learner's tables. */
 export const practice = {
   loadCards: loadGameCards,
   loadLenders,
@@ -60,13 +60,13 @@ export const practice = {
   toggleMark: ({ id, parentId, database }: Card, mark: MarkName) =>
     learner().boxes.toggle(mark, id!, parentId!, database),
 
-  /** The note that is here, or else the service's. */
+  /** The note on this device, or else the service's. */
   async loadNote(card: Card) {
     const latest = practice.loadLatestNote(card)
     return (await learner().notes.ofCard(card.id!))?.noteContent ?? latest
   },
 
-  /** The note after another device's had time to arrive. */
+  /** The note after changes from other devices were fetched. */
   async loadLatestNote({ id }: Card) {
     const { notes } = learner()
     await notes.refresh(id!).catch(console.warn)
@@ -102,7 +102,7 @@ export const practice = {
     const { boxes, progress } = learner()
     const topics = await loadTopics(topicIds)
     const lists = withAnswered(await loadCardLists(topics), answers)
-    // A topic of passages is learnt as far as its passages are.
+    // The progress of a topic with passages depends on all of its passages.
     const beside = answers.some(({ isPart }) => isPart) ? lists.flatMap(list => list.cardIds) : []
     const [sorted, progressOf] = await Promise.all([
       boxes.sort(lists),
@@ -118,8 +118,8 @@ export const practice = {
   },
 
   /**
-   * One transaction: after a sudden end there is all of a practice and nothing to record, or the reverse.
-   * What was saved already, though the learner heard of a failure, isn't saved again.
+   * Saves everything in one transaction, so that a crash never leaves half a practice. A practice that
+   * was already saved isn't saved again.
    */
   async save(changes: GameChanges): Promise<void> {
     const data = learner()
@@ -134,7 +134,7 @@ export const practice = {
       const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
       if (known?.content === gameId) return database.write(unkept)
       await database.write(
-        // What came from another device since they were loaded may be later than these answers.
+        // Another device's answers that were fetched meanwhile may be newer than these.
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
         await days.reviewing(changes.reviewed),
@@ -155,7 +155,7 @@ export const practice = {
     tellOvertaken(changes.points, changes.time).catch(console.warn)
   },
 
-  /** Keeps the answers of a running game from this position on; it may end without a word at any moment. */
+  /** Stores the answers of a running game from this position on, in case the app is closed. */
   async keepAnswers(
     { id: gameId, topicId, topicIds, answers }: GameLog,
     from = answers.length - 1,
@@ -170,7 +170,7 @@ export const practice = {
     await databases.learner.store(GivenAnswer).save(rows)
   },
 
-  /** The games that the app ended in. */
+  /** The games that were running when the app was closed. */
   async keptLogs(): Promise<GameLog[]> {
     const { appId, databases, userId } = learner().owner
     const rows = await databases.learner
@@ -184,7 +184,7 @@ export const practice = {
   },
 }
 
-/** The changes that bring a test, and with it the exam score, up to date. Takes place within a turn. */
+/** The changes that update a test's history and the exam score. Call within a turn. */
 async function marking(
   { scoreHistories, scores }: LearnerData,
   { topic, marks }: NonNullable<GameChanges['test']>,
@@ -195,7 +195,7 @@ async function marking(
 
 type KeptAnswer = Pick<GameLog, 'topicId' | 'topicIds'> & { readonly answer: Answer }
 
-/** The lists with the answered cards in them, also where the topic is gone or its list isn't here. */
+/** Adds the answered cards to the lists, in case their topic or list isn't on the device. */
 function withAnswered(lists: readonly CardList[], answers: readonly Answer[]): CardList[] {
   const all = new Map(lists.map(list => [list.parentId, list]))
   for (const { cardId, database, parentId, isPart } of answers) {

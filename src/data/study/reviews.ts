@@ -13,8 +13,8 @@ import { loadCards } from '../content/cards'
 import { learner } from '../learner/learner'
 
 /**
- * The next cards to review of a day that can be asked, the most urgent first; none when there are none, or
- * when the device lacks them all.
+ * The next cards to review on a day, the most urgent first. Cards that aren't on the device or that
+ * `canAsk` rejects are skipped.
  */
 export async function cardsToReview(
   day: number,
@@ -29,7 +29,7 @@ export async function cardsToReview(
     days.reviews(day, day),
   ])
   const due = reviewsOf(day, records, settings(), today, reviewed)
-  // Games of the same length: nobody starts one for a single question that was left over.
+  // Splits the reviews into games of equal length, so that no game has only a few leftover questions.
   const asked = counts.get(day) ?? due.length
   const count = Math.ceil(asked / Math.ceil(asked / most))
   for (let start = 0; start < due.length; start += count) {
@@ -58,7 +58,7 @@ async function findCards(
   return found
 }
 
-/** Cards that are gone for good are no longer due. */
+/** Removes the review date of cards that were deleted. */
 async function forget(database: number, missing: readonly CardProgress[]) {
   const ids = missing.map(({ cardId }) => cardId!)
   const gone = await goneAmong(database, ids).catch((): Id[] => [])
@@ -71,7 +71,7 @@ async function forget(database: number, missing: readonly CardProgress[]) {
   )
 }
 
-/** A card that isn't here may only not have come yet; those who have all cards know. */
+/** A missing card may just not have been downloaded yet. This returns only those that were really deleted. */
 async function goneAmong(database: number, ids: Id[]): Promise<Id[]> {
   const { owner, ownTopics } = learner()
   if (database === SourceCode.own) {

@@ -8,7 +8,7 @@ import { loadChildTopics, loadRootTopics, loadTopics } from '../content/topics'
 import { learner } from '../learner/learner'
 import { Listing } from '../sync/listing'
 
-/** What somebody did lately, as far as they let the learner see it. */
+/** A person's recent activities, if their privacy settings allow it. */
 export const activitiesOf = (userId: string) => {
   const edition = ownAppId()
   return new Listing<SystemLog>({
@@ -19,7 +19,7 @@ export const activitiesOf = (userId: string) => {
   })
 }
 
-/** How far somebody is with the topics of this edition, the furthest first. */
+/** A person's progress in the topics of this edition, the furthest first. */
 export const topicsOf = (userId: string) => {
   const edition = ownAppId()
   return new Listing<TopicProgress>({
@@ -32,7 +32,7 @@ export const topicsOf = (userId: string) => {
   })
 }
 
-/** Older records name only the course. */
+/** Older records have only a course id. */
 const editionOf = ({ appId, courseId }: TopicProgress) => (Number(appId) > 0 ? appId : courseId)
 
 export const percentOf = ({ progress = 0 }: TopicProgress) => Math.min(Math.max(progress, 1), 100)
@@ -43,7 +43,7 @@ export interface TestScore {
   readonly total: number
 }
 
-/** The learner's score, and how far they got in each test, in editions that prepare for a scored exam. */
+/** The learner's exam score and test results; nothing in editions without an exam score. */
 export async function examScores() {
   if (!scoreTable(ownAppId()).size) return undefined
   const { scores, scoreHistories } = learner()

@@ -4,7 +4,7 @@ import { seeded } from '../../games/engine/fixtures'
 import { newUserSetting } from '../../model/learning/settings'
 import { cardIds, openDevice } from '../testing/device'
 
-/** Each device loads the whole app, which takes its time where many tests run at once. */
+/** Each device loads the whole app, which is slow when many tests run at once. */
 vi.setConfig({ testTimeout: 600_000 })
 
 let server: Awaited<ReturnType<typeof startServer>>
@@ -74,7 +74,7 @@ test('a guest practises offline, signs up, and meets the other device with every
   const met = await phone.look()
   expect(await tablet.look()).toEqual(met)
   expect(met).toMatchObject({
-    // The tablet answered card 0 later: it moved on from box 2.
+    // The tablet's answer to card 0 is the later one, so the card moved on from box 2.
     boxes: [[3, 4, 7, 8, 9, 10, 11], [1, 2], [5, 6], [0], [], []],
     bookmarks: [7, 8],
     ignored: [],
@@ -102,7 +102,7 @@ test('what a guest did goes to an unused account only when the learner agrees', 
   await phone.logOut()
   expect(await phone.look()).toEqual(asGuest)
 
-  // Who said no isn't asked again.
+  // After a "no", the question isn't repeated.
   phone.said.length = 0
   await phone.signIn('second', form.password)
   await new Promise(resolve => setTimeout(resolve, 100))
@@ -199,7 +199,7 @@ test('answers that the service will never take do not keep back later ones', asy
   await phone.signUp({ ...form, account: 'refused' })
   await phone.learner().synchronise()
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  // The id of a request belongs to what it said first.
+  // A request id must not be used for other content.
   const sql = "UPDATE Waiting SET request = 'used' WHERE kind = 'CardUserStatistic'"
   for (const card of [1, 2]) {
     phone.goOnline(false)
@@ -226,7 +226,7 @@ test('a log-out without a network ends the session later, and what waits still c
   await phone.play({ 0: 1, 1: 0 })
   const before = await phone.look()
   phone.goOnline(true)
-  // The service counts the answers, but nobody here hears of it.
+  // The service counts the answers, but its responses are lost.
   phone.loseReplies(1000)
   await phone.learner().synchronise()
   const left = phone.session()
@@ -308,7 +308,7 @@ test('an account with a new name and password opens with these alone', async () 
   expect(await tablet.signIn('married_name', changes.password)).toBe(true)
   expect(tablet.said).toContain('Hello Lan')
 
-  // A device that shows the name of before only changes the password.
+  // This device still shows the old name and changes only the password.
   expect(await phone.updateAccount({ name: 'Mai', account: '' })).toBe(true)
   expect(await tablet.updateAccount({ name: 'Lan', password: 'alt12345' })).toBe(true)
   expect(await phone.signIn('married_name', 'alt12345')).toBe(true)
@@ -343,7 +343,7 @@ test('reminders follow what is due, and whom the app serves', async () => {
 
   await phone.play({ 0: 0, 1: 0, 2: 1 })
   await see([1, 7, due(2)], [3, 7, due(1)])
-  // The only card of the third day is due tomorrow now.
+  // The third day's only card is now due tomorrow.
   await phone.play({ 2: 0 })
   await see([1, 7, due(3)])
 
@@ -404,7 +404,7 @@ test(`whatever learners do, each card is in one place and each review on one day
       await device.learner().synchronise()
       device.loseReplies(0)
     },
-    /** The app ends at any moment of an exchange, and opens again. */
+    /** Closes the app in the middle of a synchronisation and opens it again. */
     end: async (device: typeof phone) => {
       device.goOnline(true)
       const exchange = device.learner().synchronise()
@@ -412,7 +412,7 @@ test(`whatever learners do, each card is in one place and each review on one day
       device.reload()
       await exchange
     },
-    /** Clocks are also set back. */
+    /** Clocks can also be set back. */
     sleep: async () => void vi.setSystemTime(Date.now() + 86_400_000 * (pick(6) - 1)),
   }
   const often = ['play', 'play', 'play', 'play', 'play', 'play', 'bookmark', 'ignore'] as const

@@ -6,7 +6,7 @@ interface Entry {
   state?: 'sending' | 'sent'
 }
 
-/** A service that gives two entries a page, the newest first, once it is let. */
+/** A service that returns two entries per page, the newest first, once the test allows it. */
 function serviceWith(...ids: string[]) {
   const service = { ids, replies: [] as (() => void)[], asked: [] as (string | undefined)[] }
   const list = new Listing<Entry, string>({
@@ -85,7 +85,7 @@ test('what changes during a request outlives its reply, as does what is being se
   list.put({ id: 'e' })
   await answer(reload)
   expect(ids()).toBe('e2dc')
-  // The live news of an entry may come before the reply that names it.
+  // A live event may arrive before the response that contains the same entry.
   list.put({ id: 'f' })
   list.put({ id: 'f', state: 'sent' }, '2')
   expect(ids()).toBe('fedc')
@@ -102,7 +102,7 @@ test('a failed request keeps the list and can be tried again', async () => {
   await list.loadMore()
   expect([list.items.length, list.failed, list.hasMore]).toEqual([1, 'more', true])
   expect(told).toHaveBeenCalled()
-  // A service that leads in a circle has no more to give.
+  // A service that returns the same cursor again has no more entries.
   load.mockResolvedValueOnce({ items: [{ id: 'b' }, { id: 'a' }], next: 1 })
   await list.retry()
   expect([list.items.length, list.failed, list.hasMore]).toEqual([2, undefined, false])

@@ -1,7 +1,7 @@
-/** A part of a list as the service gives it. */
+/** One page of a list. */
 export interface Page<T, C> {
   items: readonly T[]
-  /** Where the next page begins, in whatever way the service counts; missing at the end. */
+  /** The cursor of the next page, in the service's own format; missing on the last page. */
   next?: C
   /** The point, by the service's own count, up to which the first page tells everything. */
   mark?: number
@@ -17,7 +17,7 @@ export interface Changes<T> {
 }
 
 interface Source<T, C> {
-  /** Without a cursor it is the first page. */
+  /** Loads the first page when there is no cursor. */
   load(cursor?: C): Promise<Page<T, C>>
   /** What happened since the mark of the first page; nothing when that can't be told any more. */
   loadChanges?(since: number): Promise<Changes<T> | undefined>
@@ -26,7 +26,10 @@ interface Source<T, C> {
   timeOf?(item: T): number
   /** Another order, or what is left out. */
   arrange?(items: readonly T[]): readonly T[]
-  /** What the service doesn't have yet, such as an entry that is being sent, outlives each loading. */
+  /**
+   * Items that the service doesn't have yet, such as an entry being sent. They are kept when the list
+   * is reloaded.
+   */
   isLocal?(item: T): boolean
 }
 
@@ -34,13 +37,13 @@ type Step = 'reload' | 'catchUp' | 'more'
 type Change<T> = (items: readonly T[]) => readonly T[]
 
 /**
- * A list that only the service holds, from the newest on. It is loaded page by page, one request at a
- * time, and holds each record once. A failed request is no error of the caller: the list says so
- * (`failed`) and can `retry`. `<app-listing>` draws it.
+ * A list that is stored only at the service, the newest items first. It is loaded page by page, with
+ * one request at a time and without duplicates. A failed request doesn't throw: it sets `failed`, and
+ * `retry` repeats it. `<app-listing>` displays the list.
  */
 export class Listing<T, C = unknown> {
   items: readonly T[] = []
-  /** False once the last page is here. */
+  /** False once the last page is loaded. */
   hasMore = true
   failed?: Step
   running?: Step
@@ -62,12 +65,11 @@ export class Listing<T, C = unknown> {
     return this.source.idOf
   }
 
-  /** Adds the next page. */
   async loadMore() {
     if (this.hasMore) await (this.work ?? this.run('more'))
   }
 
-  /** Begins anew with the first page. What is here stays until that has come. */
+  /** Starts again with the first page. The current items stay until it has loaded. */
   reload() {
     return this.runNext('reload')
   }
@@ -82,8 +84,8 @@ export class Listing<T, C = unknown> {
   }
 
   /**
-   * Adds a record as the newest, or in the place of the one that has its id, or the given one: an
-   * entry that was sent gets its id from the service.
+   * Adds an item at the top, or replaces the one with the same id or with the id `instead`, which is
+   * used when an entry that was sent gets its id from the service.
    */
   put(item: T, instead = this.idOf(item)) {
     const ids = [this.idOf(item), instead]
@@ -98,7 +100,7 @@ export class Listing<T, C = unknown> {
     this.change(items => items.filter(item => this.idOf(item) !== id))
   }
 
-  /** Calls the listener after each change until the signal ends. */
+  /** Calls the listener after each change until the signal is aborted. */
   onChange(listener: () => void, signal: AbortSignal) {
     this.listeners.addEventListener('change', listener, { signal })
   }

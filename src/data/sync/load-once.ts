@@ -1,6 +1,6 @@
 /**
- * Values that are loaded when somebody first asks for them. Who asks meanwhile shares that loading,
- * and what failed is loaded again.
+ * Loads each value on first use and caches it. Simultaneous calls share one request, and a failed
+ * request is repeated on the next call.
  */
 export class LoadOnce<K, V> {
   private readonly values = new Map<K, Promise<V>>()

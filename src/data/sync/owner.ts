@@ -3,18 +3,21 @@ import type { ask } from '../../remote'
 import type { Databases } from '../../storage/store'
 import type { Turns } from './turns'
 
-/** Whose records a table holds, and where they are. */
+/** The learner whose records a table holds, and what the table needs to access them. */
 export interface Owner {
   readonly userId: string
   readonly appId: Id
-  /** Guests' records neither leave their device nor are asked for. */
+  /** Guests' records are never synchronised. */
   readonly hasAccount: boolean
   readonly databases: Databases
   readonly ask: typeof ask
-  /** What reads rows in order to write them takes a turn, so that no change comes between. */
+  /**
+   * Code that reads rows in order to change them must take a turn, so that no other change happens in
+   * between.
+   */
   readonly turns: Turns
-  /** Told after each change that the learner made. */
+  /** Called after each change by the learner. */
   readonly changed: () => void
-  /** Ends with the session: what arrives later changes nothing. */
+  /** Aborted when the session ends; responses that arrive later must change nothing. */
   readonly signal: AbortSignal
 }

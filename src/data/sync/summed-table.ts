@@ -4,14 +4,17 @@ import { fromJson, type Json, toJson } from '../../model/records/json'
 import { refusals } from '../../model/wire/refusals'
 import { codeOf, type Owned, SyncedTable } from './synced-table'
 
-/** Records with a number that all of the learner's devices add to, so each gain waits by itself. */
+/**
+ * Records with a number that all of the learner's devices add to. Each gain is stored separately until
+ * it is sent.
+ */
 export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
   protected abstract sumOf(record: T): number
 
-  /** The record after a gain, as a later change. */
+  /** Returns the record with the gain added and a later time. */
   protected abstract plus(record: T, gain: number): T
 
-  /** The changes that store a record which a gain is part of already. */
+  /** The changes that store a record which already includes this gain. */
   protected adding(record: T, gain: number) {
     const note = this.note(record, { content: String(gain) })
     return [
@@ -46,13 +49,13 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
     })
   }
 
-  /** First what is unanswered: only then it is sure which gains are in the service's sums. */
+  /** Repeats an unanswered request first, to know which gains the service's sums include. */
   protected override async exchange() {
     await this.finishLetter()
     return super.exchange()
   }
 
-  /** Asks the service for records between two exchanges, when no gain is half told. */
+  /** Asks the service for records between two synchronisations, when no push is unanswered. */
   protected afterLetter<R>(ask: () => Promise<R>): Promise<R> {
     return this.exchanges.take(async () => {
       await this.finishLetter()
@@ -61,8 +64,8 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
   }
 
   /**
-   * Sums go up in a letter that is kept until it is answered. The service carries out a repeated one
-   * only once, and none that builds on old sums.
+   * Sums are sent in one request, the "letter", which is stored until it is answered. The service
+   * carries out a repeated letter only once, and refuses one that is based on outdated sums.
    */
   protected override async pushAll() {
     const letter = await this.owner.turns.take(async () => {
@@ -88,7 +91,8 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
     try {
       await this.sendLetter(letter)
     } catch (error) {
-      // Others changed the sums first, so this one has changed nothing.
+      // The service refused the letter since its sums were outdated. Nothing was added, so the gains are
+      // sent again.
       if (codeOf(error) !== refusals.changedMeanwhile) throw error
     }
   }

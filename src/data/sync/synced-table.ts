@@ -14,21 +14,24 @@ import { type Argument, among, type Database, type Store } from '../../storage/s
 import type { Owner } from './owner'
 import { Turns } from './turns'
 
-/** What is special about a kind of a learner's records that the service keeps too. */
+/** What differs between the tables of a learner's records. */
 export interface SyncedTableOptions<T extends object> {
   readonly type: RecordType<T>
   readonly database?: 'learner' | 'account'
-  /** The learner's records that changed since a mark; absent where they are only asked for one by one. */
+  /** Fetches the records that changed since a mark. Missing if records are only requested one by one. */
   fetch?(owner: Owner, since: number): Promise<Reply<readonly T[]>>
-  /** What several devices add to has to build on the service's latest, so it hands on the `mark`. */
+  /**
+   * Sends records. Where several devices add to a record, the request carries the `mark` that the
+   * change is based on.
+   */
   push(owner: Owner, records: T[], asking: Asking): Promise<unknown>
-  /** Whether a change asks for the service's latest before it goes up. */
+  /** Whether the latest records must be fetched before a change is sent. */
   readonly addsUp?: boolean
-  /** Whether the service knows nothing that the record could belong to, as with a topic made here. */
+  /** Whether a record can't be sent yet, for instance because its topic has only a local id. */
   staysHere?(record: T): boolean
 }
 
-/** What records of a learner have in common. */
+/** Fields that all records of a learner have. */
 export interface Owned {
   appId?: Id
   id?: Id
@@ -41,9 +44,9 @@ export interface Owned {
 const largestPush = 500
 
 /**
- * One table of a learner's records. Reading and saving never wait for the service: what changed is
- * noted in `Waiting` together with the change, goes up when it can, and leaves the note then.
- * `docs/synchronisation.md` tells the rules.
+ * One table of a learner's records. Loading and saving never wait for the service: each change is
+ * noted in `Waiting` in the same transaction, and the note is deleted when the change was sent. See
+ * `docs/synchronisation.md` for the rules.
  */
 export class SyncedTable<T extends Owned> {
   protected readonly database: Database
@@ -66,12 +69,12 @@ export class SyncedTable<T extends Owned> {
     this.kind = simpleName(type)
   }
 
-  /** The learner's records for which the condition holds. */
+  /** The learner's records that match the condition. */
   load(where = 'true', args: readonly Argument[] = []): Promise<T[]> {
     return this.store.load(`userId = ? AND (${where})`, [this.owner.userId, ...args])
   }
 
-  /** What the learner changed is newer than what it builds on, also where the device's clock is slow. */
+  /** Each saved record gets a later `lastUpdate` than before, even when the device's clock is slow. */
   async save(...records: T[]): Promise<void> {
     await this.owner.turns.take(async () => {
       const known = await this.known(records)
@@ -85,12 +88,12 @@ export class SyncedTable<T extends Owned> {
     this.send()
   }
 
-  /** The changes that save records of the learner, to be made together with others. */
+  /** The changes that save records, to be combined with others in one transaction. */
   saving(records: readonly T[]): Change[] {
     return [...this.store.saving(records), ...this.noting(records.map(record => this.note(record)))]
   }
 
-  /** The changes that make a guest's records those of this learner. Takes place within a turn. */
+  /** The changes that move a guest's records to this learner. Call within a turn. */
   async movingFrom(guestId: string): Promise<Change[]> {
     const { type } = this.options
     const all = await this.store.load('userId = ?', [guestId])
@@ -102,7 +105,7 @@ export class SyncedTable<T extends Owned> {
     ]
   }
 
-  /** The changes that follow when what the records are about gets other ids. Takes place within a turn. */
+  /** The changes that replace ids in a column. Call within a turn. */
   async following(column: string, newIds: ReadonlyMap<Id, Id>): Promise<Change[]> {
     const { type } = this.options
     const records = await this.load(among(column), [[...newIds.keys()]])
@@ -112,7 +115,7 @@ export class SyncedTable<T extends Owned> {
     ]
   }
 
-  /** Keys are made of ids, the learner's among them. */
+  /** Record ids contain the user's id, so both are replaced. */
   protected rename(record: T, guestId: string): T {
     const { userId } = this.owner
     const { id, userName } = record
@@ -123,21 +126,21 @@ export class SyncedTable<T extends Owned> {
     } as Partial<T>)
   }
 
-  /** The changes that take in records which bear this learner's name by now. */
+  /** The changes that add records which were moved to this learner. Newer existing records stay. */
   async receiving(records: readonly T[]): Promise<Change[]> {
     const known = await this.known(records)
     const timeOf = (record?: T) => record?.lastUpdate ?? -1
     return this.saving(
       records.filter(record => {
         const existing = known.get(this.keyOf(record))
-        // Keys of some kinds don't name the user: then this is the guest's row itself.
+        // Some keys don't contain the user's id; then this is the guest's own row.
         const isMoved = existing?.userId !== record.userId
         return !existing || isMoved || timeOf(existing) < timeOf(record)
       }),
     )
   }
 
-  /** After each change: brings up what waits. Nobody has to wait for that: what fails goes up with the next synchronisation. */
+  /** Sends the waiting changes in the background. What fails is sent with the next synchronisation. */
   send() {
     this.owner.changed()
     if (this.sending || !this.owner.hasAccount || !network.isOnline) return
@@ -149,7 +152,7 @@ export class SyncedTable<T extends Owned> {
     sent.catch(error => this.tell(error))
   }
 
-  /** Takes in what other devices changed, then brings up what waits. Returns whether there was news. */
+  /** Fetches changes of other devices, then sends the waiting ones. Returns whether anything was new. */
   async synchronise(): Promise<boolean> {
     return this.owner.hasAccount && this.exchanges.take(() => this.exchange())
   }
@@ -168,7 +171,7 @@ export class SyncedTable<T extends Owned> {
     return this.take(result, mark)
   }
 
-  /** Takes in records of the service; `mark` says up to which change they are all. */
+  /** Stores records from the service. `mark` is the last change that they include. */
   protected take(records: readonly T[], mark?: number): Promise<boolean> {
     const { signal, turns } = this.owner
     const known =
@@ -182,7 +185,7 @@ export class SyncedTable<T extends Owned> {
     })
   }
 
-  /** The service's record stays unless the learner changed it later here and that still waits. */
+  /** Stores the service's records, except where a later change made here is still waiting. */
   protected merging(records: readonly T[]): Change[] | Promise<Change[]> {
     const newer = 'EXISTS (SELECT 1 FROM Waiting WHERE id = ? AND CAST(time AS INTEGER) > ?)'
     return this.store.savingUnless(newer, records, record => [
@@ -191,7 +194,7 @@ export class SyncedTable<T extends Owned> {
     ])
   }
 
-  /** Another device may have changed the same since the latest came. */
+  /** When another device has changed the same records meanwhile, fetches them and tries again. */
   protected async push(triesLeft = 3): Promise<void> {
     try {
       await this.pushAll()
@@ -210,7 +213,10 @@ export class SyncedTable<T extends Owned> {
     }
   }
 
-  /** Hands them to the service. What it will never take must not keep back what comes later. */
+  /**
+   * Sends records. Those that the service will never accept are skipped, so that they don't block
+   * later ones.
+   */
   protected async deliver(records: T[], asking: Asking): Promise<void> {
     try {
       await this.options.push(this.owner, records, asking)
@@ -220,7 +226,10 @@ export class SyncedTable<T extends Owned> {
     }
   }
 
-  /** One record that the service will never take must not keep back the others. */
+  /**
+   * If the service rejects a batch, its records are sent one by one, so that a bad one doesn't block
+   * the others.
+   */
   private async pushPart(notes: readonly Waiting[], mark: number): Promise<void> {
     const records = await this.recordsOf(notes)
     this.owner.signal.throwIfAborted()
@@ -241,18 +250,18 @@ export class SyncedTable<T extends Owned> {
     return this.waiting.load('userId = ? AND kind = ? ORDER BY id', [this.owner.userId, this.kind])
   }
 
-  /** Notes of records that wait; none for a guest. */
+  /** The changes that store notes of waiting records; none for guests. */
   protected noting(notes: readonly Waiting[]): Change[] {
     return this.owner.hasAccount ? this.waiting.saving(notes.filter(note => note.id)) : []
   }
 
-  /** A record that changed again since it was read goes on waiting. */
+  /** Deletes the notes of sent records, except those that were changed again meanwhile. */
   protected settling(notes: readonly Waiting[]): Change[] {
     const values = notes.flatMap(({ id, time }) => [id ?? null, String(time)])
     return notes.length ? [{ sql: 'DELETE FROM Waiting WHERE id = ? AND time = ?', values }] : []
   }
 
-  /** A note that the record waits; one without an id for records that stay here. */
+  /** Creates the note for a waiting record. It has no id if the record can't be sent yet. */
   protected note(record: T, more: Partial<Waiting> = {}): Waiting {
     const recordId = this.keyOf(record)
     return Waiting.create({
@@ -261,7 +270,7 @@ export class SyncedTable<T extends Owned> {
       recordId,
       userId: this.owner.userId,
       time: record.lastUpdate ?? -1,
-      // The row of a deleted record is gone when its turn comes.
+      // A deleted record is stored in the note, since its row will be gone.
       content: record.status === -1 ? JSON.stringify(toJson(this.options.type, record)) : '',
       ...more,
     })
@@ -269,7 +278,10 @@ export class SyncedTable<T extends Owned> {
 
   protected noteId = (recordId: Id) => `${this.kind} ${recordId}`
 
-  /** Whether the service has told all it knows: only then is a missing record really missing. */
+  /**
+   * Whether everything was fetched from the service at least once; before that, a missing record may
+   * still exist there.
+   */
   async isKnown() {
     return (await this.knownMark()) >= 0
   }
@@ -285,17 +297,17 @@ export class SyncedTable<T extends Owned> {
 
   protected keyOf = (record: T) => keyOf(this.options.type, record) ?? ''
 
-  /** The stored records with the keys of these. */
+  /** The stored versions of these records. */
   protected find(records: readonly T[]): Promise<T[]> {
     return this.store.load(among(keyColumn(this.options.type)), [records.map(this.keyOf)])
   }
 
-  /** The same, by their keys. */
+  /** The stored versions of these records, by key. */
   protected async known(records: readonly T[]): Promise<Map<Id, T>> {
     return new Map((await this.find(records)).map(record => [this.keyOf(record), record]))
   }
 
-  /** What goes up for these notes. */
+  /** The records to send for these notes. */
   protected async recordsOf(notes: readonly Waiting[]): Promise<T[]> {
     const deleted = notes.flatMap(({ content }) =>
       content ? [fromJson(this.options.type, JSON.parse(content) as Json)] : [],
@@ -308,7 +320,7 @@ export class SyncedTable<T extends Owned> {
     return this.store.load(among(keyColumn(this.options.type)), [ids])
   }
 
-  /** The service also tells what this device told it, at most with another time. */
+  /** Ignores records that this device sent itself: these differ at most in their time. */
   private async isNews(records: readonly T[]): Promise<boolean> {
     if (!records.length) return false
     const { type } = this.options
@@ -325,5 +337,5 @@ export class SyncedTable<T extends Owned> {
   }
 }
 
-/** Why the service refused, or nothing when it didn't answer. */
+/** The service's error code, or nothing when there was no response. */
 export const codeOf = (error: unknown) => (error as { code?: number }).code

@@ -1,4 +1,4 @@
-/** Lets pieces of work begin only when those before them have ended. */
+/** Runs tasks one after the other. */
 export class Turns {
   private last: Promise<unknown> = Promise.resolve()
 

@@ -3,10 +3,10 @@ import { newUuid } from '../../model/basics/uuid'
 
 const topicId = '5000000000000001'
 const parentId = '5000000000000002'
-/** All cards of the one topic that each device has. */
+/** The cards of the single topic that each device has. */
 export const cardIds = Array.from({ length: 12 }, (_, index) => String(6000000000000000 + index))
 
-/** A whole app of its own, as on another device: its modules share nothing with those of the others. */
+/** Loads the whole app with its own modules, so that it shares no state with other devices. */
 export async function openDevice(address: string) {
   vi.resetModules()
   const [
@@ -142,7 +142,7 @@ export async function openDevice(address: string) {
     },
     isGuest: () => core.isGuest(),
     session: () => connection.session,
-    /** Whether an account can be read with a session. */
+    /** Whether a session can read an account. */
     isOpen(session: string, userId: string) {
       const asked = ask('getUserInfoForDevice', { userId, appId: appId() }, { session })
       return asked.then(
@@ -150,28 +150,28 @@ export async function openDevice(address: string) {
         () => false,
       )
     },
-    /** The service carries out what it is asked, but its next answers don't arrive. */
+    /** The service carries out the next requests, but their responses are lost. */
     loseReplies: (count: number) => {
       repliesLost = count
     },
-    /** Until nothing goes on in the background. */
+    /** Waits until nothing runs in the background. */
     async rest() {
       for (let calm = 0; calm < 3; calm = underWay ? 0 : calm + 1) {
         await new Promise(resolve => setImmediate(resolve))
       }
     },
-    /** Another person takes the device at once, whatever is still on its way. */
+    /** Another person takes over the device immediately, while requests may still be running. */
     leave: () => void core.beginAsGuest(),
     hour: () => settings().hourPush,
-    /** What closing and opening the app does: nothing but the databases stays. */
+    /** Closes and opens the app: only the databases remain. */
     reload: () => void core.beginSession(core.currentUser()),
     goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
-    /** What the app does by itself once a network is there. */
+    /** What happens when the network is available again. */
     hearOfNetwork: () => fire('OnlineAgainEvent'),
     async play(answers: Record<number, 0 | 1>, time?: number) {
       await practice.record(logOf(answers, time))
     },
-    /** A game that doesn't come to its end. */
+    /** A game that is never finished. */
     async playOn(answers: Record<number, 0 | 1>) {
       const log = logOf(answers)
       for (const at of log.answers.keys()) {
@@ -182,14 +182,14 @@ export async function openDevice(address: string) {
     async mark(card: number, mark: 'bookmarked' | 'ignored') {
       await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)
     },
-    /** The reminders that are still to come: on which day from today, at which hour, and what they say. */
+    /** The scheduled reminders: days from today, hour and text. */
     reminders: () =>
       notices.map(({ time, title }) => [
         new Date(time).getDate() - new Date().getDate(),
         new Date(time).getHours(),
         title,
       ]),
-    /** What the stored progress says, read without the app's own tables. */
+    /** The stored progress, read directly from the database. */
     async readProgress() {
       const rows = await databases.learner.query(
         `SELECT cardId, boxNum, reviewDate FROM CardProgress WHERE userId = '${core.userId()}'`,
@@ -208,7 +208,7 @@ export async function openDevice(address: string) {
       }
       return { boxes, due: [...days].sort(([a], [b]) => a - b).map(([, count]) => count) }
     },
-    /** Everything that the learner can see of the topic. */
+    /** Everything that the learner sees of the topic. */
     async look() {
       const data = learner()
       const [boxes] = await data.boxes.sort([{ parentId, cardIds, database: 2 }])

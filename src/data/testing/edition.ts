@@ -2,7 +2,7 @@ import { chooseAppId } from '../../core/edition'
 import { EditionConfig } from '../../model/edition'
 import type { Edition } from '../../model/editions/edition'
 
-/** Makes the app another edition, until the returned function is called. */
+/** Switches to another edition until the returned function is called. */
 export function useEdition(edition: Edition) {
   const before = { ...EditionConfig }
   Object.assign(EditionConfig, { exam: undefined }, edition)

@@ -3,7 +3,7 @@ import { Card, CardData, Topic } from '../../model/records'
 import { openMemoryDatabases } from '../../storage/memory'
 import { useDatabases } from '../sync/databases'
 
-/** A guest whose content is one topic with these cards, for as long as the page or the test runs. */
+/** Starts as a guest whose content is one topic with these cards. */
 export async function openTopic(topic: Topic, cards: readonly Card[]) {
   const databases = await openMemoryDatabases()
   const { content } = databases
