@@ -108,7 +108,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
           ${name === 'found' ? html`<span class="pair">${pair + 1}</span>` : ''}
         </span>
       </button>
-      ${heard ? html`<app-sound .heard=${heard}></app-sound>` : nothing}
+      ${heard ? html`<app-sound brief .heard=${heard}></app-sound>` : nothing}
     </div>`
   }
 

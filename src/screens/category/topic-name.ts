@@ -31,10 +31,14 @@ export class TopicName extends Dialog<NamedTopic> {
         }}
         @enter=${this.save}
       ></app-text-field>
-      ${this.language('frontLanguage')} ${this.language('backLanguage')}`
+      <div class="languages" role="group" aria-label=${text('cardLanguages')}>
+        <p>${text('cardLanguages')}</p>
+        ${this.language('frontLanguage', text('question'))}
+        ${this.language('backLanguage', text('answer'))}
+      </div>`
   }
 
-  private language(side: keyof CardLanguages) {
+  private language(side: keyof CardLanguages, label: string) {
     const options = languagesForDevice().map(
       ({ languageId, languageName }) => [languageId, languageName] as const,
     )
@@ -44,7 +48,7 @@ export class TopicName extends Dialog<NamedTopic> {
       @change=${({ target }: Event) => {
         this.languages = { ...this.languages, [side]: (target as Select).value! }
       }}
-      >${text(side)}</app-select
+      >${label}</app-select
     >`
   }
 
@@ -62,8 +66,15 @@ export class TopicName extends Dialog<NamedTopic> {
   static override styles = [
     Dialog.styles,
     css`
-      app-text-field {
-        margin-bottom: var(--space-4);
+      .languages {
+        display: grid;
+        gap: var(--space-2);
+        margin-top: var(--space-4);
+      }
+      .languages p {
+        margin: 0;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
       }
     `,
   ]

@@ -23,6 +23,8 @@ export class Sound extends LitElement {
   @property({ attribute: false }) heard!: Heard
   /** The recording begins by itself after so many seconds. */
   @property({ type: Number }) countdown = 0
+  /** Only the button: there is no room to move along. */
+  @property({ type: Boolean }) brief = false
 
   @state() private isPlaying = false
 
@@ -44,7 +46,7 @@ export class Sound extends LitElement {
       ${countdown > 0 ? html`<b>${countdown}</b>` : nothing}
       ${state === 'loading' || (state === 'counting' && !countdown) ? html`<app-dots></app-dots>` : nothing}
       ${
-        duration > 0
+        duration > 0 && !this.brief
           ? html`<input
                 type="range"
                 aria-label=${text('time')}
