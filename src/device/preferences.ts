@@ -8,7 +8,6 @@ const load = () => import('@capacitor/preferences')
 export type PreferenceKey =
   | 'maintopic-practice'
   | 'nativeLanguage'
-  | 'skip-syn-my-data'
   | 'rateApp'
   | 'feedbackApp'
   | 'inviteFacebook'

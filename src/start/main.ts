@@ -4,9 +4,8 @@ import { navigateThrough } from '../core/places'
 import { onSession, userId } from '../core/session'
 import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
-import { restoreUser } from '../data/account/account'
+import { bringUpToDate, restoreUser } from '../data/account/account'
 import { ads } from '../data/ads/ads'
-import { learner } from '../data/learner/learner'
 import { hearMessages } from '../data/people/messages'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
@@ -146,7 +145,7 @@ function comeBack() {
   const now = Date.now()
   if (now - leftAt < shortAbsenceMs) return
   if (Day.start(now) !== Day.start(leftAt)) fire('LearnerDataChangedEvent')
-  void learner().synchronise()
+  void bringUpToDate()
 }
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))

@@ -87,7 +87,16 @@ export function installPanels() {
     },
 
     async logOut() {
-      if (!(await attempt(logOut))) return
+      const agree = async (waiting: readonly string[]) => {
+        const buttons = [text('logout'), text('cancel')]
+        const message = text('stillOnlyHere', waiting.join(', '))
+        return (await ui.ask({ title: text('logout'), text: message, buttons })) === 0
+      }
+      let isDone = false
+      await attempt(async () => {
+        isDone = await logOut(agree)
+      })
+      if (!isDone) return
       ui.toast(text('loggedOut'))
       goTo({ name: 'home' })
     },

@@ -65,6 +65,8 @@ export const en = {
   loginFailed: 'Failed to login {0}',
   hello: 'Hello {0}',
   loginWithFacebook: 'LOGIN WITH FACEBOOK',
+  stillOnlyHere:
+    'Some of your data are only on this device yet: {0}. They go online when you log in here again.',
   logout: 'Logout',
   loggedOut: 'You have successfully been logged out!',
   or: 'or',
@@ -173,6 +175,8 @@ export const en = {
   vocabulary: 'Vocabulary',
   updateBeforeCreate: 'You must update content before creating a new topic',
   newTopicTitle: 'Create a new topic',
+  discard: 'Discard',
+  changesNotSaved: 'What you changed is not saved yet.',
   topicName: 'Name of the topic',
   cardLanguages: 'Languages of the cards',
   myTopic: 'My topic',

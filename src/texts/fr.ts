@@ -68,6 +68,8 @@ export const fr: Messages = {
   loginFailed: 'Échec de la connexion {0}',
   hello: 'Bonjour {0}',
   loginWithFacebook: 'SE CONNECTER AVEC FACEBOOK',
+  stillOnlyHere:
+    'Certaines de vos données ne sont encore que sur cet appareil : {0}. Elles seront envoyées à votre prochaine connexion ici.',
   logout: 'Se déconnecter',
   loggedOut: 'Vous êtes déconnecté !',
   or: 'ou',
@@ -176,6 +178,8 @@ export const fr: Messages = {
   vocabulary: 'Vocabulaire',
   updateBeforeCreate: 'Vous devez mettre à jour le contenu avant de créer un sujet',
   newTopicTitle: 'Créer un nouveau sujet',
+  discard: 'Abandonner',
+  changesNotSaved: 'Vos modifications ne sont pas encore enregistrées.',
   topicName: 'Nom du sujet',
   cardLanguages: 'Langues des cartes',
   myTopic: 'Mes sujets',

@@ -67,6 +67,8 @@ export const vi: Messages = {
   loginFailed: 'Đăng nhập thất bại {0}',
   hello: 'Xin chào {0}',
   loginWithFacebook: 'ĐĂNG NHẬP VỚI FACEBOOK',
+  stillOnlyHere:
+    'Một số dữ liệu của bạn vẫn chỉ có trên thiết bị này: {0}. Chúng sẽ được gửi lên khi bạn đăng nhập lại tại đây.',
   logout: 'Đăng xuất',
   loggedOut: 'Đăng xuất thành công!',
   or: 'hoặc',
@@ -176,6 +178,8 @@ export const vi: Messages = {
   vocabulary: 'Từ vựng',
   updateBeforeCreate: 'Bạn phải cập nhật dữ liệu trước khi tạo dữ liệu mới',
   newTopicTitle: 'Tạo chủ đề mới',
+  discard: 'Bỏ thay đổi',
+  changesNotSaved: 'Những thay đổi của bạn chưa được lưu.',
   topicName: 'Tên chủ đề',
   cardLanguages: 'Ngôn ngữ của các thẻ',
   myTopic: 'Chủ đề của tôi',

@@ -1,5 +1,6 @@
 import { appId } from '../../core/edition'
 import { fire, on } from '../../core/events'
+import { currentPlace } from '../../core/places'
 import {
   beginAsGuest,
   beginSession,
@@ -9,17 +10,19 @@ import {
   session,
   userId,
 } from '../../core/session'
-import { ui } from '../../core/ui'
+import { ui, withLoading } from '../../core/ui'
 import { network } from '../../device/network'
 import { updateApp } from '../../device/store'
-import { UserInfo } from '../../model/records'
+import { type Topic, UserInfo } from '../../model/records'
 import { ask, connect } from '../../remote'
 import { connection } from '../../remote/connection'
 import { text } from '../../texts'
+import { uploadOwnTopics } from '../content/own-topics'
 import { learner } from '../learner/learner'
 import { keepMemberships, recallMemberships } from '../learner/memberships'
 import { loadFriends } from '../people/friends'
 import { databases } from '../sync/databases'
+import { findWaiting } from '../sync/waiting'
 import { endSessions, guestId, keepingSession, leaveSession, sessionId } from './device-session'
 import { reasonOf, refuse } from './failure'
 import { adoptDeviceSettings, offerGuestData } from './guest-data'
@@ -43,7 +46,7 @@ export async function restoreUser(): Promise<void> {
   const forever = new AbortController().signal
   endLate()
   on('OnlineAgainEvent', endLate, forever)
-  on('OnlineAgainEvent', () => void learner().synchronise(), forever)
+  on('OnlineAgainEvent', () => void bringUpToDate(), forever)
   on('PushTokenEvent', () => void tellDevice(), forever)
   const [user] = await stored
   if (user) {
@@ -59,18 +62,38 @@ function endLate() {
   if (network.isOnline) endSessions().catch(console.warn)
 }
 
-/** Logs out. Changes that the service doesn't have yet are sent after the next sign-in. */
-export async function logOut(): Promise<void> {
-  const hideLoading = ui.loading()
-  try {
-    await atMost(15, learner().synchronise())
-    await leaveSession()
-  } finally {
-    hideLoading()
+/** Synchronises the learner's data and uploads topics that were created offline. */
+export async function bringUpToDate(): Promise<void> {
+  await learner().synchronise()
+  await uploadOwnTopics(isOpen)
+}
+
+/** Whether the current screen, or one that back leads to, uses the topic. A game may use any. */
+function isOpen({ id }: Topic) {
+  for (let place = currentPlace(); place; place = place.previous) {
+    if (place.name === 'game' || place.name === 'endGame') return true
+    if ('topic' in place && place.topic?.id === id) return true
   }
+  return false
+}
+
+/**
+ * Logs out. Changes that the service doesn't have yet are sent after the next sign-in; `agree` is asked
+ * about them first and may refuse. Returns whether the learner was logged out.
+ */
+export async function logOut(agree = async (_waiting: readonly string[]) => true) {
+  const upload = async () => {
+    await uploadOwnTopics()
+    await learner().synchronise()
+  }
+  await withLoading(() => atMost(15, upload()))
+  const waiting = await findWaiting(learner().owner)
+  if (waiting.length && !(await agree(waiting))) return false
+  await withLoading(leaveSession)
   beginAsGuest()
   endLate()
   await greet()
+  return true
 }
 
 /** Continues as the user who signed in. If the sign-in was refused, a toast says why. */
@@ -128,7 +151,9 @@ export async function meetService(): Promise<void> {
   void refreshSocialFriends().catch(console.warn).then(loadFriends)
   await data.synchronise()
   await adoptDeviceSettings(data)
-  if (!own.signal.aborted) void offerGuestData(data)
+  if (own.signal.aborted) return
+  uploadOwnTopics(isOpen).catch(console.warn)
+  void offerGuestData(data)
 }
 
 async function lockOut() {

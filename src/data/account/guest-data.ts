@@ -3,6 +3,7 @@ import { ui } from '../../core/ui'
 import { preferences } from '../../device/preferences'
 import { Profile, UserSetting } from '../../model/records'
 import { text } from '../../texts'
+import { uploadOwnTopics } from '../content/own-topics'
 import type { LearnerData } from '../learner/learner'
 import { guestId } from './device-session'
 
@@ -41,6 +42,7 @@ export async function offerGuestData(data: LearnerData) {
   try {
     await data.takeOver(deviceId)
     ui.toast(text('dataSynchronized'))
+    void uploadOwnTopics()
   } catch {
     ui.toast(text('errorOccurred'))
   } finally {

@@ -75,9 +75,9 @@ export const loadWaitingSets = (): Promise<Topic[]> =>
   loadWaitingTopics(AppConstants.myDataRootId, AppConstants.myDataRootId)
 
 export const loadWaitingCards = async ({ id }: Topic): Promise<Card[]> =>
-  (await call('getCards', { parentId: id, since: -1, limit: -1 }, { loading: true })).map(
-    unpackCard,
-  )
+  (await call('getCards', { parentId: id, since: -1, limit: -1 }, { loading: true }))
+    .filter(({ status }) => status !== -1)
+    .map(unpackCard)
 
 /** Returns whether the set is public now. */
 export const approveSet = async (topic: Topic): Promise<boolean> =>

@@ -4,6 +4,7 @@ import { beginSession, currentUser } from '../../core/session'
 import { network } from '../../device/network'
 import { Day, isValidDate } from '../../model/basics/day'
 import { AppConstants } from '../../model/edition'
+import { languageTag } from '../../model/learning/own-cards'
 import { cardProgressId } from '../../model/learning/review'
 import { Card, CardProgress, type Topic } from '../../model/records'
 import { TopicType } from '../../model/records/codes'
@@ -14,16 +15,18 @@ import { restoreUser } from '../account/account'
 import { signUp } from '../account/registration'
 import { learner } from '../learner/learner'
 import { useDatabases } from '../sync/databases'
+import { findWaiting } from '../sync/waiting'
 import { loadCardLists, loadCards } from './cards'
 import { ownRootOf } from './own'
 import {
   addOwnCard,
   cardsToUpload,
   createOwnTopic,
+  currentIdOf,
   deleteOwnCards,
   deleteOwnTopic,
-  isHereTwice,
   uploadOwnTopic,
+  uploadOwnTopics,
 } from './own-topics'
 import { loadChildTopics } from './topics'
 
@@ -127,6 +130,36 @@ it('brings what was made without a network to the service, with all progress und
   }
 })
 
+it('sends what was made without a network once there is one, and can tell what still waits', async () => {
+  const waiting = () => findWaiting(learner().owner)
+  online.mockReturnValue(false)
+  const tag = languageTag({ frontLanguage: 21, backLanguage: 53 })
+  const [open, closed] = [
+    await createOwnTopic('Open', myData),
+    await createOwnTopic('Closed', myData, { tag }),
+  ]
+  await addOwnCard(closed, word('uno'))
+  expect(await waiting()).toEqual(['My Data'])
+
+  online.mockReturnValue(true)
+  await uploadOwnTopics(({ id }) => id === open.id)
+  expect(isValidDate(currentIdOf(open.id!))).toBe(true)
+  // A screen that opened it just before still has the old id.
+  const card = await addOwnCard(closed, word('dos'))
+  expect(card).toMatchObject({ frontLanguage: 21, backLanguage: 53 })
+  expect(await look()).toContainEqual(['Closed', 2, ['uno', 'dos']])
+  await uploadOwnTopics()
+  await learner().synchronise()
+  expect(await waiting()).toEqual([])
+  await moveToNewDevice()
+  expect(await look()).toEqual(
+    expect.arrayContaining([
+      ['Closed', 2, ['uno', 'dos']],
+      ['Open', 0, []],
+    ]),
+  )
+})
+
 it('makes topics and cards at the service at once, and shows changes of another device', async () => {
   const topic = await createOwnTopic('Fruit', myData)
   const apple = await addOwnCard(topic, word('apple'))
@@ -145,7 +178,6 @@ it('makes topics and cards at the service at once, and shows changes of another 
 it('settles what the service tells of after its answer got lost', async () => {
   const topic = await createOwnTopic('Birds', myData)
   await addOwnCard(topic, word('owl'))
-  expect(await isHereTwice(topic)).toBe(false)
   await losingAnswers('addNew', async () => {
     await addOwnCard(topic, word('crow'))
     await createOwnTopic('Fish', myData)
@@ -154,9 +186,7 @@ it('settles what the service tells of after its answer got lost', async () => {
   const names = async () => (await look()).map(([name]) => name)
   expect((await names()).filter(name => name === 'Fish')).toHaveLength(2)
 
-  for (const own of await loadChildTopics(ownRootOf(TopicType.own)!)) {
-    if (await isHereTwice(own)) await uploadOwnTopic(own)
-  }
+  await uploadOwnTopics()
   await learner().synchronise()
   expect((await names()).filter(name => name === 'Fish')).toHaveLength(1)
   expect(await look()).toContainEqual(['Birds', 2, ['owl', 'crow']])

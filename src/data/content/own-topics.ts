@@ -1,4 +1,5 @@
-import { displayName } from '../../core/session'
+import { fire } from '../../core/events'
+import { displayName, perSession } from '../../core/session'
 import { network } from '../../device/network'
 import { isValidDate } from '../../model/basics/day'
 import { newLocalId } from '../../model/basics/local-ids'
@@ -10,6 +11,14 @@ import type { Id } from '../../model/records/fields'
 import type { Reply } from '../../remote'
 import { among } from '../../storage/store'
 import { learner } from '../learner/learner'
+import { Turns } from '../sync/turns'
+
+/** The ids that uploaded topics got from the service, by their former local ids. */
+const idsAtService = perSession(() => new Map<Id, Id>())
+export const currentIdOf = (topicId: Id): Id => idsAtService().get(topicId) ?? topicId
+
+/** Uploads and new cards wait for each other, so that no card is added while its topic gets another id. */
+const uploads = new Turns()
 
 /** Creates a topic of the learner. The service assigns its id; offline, this happens at a later upload. */
 export async function createOwnTopic(
@@ -36,21 +45,25 @@ export async function createOwnTopic(
 }
 
 /** Adds a card at the end of one of the learner's topics. */
-export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
+export const addOwnCard = (topic: Topic, card: Card): Promise<Card> =>
+  uploads.take(() => add(topic, card))
+
+async function add(topic: Topic, card: Card): Promise<Card> {
   const { owner, ownCards } = learner()
+  const parentId = currentIdOf(topic.id!)
   const local = Card.copy(card, {
     ...languagesOf(topic, card),
     id: newLocalId(),
-    parentId: topic.id,
+    parentId,
     userId: owner.userId,
     orderIndex: topic.totalCardNum + 1,
     lastUpdate: Date.now(),
   })
-  const sent = isValidDate(topic.id) ? undefined : await sendNow(() => sendCard(local, topic.id!))
+  const sent = isValidDate(parentId) ? undefined : await sendNow(() => sendCard(local, parentId))
   const stored = sent ?? local
   await ownCards.accept([stored])
   topic.totalCardNum++
-  topic.childrentIds = [topic.id!]
+  topic.childrentIds = [parentId]
   return { ...stored, database: SourceCode.own }
 }
 
@@ -101,24 +114,33 @@ export function cardsToUpload(topic: Topic): Promise<Card[]> {
 }
 
 /**
- * Whether the same topic or card exists both with a local id and with one from the service. This
- * happens when the response to an upload was lost, and lasts until the next upload.
+ * Uploads all topics and cards that were created offline, except topics for which `isInUse` is true:
+ * an upload replaces their local ids, which an open screen still uses.
  */
-export async function isHereTwice(topic: Topic): Promise<boolean> {
-  const { ownCards, ownTopics } = learner()
-  const known = ({ id }: Topic | Card) => !isValidDate(id)
-  if (!known(topic)) return (await ownTopics.load('name = ?', [topic.name])).some(known)
-  const cards = await ownCards.load('parentId = ?', [topic.id])
-  const wordsOf = ({ backText, frontText }: Card) => JSON.stringify([frontText, backText])
-  const there = new Set(cards.filter(known).map(wordsOf))
-  return cards.some(card => !known(card) && there.has(wordsOf(card)))
+export async function uploadOwnTopics(isInUse: (topic: Topic) => boolean = () => false) {
+  const { owner, ownTopics } = learner()
+  if (!owner.hasAccount || !network.isOnline) return
+  let sent = 0
+  for (const topic of await ownTopics.load('status IS NOT -1')) {
+    if (isInUse(topic) || owner.signal.aborted) continue
+    try {
+      if ((await uploadOwnTopic(topic)) !== topic) sent++
+    } catch (error) {
+      console.warn('Still only here:', error)
+    }
+  }
+  if (sent && !owner.signal.aborted) fire('LearnerDataChangedEvent')
 }
 
 /**
  * Uploads a topic and cards that were created offline, and replaces their local ids everywhere on the
  * device. Throws when the service doesn't accept them; then nothing changes.
  */
-export async function uploadOwnTopic(topic: Topic): Promise<Topic> {
+export const uploadOwnTopic = (topic: Topic): Promise<Topic> => uploads.take(() => sendAll(topic))
+
+async function sendAll(known: Topic): Promise<Topic> {
+  const id = currentIdOf(known.id!)
+  const topic = id === known.id ? known : { ...known, id, childrentIds: [id] }
   const cards = await cardsToUpload(topic)
   const isNew = isValidDate(topic.id)
   if (!isNew && !cards.length) return topic
@@ -196,6 +218,7 @@ async function exchange(oldId: Id, topic: Topic, cards: ReadonlyMap<Id, Card>): 
       ...changes,
     )
   })
+  if (oldId !== topic.id) idsAtService().set(oldId, topic.id!)
   ownTopics.send()
   ownCards.send()
 }

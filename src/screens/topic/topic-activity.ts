@@ -3,14 +3,15 @@ import { panels } from '../../core/panels'
 import { type GameOptions, goTo, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
+import { bringUpToDate } from '../../data/account/account'
 import { shareOwnTopic } from '../../data/content/card-sets'
 import {
   addOwnCard,
   cardsToUpload,
   changeOwnTopic,
+  currentIdOf,
   deleteOwnCards,
   deleteOwnTopic,
-  isHereTwice,
   uploadOwnTopic,
 } from '../../data/content/own-topics'
 import { loadTopics } from '../../data/content/topics'
@@ -19,7 +20,6 @@ import { archivesOf, hasMedia } from '../../data/media/archives'
 import { practice } from '../../data/study/practice'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
-import { preferences } from '../../device/preferences'
 import { sharing } from '../../device/share'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
@@ -60,7 +60,6 @@ import { MediaDownload } from './media-download'
 import { firstPage } from './question-list'
 import { showQuestion } from './show-question'
 import { TopicView } from './topic-view'
-import { UploadQuestion } from './upload-question'
 
 /** Kinds of topics whose pages are no theory. */
 const withoutTheory: readonly number[] = [TopicType.cards, TopicType.vocabulary, TopicType.own]
@@ -71,7 +70,6 @@ export class TopicActivity extends Activity<'aboutTopic'> {
 
   private readonly asked = new Set<Id>()
   private boxes: readonly MyCardData[] = []
-  private hasOffered = false
 
   constructor(place: Place<'aboutTopic'>) {
     super(place)
@@ -101,15 +99,20 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.when('upload', () => this.upload())
     this.when('download', () => this.download())
     this.onOtherData()
+    // Once the next screen is there.
+    if (this.view.isMine) this.signal.addEventListener('abort', () => setTimeout(bringUpToDate))
   }
 
   protected override async loadData() {
+    const id = currentIdOf(this.topic.id!)
+    // It was on its way to the service when the learner opened it.
+    if (id !== this.topic.id) return this.reopen({ ...this.topic, id, childrentIds: [id] })
     await Promise.all([this.sort(), this.findTheory()])
     this.view.hasDownload =
       mediaFiles.areHere && archivesOf(this.topic).length > 0 && !(await hasMedia(this.topic))
     const shown = [...this.view.cards.keys()]
     await this.loadCards(shown.length ? shown : firstPage(this.view.ids), true)
-    if (this.view.isMine) void this.offerUpload()
+    if (this.view.isMine) void this.findLocal()
   }
 
   /** On a first visit the page comes with the content, after the topic itself. */
@@ -270,17 +273,22 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     })
   }
 
-  private editCard(card: Card) {
-    return fill(new CardEditor(), {
-      heading: text('editCard'),
-      draft: draftOf(card),
-      save: (draft: CardDraft) =>
-        attempt(async () => {
-          const lastUpdate = laterThan(card.lastUpdate)
-          await learner().ownCards.save(Card.copy(withDraft(card, draft), { lastUpdate }))
-          await this.loadCards([card.id!], true)
-        }),
-    }).show()
+  private async editCard(card: Card) {
+    let saved = draftOf(card)
+    const save = (draft: CardDraft) =>
+      attempt(async () => {
+        const lastUpdate = laterThan(card.lastUpdate)
+        await learner().ownCards.save(Card.copy(withDraft(card, draft), { lastUpdate }))
+        saved = draft
+        await this.loadCards([card.id!], true)
+      })
+    const editor = fill(new CardEditor(), { heading: text('editCard'), draft: saved, save })
+    const buttons = [text('editCard'), text('discard')]
+    do await editor.show()
+    while (
+      JSON.stringify(editor.draft) !== JSON.stringify(saved) &&
+      (await ui.ask({ title: text('warning'), text: text('changesNotSaved'), buttons })) !== 1
+    )
   }
 
   private async deleteCard(card: Card) {
@@ -342,18 +350,10 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     await attempt(async () => this.reopen(await changeOwnTopic(topic, change)))
   }
 
-  /** Asks, unless the learner wants that no more, whether the service may have what is only here. */
-  private async offerUpload() {
+  /** What was made without a network goes up when this screen is left, or when the learner wants it now. */
+  private async findLocal() {
     const isLocal = isValidDate(this.topic.id) || (await cardsToUpload(this.topic)).length > 0
     this.view.isLocal = isLocal && isLoggedIn()
-    if (!this.view.isLocal || !network.isOnline || this.hasOffered) return
-    this.hasOffered = true
-    if (await isHereTwice(this.topic)) return this.upload()
-    if (await preferences.get('skip-syn-my-data')) return
-    const dialog = new UploadQuestion()
-    const agreed = await dialog.show()
-    if (agreed !== undefined && dialog.dontAsk) await preferences.set('skip-syn-my-data', '1')
-    if (agreed) await this.upload()
   }
 
   private async upload() {
