@@ -10,32 +10,32 @@ import '../widgets/media/markup'
 import '../widgets/signs/progress-bar'
 import { kindOf, type Question } from './kinds'
 
-/** Fewer pixels show too little of an explanation; it opens with a tap then. */
+/** With less space than this, in pixels, the explanation starts closed and opens on tap. */
 const leastRoom = 64
 
-/** What the learner is told after an answer. Buttons stand inside the element. */
+/** Feedback after an answer: the result and an explanation. Buttons are slotted in. */
 @customElement('app-answer-panel')
 export class AnswerPanel extends LitElement {
   @property({ attribute: false }) question!: Question
   @property({ attribute: false }) response?: unknown
   @property({ type: Boolean, reflect: true }) right = false
-  /** The verdict in words. */
+  /** The result in words. */
   @property() verdict = ''
   @property({ type: Number }) points = 0
   @property({ attribute: false }) statistic?: CardStatistic
   @property() note = ''
 
-  /** So many pixels are left for the explanation; without a number it has all that it needs. */
+  /** The height in pixels that is left for the explanation; unlimited if not set. */
   @property({ type: Number }) room?: number
 
-  /** What the learner wants, once they said so. */
+  /** Whether the learner opened or closed the explanation; undefined until then. */
   @state() private wantsMore?: boolean
 
   private get isOpen() {
     return this.wantsMore ?? (this.room === undefined || this.room >= leastRoom)
   }
 
-  /** What the explanation takes of the screen now. */
+  /** The current height of the explanation. */
   get detailsHeight() {
     const { offsetHeight = 0 } = this.renderRoot.querySelector<HTMLElement>('.more') ?? {}
     return offsetHeight && offsetHeight + Number.parseFloat(getComputedStyle(this).rowGap)
@@ -142,7 +142,7 @@ export class AnswerPanel extends LitElement {
         overflow: auto;
         overscroll-behavior: contain;
       }
-      /* With large text on a small phone the way on has to stay on the screen. */
+      /* Keeps the "next" button on the screen with large text on a small phone. */
       @container (max-width: 14rem) {
         .head {
           font-size: var(--text-s);

@@ -11,13 +11,13 @@ import { chooseKind } from './mix'
 import { spelling } from './spelling/spelling'
 
 export interface Asking extends Omit<Deck, 'cards' | 'waiting'> {
-  /** The games that the learner plays. */
+  /** The game types that the learner has chosen. */
   readonly gameTypes: readonly number[]
-  /** In tests, short answers without choices of their own are written. */
+  /** In tests, cards with short answers and no wrong choices of their own are asked as typed questions. */
   readonly isTest?: boolean
 }
 
-/** Makes so many questions of the cards, in their order. Some ask several cards at once. */
+/** Makes up to `count` questions from the cards, in their order. Some questions use several cards. */
 export function askCards(cards: readonly Card[], count: number, asking: Asking): Question[] {
   const questions: Question[] = []
   let waiting = cards
@@ -31,7 +31,7 @@ export function askCards(cards: readonly Card[], count: number, asking: Asking):
   return questions
 }
 
-/** Nothing when the card lacks what its only kind needs. */
+/** Returns nothing when only one kind can ask the card and the card lacks something for it. */
 export function askCard(card: Card, asking: Asking & Deck): Question | undefined {
   const owner = ownerOf(card)
   if (owner) return owner.make(card, asking)
@@ -43,7 +43,7 @@ export function askCard(card: Card, asking: Asking & Deck): Question | undefined
 }
 
 function chosenFor(card: Card, { gameTypes, isTest, random }: Asking) {
-  // Several right answers only fit among choices.
+  // Several right answers can only be asked as a multiple choice.
   if (card.backTexts.length > 0) return choice
   const own = card.gameTypes.filter(type => type !== undefined)
   const shared = gameTypes.filter(type => own.includes(type))

@@ -14,7 +14,7 @@ const labels = {
   bookmarks: 'bookmarksLabel',
 } as const
 
-/** How many cards lie in each pile; one pile is chosen. */
+/** Lets the learner choose one of several piles, and shows the number of cards in each. */
 @customElement('app-bucket-picker')
 export class BucketPicker extends LitElement {
   declare readonly tells: { bucket: Bucket }

@@ -3,12 +3,12 @@ import { readableOn, usualColors } from '../model/learning/settings'
 import type { UserSetting } from '../model/records'
 import { usableFont } from '../model/records/repairs'
 
-/** Gives the cards in an element the learner's colours, and the size of their text as `--card-size`. */
+/** Applies the learner's card colours and text size (as `--card-size`) to an element. */
 export function useCardLook({ style }: HTMLElement, setting: UserSetting) {
   const { cardBackground, cardColor, gameFont } = setting
   const own = (color: string, usual: string) => (color.toLowerCase() === usual ? '' : color)
   const background = own(cardBackground, usualColors.cardBackground)
-  // Who only changes the background wants to read on it all the same.
+  // If only the background was changed, the text gets a colour that is readable on it.
   const color = own(cardColor, usualColors.cardColor) || (background && readableOn(background))
   style.setProperty('--card-color', color)
   style.setProperty('--card-background', background)
@@ -16,7 +16,7 @@ export function useCardLook({ style }: HTMLElement, setting: UserSetting) {
   style.setProperty('--card-size', `${usableFont(gameFont) * 0.7}rem`)
 }
 
-/** `paper` is what the question and its answers are written on, in those colours. */
+/** Applies the card colours to the class `paper`, used for questions and answers. */
 export const paper = css`
   .paper {
     background: var(--card-background, var(--color-surface));
@@ -25,7 +25,10 @@ export const paper = css`
   }
 `
 
-/** A question stands on the page itself, or in the learner's colours; `--card-inset` is the room that these need. */
+/**
+ * Styles the question text. With the learner's own background colour, it also gets the padding
+ * `--card-inset`.
+ */
 export const asked = css`
   .front {
     padding-inline: var(--card-inset, 0);
@@ -35,7 +38,7 @@ export const asked = css`
   }
 `
 
-/** The element has all the height that is left, and its parts one below the other. */
+/** Lets the element fill the remaining height, with its parts in a column. */
 export const fillsHeight = css`
   :host {
     display: flex;
@@ -44,7 +47,7 @@ export const fillsHeight = css`
   }
 `
 
-/** The colours of what was right, and of what was wrong. */
+/** The colours of right and wrong answers. */
 export const tones = css`
   .right,
   :where(.true) {

@@ -22,8 +22,8 @@ interface Kept {
 const nothingYet: Kept = { marks: { bookmarked: false, ignored: false }, note: '', comments: 0 }
 
 /**
- * What the learner keeps of the card that an element shows, and the buttons to change it. The element
- * tells `ignored` when the learner doesn't want to see the question again.
+ * Loads the bookmark, note and comment count of the card shown in an element, and renders the buttons
+ * to change them. The element fires `ignored` when the learner hides the question for good.
  */
 export class CardPanel implements ReactiveController {
   private question?: Question
@@ -42,7 +42,7 @@ export class CardPanel implements ReactiveController {
     return this.kept.note
   }
 
-  /** Nothing is kept of a question that asks several cards at once. */
+  /** Whether the question asks a single card. Otherwise there are no marks and notes. */
   get isAlone() {
     return this.question !== undefined && cardsOf(this.question).length === 1
   }
@@ -51,12 +51,12 @@ export class CardPanel implements ReactiveController {
     return this.question!.card
   }
 
-  /** Others know the card, so they can talk about it. */
+  /** Whether the service knows the card, so that others can comment on it. */
   private get isShared() {
     return !isValidDate(this.card.id)
   }
 
-  /** Written by the learner, who can mend it. */
+  /** The learner's own card, which they can correct themselves, so there is no report button. */
   private get isOwn() {
     return this.card.database === SourceCode.own
   }
@@ -75,7 +75,7 @@ export class CardPanel implements ReactiveController {
     if (this.isShared) watchDiscussionCount(card.id!, count, this.life.signal)
   }
 
-  /** It belongs to the card that showed when this began; another one may show by now. */
+  /** Stores a loaded value, unless another question is shown by now. */
   private async keep<K extends keyof Kept>(name: K, coming: Kept[K] | Promise<Kept[K]>) {
     const { question } = this
     const value = await coming

@@ -4,7 +4,7 @@ import type { Card } from '../model/records'
 import { text } from '../texts'
 import { NoteDialog } from './note-dialog'
 
-/** Changes a mark, or says that it failed. Answers the marks that hold then. */
+/** Toggles a mark and returns the current marks. Shows a message when it fails. */
 async function toggle(card: Card, marks: CardMarks, mark: keyof CardMarks): Promise<CardMarks> {
   const isDone = await attempt(() => practice.toggleMark(card, mark))
   return isDone ? practice.loadMarks(card) : marks
@@ -32,7 +32,10 @@ export async function bringBack(card: Card, marks: CardMarks) {
   if (!next.ignored) ui.toast(text('broughtBack'))
 }
 
-/** Returns the note that holds then. The saved one may still be on its way, and a newer one after it. */
+/**
+ * Opens the note dialog and returns the card's current note. `coming` may still be loading, and a
+ * newer version from another device may follow.
+ */
 export async function writeNote(card: Card, coming: string | Promise<string>) {
   const dialog = new NoteDialog()
   const show = (saved: string) => {

@@ -14,7 +14,7 @@ import { askedSide, sideOf } from './engine/sides'
 import { isPlayable, kindOfType, type Question } from './kinds'
 import { findLenders } from './lenders'
 
-/** Makes the questions of a challenge, in the form in which both players get them. */
+/** Makes the questions of a challenge, in the format that all players receive. */
 export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz[]> {
   const loaded = await practice.loadCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
   const cards = inTurns(orderForGame(loaded.filter(isPlayable), settings().studyOrder === 1))
@@ -37,7 +37,7 @@ export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz
   return quizzes
 }
 
-/** Nothing where a challenge can't carry the question. */
+/** Returns nothing if the question can't be sent in a challenge. */
 export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz | undefined {
   const { card, gameType } = question
   const isCarried = choices.every(({ image, text }) => text.trim() && !image)
@@ -54,7 +54,7 @@ export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz 
     hint: card.frontHint,
     level: card.difficultyLevel ?? 0,
     questionImage: card.frontImage,
-    // Everybody reads what the device would speak.
+    // In a challenge, text is shown instead of being read by speech synthesis.
     questionSound: card.frontSound === spokenText ? '' : card.frontSound,
     answers: choices.map(({ text }, i) => ({ a: text, i })),
     correctIndex: right.at(-1) ?? -1,
@@ -63,13 +63,16 @@ export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz 
   }
 }
 
-/** The question as it is asked: the same one for everybody. Nothing where nobody could answer it. */
+/**
+ * Rebuilds the question from a challenge, the same for all players. Returns nothing if it can't be
+ * answered.
+ */
 export function readQuiz(quiz: Quiz): Question | undefined {
   const { gameType = GameType.choice } = quiz
   const card = cardOf(quiz)
   if (!rightOf(quiz).length || !kindOfType(gameType)?.isQuick) return undefined
   if (gameType !== GameType.choice) {
-    // Only a choice needs wrong answers of its own; a written answer must not have any.
+    // Only statements need the card's wrong answers. A typed question must not have any.
     const asked = gameType === GameType.statement ? card : { ...card, multiChoices: [] }
     const deck = { cards: [asked], waiting: [], lenders: () => [], percent: 0, isMixed: true }
     const made = kindOfType(gameType)?.make(asked, { ...deck, random: numbersFrom(quiz.id) })
@@ -107,7 +110,7 @@ function cardOf(quiz: Quiz): Card {
   })
 }
 
-/** The question with who else chose which of its answers. */
+/** Adds to each choice the names of the other players who chose it. */
 export function withNames(question: Question, chosen: readonly (readonly [number, string])[]) {
   if (question.kind !== 'choice') return question
   const namesAt = (at: number) =>
@@ -116,7 +119,7 @@ export function withNames(question: Question, chosen: readonly (readonly [number
   return { ...question, choices }
 }
 
-/** The position that a response chose, as far as it is one. */
+/** The position of the chosen answer. Other responses than choices give 0 or 1. */
 export function positionOf(response: unknown): number {
   if (Array.isArray(response)) return Number(response.at(-1) ?? 0)
   return typeof response === 'boolean' ? Number(response) : 0

@@ -1,13 +1,13 @@
 import type { QuestionView } from './question'
 
-/** The learner's scale of 2 is this many rem. */
+/** The size in rem for each step of the learner's text scale. */
 const remOfScale = 0.85
 const smallestScale = 1.2
 const step = 0.1
 
 /**
- * Gives the text of a question the learner's size, or the largest below it that needs no scrolling.
- * What the box holds beside the question, as what is told after an answer, doesn't count.
+ * Sets the question's text to the learner's size, or to the largest smaller one that fits without
+ * scrolling. Other content of the box, such as the feedback, isn't counted.
  */
 export async function fitText(box: HTMLElement, question: QuestionView, scale: number) {
   setSize(box, scale)

@@ -7,7 +7,7 @@ import { tell } from '../widgets/tell'
 import { mixedKinds } from './kinds'
 import { playedTypes } from './mix'
 
-/** The games that the learner likes to play, at least one. */
+/** Lets the learner choose which games to play; at least one must stay selected. */
 @customElement('app-game-types')
 export class GameTypes extends LitElement {
   declare readonly tells: { 'game-types': readonly (number | undefined)[] }

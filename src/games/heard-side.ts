@@ -11,16 +11,19 @@ import '../widgets/signs/icons'
 import type { Side } from './engine/sides'
 import { heardOf } from './side'
 
-/** The learner sees the question before it speaks. */
+/** A short delay before the sound, so that the learner sees the question first. */
 const lookMs = 500
 
-/** The device had no voice for the last text; until it speaks again, the next ones can be read at once. */
+/**
+ * Whether speech failed for the last text. Until it works again, later questions show their text
+ * immediately.
+ */
 let isSilent = false
 
 const pitches: Readonly<Record<string, number>> = { Woman: 1.3, Man: 0.75 }
 const speakerLine = /^(Woman|Man): /
 
-/** Each line of a conversation has the voice of who says it, in place of the name. */
+/** Plays a conversation with a different voice for each speaker, and leaves out their names. */
 async function playLines(side: Side, countdown: number): Promise<Ending> {
   const heard = heardOf(side)
   if (!heard) return 'failed'
@@ -40,13 +43,13 @@ async function playLines(side: Side, countdown: number): Promise<Ending> {
 }
 
 /**
- * A question that is asked by its sound. It begins by itself, and a tap repeats it. Who has switched
- * listening off reads the text, and so does who has a device without a voice.
+ * A question that is played automatically and repeated on tap. If sound is turned off or the device
+ * can't speak, the text is shown.
  */
 @customElement('app-heard-side')
 export class HeardSide extends LitElement {
   @property({ attribute: false }) side!: Side
-  /** After so many seconds it begins by itself. */
+  /** Seconds until it starts. */
   @property({ type: Number }) countdown = 0
 
   @state() private isPlaying = false
@@ -111,7 +114,7 @@ export class HeardSide extends LitElement {
     this.settle()
   }
 
-  /** Another tap may have begun it anew. */
+  /** Checks the player, since another tap may have started the sound again. */
   private settle() {
     if (player.status.state === 'idle') this.isPlaying = false
   }

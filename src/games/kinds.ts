@@ -12,7 +12,6 @@ import { spelling } from './spelling/spelling'
 import { statement } from './statement/statement'
 import { writing } from './writing/writing'
 
-/** Every kind of question. */
 const kinds = {
   choice,
   flip,
@@ -34,17 +33,17 @@ export const kindOf = (question: Question): AnyKind => kinds[question.kind]
 
 const all: readonly AnyKind[] = Object.values(kinds)
 
-/** Those that a practice mixes; learners choose among them in their settings. */
+/** The kinds that a practice mixes. Learners can turn them on and off in the settings. */
 export const mixedKinds = all.filter(({ mix }) => mix)
 
-/** The kind that the settings and the cards call by this number. */
+/** Finds a kind by its number in settings and cards. */
 export const kindOfType = (gameType: number) =>
   gameType > 0 ? all.find(kind => kind.gameType === gameType) : undefined
 
-/** The only kind that can ask the card; most cards suit several. */
+/** Finds the kind for cards that only one kind can ask; most cards have none. */
 export const ownerOf = (card: Card) => all.find(kind => kind.owns(card))
 
-/** Only a kind that owns them can ask these. */
+/** Passages and tasks: only the kinds that own them can ask these. */
 const isTask = ({ hasChild, type }: Card) =>
   hasChild === 1 || type === TopicType.speaking || type === TopicType.writing
 
@@ -52,6 +51,6 @@ const isTask = ({ hasChild, type }: Card) =>
 export const isPlayable = (card: Card) =>
   ownerOf(card) !== undefined || (!isTask(card) && isComplete(card))
 
-/** Whether a practice finds out if the learner knows the card. */
+/** Whether the answer to the card can be checked, which isn't so for speaking and writing tasks. */
 export const isJudged = (card: Card) =>
   isPlayable(card) && card.type !== TopicType.speaking && card.type !== TopicType.writing

@@ -3,10 +3,10 @@ import { EditionConfig } from '../model/edition'
 import type { Kind } from './engine/kind'
 import { type AnyKind, kindOfType, mixedKinds } from './kinds'
 
-/** From this level of mastery on a card is asked in every way that the learner plays. */
+/** Cards at this level of mastery are asked with any game type that the learner has chosen. */
 const wellKnown = 5
 
-/** The game types that the learner plays: all that are offered until some were chosen. */
+/** The learner's chosen game types; all if none were chosen. */
 export function playedTypes({
   gameTypes,
 }: {
@@ -16,13 +16,13 @@ export function playedTypes({
   return chosen.length ? chosen : mixedKinds.map(({ gameType }) => gameType)
 }
 
-/** Whether a practice mixes in the kind for cards of a level of mastery, from 1 on. */
+/** Whether a practice uses this kind at a level of mastery. */
 const suits = ({ mix }: Kind, level: number) =>
   mix !== undefined &&
   level < wellKnown &&
   (EditionConfig.nestsContent ? mix.levels.includes(level) : mix.isForExams)
 
-/** Chooses how a card is asked, among the game types that are allowed. */
+/** Chooses at random how a card is asked, from the allowed game types. */
 export function chooseKind(
   level: number,
   allowed: readonly number[],

@@ -8,17 +8,17 @@ import '../widgets/controls/text-field'
 import { toast } from '../widgets/dialogs/toast'
 
 /**
- * Takes a note on a card and answers its text. A saved note that arrives while the learner writes is
- * kept below what they wrote.
+ * A dialog to edit the note on a card. If a newer saved note arrives while the learner is typing, both
+ * texts are kept.
  */
 @customElement('app-note-dialog')
 export class NoteDialog extends Dialog<string> {
   override heading = text('note')
   @property() saved = ''
 
-  /** What the learner typed; nothing until then. */
+  /** The typed text; undefined until the learner types. */
   @state() private typed?: string
-  /** The note that the learner saw when they began to type. */
+  /** The saved note at the time when the learner began to type. */
   private seen = ''
 
   protected override closesOnBackground = false

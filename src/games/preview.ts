@@ -16,15 +16,15 @@ import type { Mark } from './engine/round'
 import { questionDialog } from './question'
 import { Swipe } from './swipe'
 
-/** Answered questions, one a page, with what was tapped and what was right. */
+/** Shows answered questions one at a time, with the learner's response and the right answer. */
 @customElement('app-question-preview')
 export class QuestionPreview extends Dialog {
   declare readonly tells: { ignored: undefined }
 
   @property({ attribute: false }) marks: readonly Mark[] = []
-  /** The one that shows. */
+  /** The position of the current question. */
   @property({ type: Number }) index = 0
-  /** The learner's own, with what can be done with their cards. */
+  /** Set for the learner's own answers: adds the buttons for notes and marks. */
   @property({ type: Boolean }) own = false
 
   @state() private statistics: ReadonlyMap<Id, CardStatistic> = new Map()

@@ -4,8 +4,8 @@ import { tell } from '../widgets/tell'
 import type { QuestionData } from './engine/kind'
 
 /**
- * Base of the elements that show a question, one a kind: asked, answered, and looked at again later.
- * `--question-size` gives the size of the text. `updateComplete` waits until it can be measured.
+ * Base of the elements that show a question; each kind has one. `--question-size` sets the text size.
+ * `updateComplete` also waits for nested elements, so that the size can be measured.
  */
 export abstract class QuestionElement<
   Q extends QuestionData = QuestionData,
@@ -14,20 +14,23 @@ export abstract class QuestionElement<
   declare readonly tells: { respond: unknown }
 
   @property({ attribute: false }) question!: Q
-  /** What the learner responded last; nothing in the beginning. */
+  /** The learner's latest response; undefined at first. */
   @property({ attribute: false }) response?: R
-  /** The response was judged, or the time is up: it is shown what was right. */
+  /** The response was checked or the time is up, so the right answer is shown. */
   @property({ type: Boolean, reflect: true }) answered = false
 
-  /** Where keys go on when a response has taken away the control that was used. */
+  /** Gets the focus when the control that was used is gone after a response. */
   protected nextControl = 'button:enabled'
 
   private usesKeys = false
 
-  /** A text as long as a page is scrolled; it isn't made smaller to fit the screen. */
+  /** Set for long texts, which are scrolled instead of being made smaller. */
   readonly scrolls: boolean = false
 
-  /** Tells the whole response so far. It comes back as `response`, and once it is judged as `answered`. */
+  /**
+   * Fires the whole response so far. The parent passes it back as `response`, and sets `answered` when
+   * it was checked.
+   */
   protected respond(response: R) {
     this.usesKeys = this.renderRoot.querySelector(':focus-visible') !== null
     if (!this.answered) tell(this, 'respond', response)

@@ -7,14 +7,14 @@ import { fitText } from './fit-text'
 import { kindOf, type Question } from './kinds'
 import type { QuestionElement } from './question-element'
 
-/** So many pixels lie under what stays on top of a game. */
+/** The height in pixels that the fixed parts at the top of a game cover. */
 const coveredAbove = 60
 
 type View = new () => QuestionElement<Question>
 
 const views = new Map<Question['kind'], View>()
 
-/** Loads what shows these questions, so that each is there at once when its turn comes. */
+/** Loads the elements for these questions in advance, so that each question appears without delay. */
 export async function loadViews(questions: readonly Question[]): Promise<void> {
   const missing = new Map(questions.map(question => [question.kind, question]))
   await Promise.all(
@@ -24,7 +24,7 @@ export async function loadViews(questions: readonly Question[]): Promise<void> {
   )
 }
 
-/** A screen whose content is one question at a time, in an element with the class `question`. */
+/** Styles for a screen that shows one question at a time, in an element with the class `question`. */
 export const questionScreen = css`
   main {
     display: flex;
@@ -50,7 +50,10 @@ interface Asked {
   readonly answered?: boolean
 }
 
-/** The question on such a screen. Each turn has an element of its own, so that nothing stays of the one before. */
+/**
+ * Renders the current question. Each turn gets a new element, so that no state is left from the one
+ * before.
+ */
 export const askedQuestion = (turn: number, asked: Asked, look = '') =>
   keyed(
     turn,
@@ -59,13 +62,13 @@ export const askedQuestion = (turn: number, asked: Asked, look = '') =>
     </div>`,
   )
 
-/** Shows the question in the learner's size or the largest below it that fits. */
+/** Shows the question in the learner's text size, or in the largest smaller one that fits. */
 export function fitQuestion(screen: HTMLElement, { gameFont }: UserSetting) {
   const question = screen.querySelector('app-question')
   if (question) void fitText(screen, question, usableFont(gameFont))
 }
 
-/** A dialog with one question and what is told of it. */
+/** Styles for a dialog with one question and its feedback. */
 export const questionDialog = css`
   .question {
     --question-size: 1.35rem;
@@ -79,7 +82,7 @@ export const questionDialog = css`
   }
 `
 
-/** Shows a question of any kind with the element of its kind. */
+/** Shows a question with the element for its kind. */
 @customElement('app-question')
 export class QuestionView extends LitElement {
   @property({ attribute: false }) question!: Question
@@ -92,7 +95,7 @@ export class QuestionView extends LitElement {
     return this.shown?.scrolls ?? false
   }
 
-  /** Scrolls the box so that all marked answers are in view, or else the first ones. */
+  /** Scrolls until all marked answers are visible or, if they don't fit, the first ones. */
   showMarks(box: HTMLElement) {
     const marks = this.shown?.renderRoot.querySelectorAll('.right, .wrong')
     if (!marks?.length || this.scrolls) return
@@ -103,7 +106,7 @@ export class QuestionView extends LitElement {
     if (below > 0) box.scrollTop += Math.min(below + 8, above)
   }
 
-  /** It stands in the layout as if it were the element itself. */
+  /** Renders without a box of its own, so that the question's element takes part in the parent's layout. */
   protected override createRenderRoot() {
     this.style.display = 'contents'
     return this
@@ -112,7 +115,8 @@ export class QuestionView extends LitElement {
   protected override render() {
     const { question, response, answered } = this
     const { card, kind } = this.shown?.question ?? {}
-    // The same question may come with more to show, while it is being answered.
+    // The question object may be replaced while it is being answered, for instance to show more. The
+    // element is only replaced for another question.
     if (!this.shown || card !== question.card || kind !== question.kind) {
       this.shown = new (views.get(question.kind)!)()
     }

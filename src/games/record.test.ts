@@ -17,7 +17,7 @@ import { recordLater, recordLostGame } from './record'
 const noon = new Date(2026, 2, 27, 12).getTime()
 const today = Day.start(noon)
 
-/** A practice of topic 1, an answer each millisecond. */
+/** The log of a practice of topic 1, with one answer per millisecond. */
 function logOf(answers: [id: number, right: boolean][]): GameLog {
   return {
     id: newUuid(),
@@ -69,7 +69,7 @@ const progressOf = async (cardId: string) =>
   (await learner().progress.ofCards([cardId])).get(cardId)
 const counts = (what: 'content' | 'skills') => learner().statistics.about(what)
 
-/** By the day from the first one on. */
+/** Due cards per day, starting with the first day. */
 async function dueCounts() {
   const days = await learner().days.between(today, Day.add(today, 30))
   return days.flatMap(({ date, cardNums }) =>
@@ -204,7 +204,7 @@ describe('a recorded game', () => {
   })
 })
 
-/** Keeps the answers as the running game does. */
+/** Stores each answer, as a running game does. */
 async function keep(log: GameLog) {
   for (const at of log.answers.keys()) {
     await practice.keepAnswers({ ...log, answers: log.answers.slice(0, at + 1) })
@@ -225,7 +225,7 @@ describe('a game that the app was ended in', () => {
     await recordLostGame()
     expect(await progressOf('0')).toMatchObject({ history: [1] })
 
-    // The learner heard of a failure though all was saved, and tried again.
+    // Everything was saved, but the learner saw an error and tried again.
     await practice.record(kept!)
     expect(await counts('content')).toMatchObject([{ answerNum: 2, correctNum: 1 }])
   })

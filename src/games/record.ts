@@ -4,7 +4,7 @@ import { userId } from '../core/session'
 import { practice } from '../data/study/practice'
 import type { Answer, GameLog } from '../model/learning/game-log'
 
-/** The log of a game that began at a place, with the answers so far. */
+/** Creates the log of a game from its place and the answers so far. */
 export const logOf = (
   id: string,
   { topic, topics = [] }: GameOptions,
@@ -18,12 +18,12 @@ export const logOf = (
   answers,
 })
 
-/** Games that the device had no room for, not even for their answers. */
+/** Games that couldn't be saved, usually because the device's storage is full. */
 const unsaved = new Map<string, GameLog>()
 const pauseMs = 20_000
 let isPlanned = false
 
-/** Tries again and again while the app is open. */
+/** Saves the game as soon as possible, with repeated attempts while the app is open. */
 export function recordLater(log: GameLog) {
   unsaved.set(log.id, log)
   plan()
@@ -38,7 +38,7 @@ function plan() {
 async function recordUnsaved() {
   isPlanned = false
   for (const log of unsaved.values()) {
-    // Somebody else may have logged in meanwhile.
+    // Another learner may have signed in meanwhile.
     if (log.userId !== userId() || log.appId !== appId()) continue
     try {
       await practice.record(log)
@@ -50,10 +50,10 @@ async function recordUnsaved() {
   plan()
 }
 
-/** Records what the app was ended in. Called at each start. */
+/** Saves games that were interrupted when the app was closed. Called at each start. */
 export async function recordLostGame() {
   for (const log of await practice.keptLogs()) {
-    // The device may have had room for the first answers only.
+    // `unsaved` has the complete log, while the stored one may lack the last answers.
     if (!unsaved.has(log.id)) await practice.record(log)
   }
 }

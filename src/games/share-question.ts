@@ -3,7 +3,7 @@ import { AppConstants, EditionConfig } from '../model/edition'
 import { text } from '../texts'
 import { cardsOf, type QuestionData } from './engine/kind'
 
-/** The service has a page of the app for everybody, also for friends of those who use the phone app. */
+/** Shares a link to the web version of the app, which works without an installed app. */
 export async function shareQuestion(question: QuestionData) {
   const { card, gameType } = question
   const ids = cardsOf(question).map(({ id }) => id)

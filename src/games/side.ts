@@ -11,26 +11,29 @@ import '../widgets/media/picture'
 import '../widgets/media/sound'
 import type { Side } from './engine/sides'
 
-/** Whole paragraphs are hard to read when they are centred. */
+/** Long texts are left-aligned, since centred paragraphs are hard to read. */
 const isLong = (text: string) => text.split(/\s+/).length > 14
 
-/** The recording of a side, or else its text where a voice can read it. */
+/** The recording of a side, or its text if it can be read aloud. */
 export function heardOf({ language, sound, text }: Side): Heard | undefined {
   if (sound) return { sound }
   return canSpeak(text, language) ? { text, languageId: language } : undefined
 }
 
-/** The text and the picture of one side of a card. */
+/** Shows the text and the picture of one side of a card. */
 @customElement('app-side')
 export class SideView extends LitElement {
   @property({ attribute: false }) side!: Side
-  /** The question itself, not one of its answers: a tap enlarges the picture, another reads the text aloud. */
+  /**
+   * Set for the question, not for answers: a tap on the picture enlarges it, and a tap on the text
+   * reads it aloud.
+   */
   @property({ type: Boolean }) zoom = false
-  /** After so many seconds its recording begins by itself. */
+  /** Seconds until the recording starts. */
   @property({ type: Number }) countdown = 0
-  /** What was asked by its sound can be read now. */
+  /** After the answer, text that was only played is shown as well. */
   @property({ type: Boolean }) answered = false
-  /** Names the picture to those who can't see it; what it shows may be the answer. */
+  /** The picture's text alternative. It doesn't describe the picture, which might give away the answer. */
   @property() picture = text('picture')
 
   protected override render() {
@@ -72,7 +75,7 @@ export class SideView extends LitElement {
         gap: var(--space-3);
         min-width: 0;
       }
-      /* Answers are read down a line. */
+      /* Answers are left-aligned. */
       :host(:not([zoom])) {
         display: flex;
         align-items: center;

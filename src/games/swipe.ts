@@ -1,6 +1,6 @@
 const shortest = 60
 
-/** Tells where a finger wipes across: `swipe.begin` at the touch's start, and at its end `swipe.end`. */
+/** Detects horizontal swipes. Call `begin` at touchstart and `end` at touchend. */
 export class Swipe {
   private start?: { x: number; y: number }
 
@@ -9,7 +9,7 @@ export class Swipe {
     this.start = { x, y }
   }
 
-  /** 1 leads on, -1 back, and 0 was none. */
+  /** Returns 1 for a swipe to the next item, -1 for the previous one, and 0 for no swipe. */
   end({ changedTouches }: TouchEvent) {
     const { clientX, clientY } = changedTouches[0]!
     const x = clientX - (this.start?.x ?? clientX)

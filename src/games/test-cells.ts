@@ -6,7 +6,7 @@ import { tell } from '../widgets/tell'
 import type { Round } from './engine/round'
 import { Swipe } from './swipe'
 
-/** Calls back with 1 for a swipe that leads on, and with -1 for one back. */
+/** Calls `move` with 1 for a swipe to the next item, and with -1 for the previous one. */
 export function followSwipes(view: HTMLElement, signal: AbortSignal, move: (step: number) => void) {
   const swipe = new Swipe()
   view.addEventListener('touchstart', event => swipe.begin(event), { passive: true, signal })
@@ -17,7 +17,7 @@ export function followSwipes(view: HTMLElement, signal: AbortSignal, move: (step
   view.addEventListener('touchend', end, { signal })
 }
 
-/** The questions of a test by number, with how each was answered. A tap tells `question` with its position. */
+/** The numbered questions of a test, coloured by result. A tap fires `question` with the position. */
 @customElement('app-test-cells')
 export class TestCells extends LitElement {
   declare readonly tells: { question: number }

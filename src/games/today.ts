@@ -6,17 +6,17 @@ import { Day } from '../model/basics/day'
 import { playableNow } from './playable'
 import { questionCount } from './prepare'
 
-/** How the learner's day stands. */
+/** The learner's progress today. */
 export interface Today {
-  /** Reviews that the day still asks for. */
+  /** Reviews that are left for today. */
   due: number
-  /** More that are up for review, and wait for the next days. */
+  /** Further due reviews that were moved to the next days. */
   waiting: number
-  /** Questions that were answered today, each counted once. */
+  /** The number of different questions answered today. */
   practised: number
-  /** Those of them that were due. */
+  /** How many of them were due reviews. */
   reviewed: number
-  /** Nothing is asked for, and besides the reviews a game's worth of questions was practised. */
+  /** Whether no reviews are left and at least one game's worth of other questions was answered. */
   isDone: boolean
 }
 
@@ -36,7 +36,7 @@ export async function loadToday(): Promise<Today> {
   return { due, waiting, practised, reviewed, isDone }
 }
 
-/** The next questions that are due on a day, as a game; nothing when none of them can be asked. */
+/** A game with the next due questions of a day. Returns nothing if none can be asked. */
 export async function reviewOf(day: number, previous: Place): Promise<Place<'game'> | undefined> {
   await learner().days.open(day)
   const cardIds = await cardsToReview(Day.start(day), questionCount(settings()), playableNow)
@@ -44,7 +44,7 @@ export async function reviewOf(day: number, previous: Place): Promise<Place<'gam
   return { name: 'game', mode: 'practice', source: 'CALENDAR', cardIds, previous }
 }
 
-/** Begins that game, unless the screen was left meanwhile. Returns whether there was anything to ask. */
+/** Starts that game, unless the screen was left meanwhile. Returns whether there was anything to review. */
 export async function review(day: number, previous: Place, signal: AbortSignal): Promise<boolean> {
   const game = await reviewOf(day, previous)
   if (game && !signal.aborted) goTo(game)

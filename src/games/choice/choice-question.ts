@@ -11,10 +11,10 @@ import '../side'
 import { asked, tones } from '../card-look'
 import type { Choice, ChoiceQuestion } from './choice'
 
-/** Seconds to read the answers before a recording begins. */
+/** Seconds to read the answers before the recording starts. */
 const countdown = 5
 
-/** A question over its answers. */
+/** A multiple-choice question: the question above its answers. */
 @customElement('app-choice-question')
 export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly number[]> {
   protected override render() {
@@ -25,7 +25,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       <div class=${classMap({ choices: true, several: rightCount > 1, short: choices.every(({ text }) => text.length === 1) })} part="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
   }
 
-  /** What is told of the answer leaves less room, and the right one has to be seen. */
+  /** The feedback panel covers part of the screen, so the right answer is scrolled into view. */
   protected override updated(changed: PropertyValues<this>) {
     if (!this.answered || changed.get('answered') !== false) return
     requestAnimationFrame(() =>
@@ -132,7 +132,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       .several .sign {
         border-radius: var(--radius-s, 4px);
       }
-      /* On a phone that lies on its side the answers stand beside the question. */
+      /* On a phone in landscape, the answers are beside the question. */
       @media (max-height: 30rem) and (orientation: landscape) {
         :host {
           grid-template-columns: repeat(2, minmax(0, 1fr));
@@ -152,7 +152,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         background: var(--tone-soft);
         color: var(--color-text);
       }
-      /* For administrators, who check the questions. */
+      /* Marks the right answer for administrators, who check the questions. */
       .known {
         border-color: #09ae84;
       }

@@ -19,7 +19,7 @@ import {
 
 export interface Choice extends Side {
   right: boolean
-  /** Who else chose it, where that is to be seen. */
+  /** The names of other players who chose this answer. */
   by?: string
 }
 
@@ -30,8 +30,8 @@ export interface ChoiceQuestion extends QuestionData {
 }
 
 /**
- * Asks for the right one of several answers, or for all that are right. A card without wrong answers of
- * its own borrows those of other cards. The learner responds with the positions that were tapped.
+ * Multiple choice with one or several right answers. A card without wrong answers of its own borrows
+ * answers from other cards. The response lists the positions of the tapped answers.
  */
 export const choice: Kind<ChoiceQuestion, readonly number[]> = {
   label: 'gameChoice',
@@ -49,7 +49,7 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
     const sidesOf = isBackwards ? turned : (same: Card) => same
     const asked = sidesOf(card)
     const right = rightAnswers(asked).map(side => ({ ...side, right: true }))
-    // Choices are seen: one can't listen to each and remember them all.
+    // Answers that exist only as sound aren't suitable: nobody can remember them all.
     if (!right.every(isShown)) return undefined
     const own = card.multiChoices.map(text => ({ ...sideOf(text), right: false }))
     const taken = new Set([...card.backTexts.map(sideOf), ...right].map(lookOf))
@@ -67,7 +67,7 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
       kind: 'choice',
       card,
       gameType: GameType.choice,
-      // Nobody reads the answer aloud.
+      // Language 0: the answer side isn't read aloud.
       front: isBackwards ? { ...frontOf(asked), language: 0 } : sideToAsk(card, deck),
       choices: inOrder([...right, ...wrong], random),
     }
@@ -88,7 +88,7 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
 /** Whether the card needs other cards for its wrong answers. */
 export const borrowsAnswers = (card: Card) => card.multiChoices.length === 0
 
-/** Answers that only have their letters stay in the order in which they are heard. */
+/** Answers that are only letters (A, B, C …) refer to a recording, so they stay in alphabetical order. */
 const inOrder = (choices: readonly Choice[], random?: Random) =>
   choices.every(({ text }) => /^[A-E]$/.test(text))
     ? choices.toSorted((a, b) => (a.text < b.text ? -1 : 1))

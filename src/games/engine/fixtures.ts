@@ -2,7 +2,7 @@ import { numbersFrom, type Random } from '../../model/basics/random'
 import { Card, CardProgress } from '../../model/records'
 import type { Asking } from '../ask'
 
-/** A card of topic 1 with its answer; in a box when one is given. */
+/** A card of topic 1 with its answer, optionally in a box. */
 export const card = (id: number, more: Partial<Card> = {}, box?: number): Card =>
   Card.create({
     id: String(id),
@@ -15,7 +15,7 @@ export const card = (id: number, more: Partial<Card> = {}, box?: number): Card =
     ...more,
   })
 
-/** Always the same "random" numbers. */
+/** A random generator that always returns the same numbers. */
 export const seeded = (seed = 0) => numbersFrom(seed)
 
 /** Multiple choice, with wrong answers from these cards. */

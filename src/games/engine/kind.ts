@@ -5,101 +5,113 @@ import type { MessageKey } from '../../texts'
 import type { QuestionElement } from '../question-element'
 
 /**
- * All that sets one kind of question apart. Questions and responses are plain data, so that an answer
- * can be judged without the page on which it was given.
+ * Defines one kind of question. Questions and responses are plain data, so that an answer can be
+ * checked without the user interface.
  */
 export interface Kind<Q extends QuestionData = QuestionData, R = unknown> {
-  /** What the learner reads under the name of the topic. */
+  /** The name of the game, shown below the topic's name. */
   readonly label: MessageKey | ''
-  /** By this the settings, the cards and the kept answers name the kind; 0 where nothing names it. */
+  /** The number of this kind in settings, cards and stored answers; 0 if it has none. */
   readonly gameType: number
-  /** When a practice asks cards of any kind in this way; without it only cards that name the kind are. */
+  /**
+   * When a practice uses this kind for cards that don't ask for a certain kind. Without it, the kind
+   * is used only for cards that do.
+   */
   readonly mix?: Mix
-  /** A right answer within the first number of seconds is worth three points, within the second two, else one. */
+  /**
+   * A right answer gives three points within the first number of seconds, two within the second, and
+   * one after that.
+   */
   readonly inTime?: readonly [three: number, two: number]
-  /** Challenges ask it too: the response is a single one, and soon given. */
+  /** Whether challenges use this kind: it is answered quickly, with a single response. */
   readonly isQuick?: boolean
-  /** Whether the game goes on by itself, without telling what was right. */
+  /** Whether the next question follows immediately, without feedback. */
   readonly goesOn: boolean
-  /** Whether the question comes again until it was answered right. */
+  /** Whether the question is repeated until it was answered right. */
   readonly repeats: boolean
-  /** Cards that no other kind can ask. A practice asks one of them and nothing else. */
+  /** Whether only this kind can ask the card. A practice then consists of this one card. */
   owns(card: Card): boolean
-  /** Nothing when the card doesn't suit; then another kind asks it. */
+  /** Returns nothing if the card isn't suitable; then another kind is used. */
   make(card: Card, deck: Deck): Q | undefined
-  /** Nothing while the response isn't complete. */
+  /** Returns nothing while the response is incomplete. */
   judge(question: Q, response: R): Verdict | undefined
-  /** What a response becomes when the game ends before it is complete; without it nothing is judged then. */
+  /** Completes a response when the time is up. Without it, incomplete responses aren't counted. */
   finish?(response: R): R
   explain(question: Q, response?: R): Explanation
-  /** The element that shows the question, and tells `respond`. */
+  /** Loads the element that shows the question. It fires `respond`. */
   view(): Promise<new () => QuestionElement<Q, R>>
 }
 
 export interface Mix {
-  /** The levels of mastery of the cards, from 1 for a new one to 4; cards that are known better are asked in every way. */
+  /**
+   * The levels of mastery for which the kind is used, from 1 (new) to 4. Cards at a higher level are
+   * asked with any kind.
+   */
   readonly levels: readonly number[]
-  /** Editions with exam topics ask cards that aren't known well in these ways alone. */
+  /** In editions with exam topics, only the kinds with this flag are used for cards below that level. */
   readonly isForExams?: boolean
 }
 
 export interface QuestionData {
   readonly kind: string
-  /** The learner marks, notes and ignores this one. */
+  /** The card that bookmarks, notes and ignore marks belong to. */
   readonly card: Card
-  /** Asked in the same question. */
+  /** Other cards that are part of the same question. */
   readonly partners?: readonly Card[]
-  /** Answers are recorded under this type. The study game's type leaves the boxes alone. */
+  /** The type that is stored with the answers. Answers of the study game don't change the boxes. */
   readonly gameType: number
 }
 
 /** All cards that a question asks. */
 export const cardsOf = ({ card, partners = [] }: QuestionData): Card[] => [card, ...partners]
 
-/** What a question can be made with, beside its card. */
+/** The data from which a question is made, besides its card. */
 export interface Deck {
-  /** All cards of the game, and those of them that it doesn't ask yet, in their order. */
+  /** All cards of the game; `waiting` are those that have no question yet, in order. */
   readonly cards: readonly Card[]
   readonly waiting: readonly Card[]
-  /** Cards that may lend their answers to this one, in random order. */
+  /** Other cards whose answers can be used as wrong choices, in random order. */
   lenders(card: Card): readonly Card[]
-  /** How much of the topic is learnt, in percent. */
+  /** How much of the topic the learner has mastered, in percent. */
   readonly percent: number
-  /** The cards come from anywhere, not from a topic. */
+  /** Whether the cards come from different topics. */
   readonly isMixed: boolean
-  /** Where words are learnt by ear. */
+  /** Set in editions that teach words by listening. */
   readonly listening?: Listening
   readonly random?: Random
 }
 
 export interface Listening {
-  /** The learner hasn't switched the sound of questions off. */
+  /** Whether the learner has sound turned on for questions. */
   readonly isOn: boolean
 }
 
 export interface Verdict {
   readonly right: boolean
-  /** Where the kind counts them itself; else they follow from its game type. */
+  /** Set if the kind calculates the points itself; otherwise they depend on the game type. */
   readonly points?: number
-  /** One for each card that was answered, that of `question.card` first; none for what nobody can judge. */
+  /**
+   * One result for each answered card, starting with `question.card`. Empty if the answer can't be
+   * checked automatically.
+   */
   readonly results: readonly Result[]
 }
 
 export interface Result {
   readonly card: Card
   readonly right: boolean
-  /** The answer also counts in the learner's statistics of this skill. */
+  /** The skill under which the answer is counted in the statistics. */
   readonly skill: Id
-  /** A question of the passage that was asked: it has a record of its own, but no box and no review. */
+  /** Set for the questions of a passage: their answers are stored, but they have no box and no reviews. */
   readonly isPart?: true
 }
 
-/** What is told after the answer. */
+/** The explanation after an answer. */
 export interface Explanation {
-  /** How many of several parts were right. */
+  /** For questions with several parts: how many were right. */
   readonly result?: string
   readonly answer: string
   readonly why: string
-  /** To be marked in the explanation. */
+  /** Words to highlight in the explanation. */
   readonly words: readonly string[]
 }

@@ -4,30 +4,30 @@ import type { Card } from '../../model/records'
 import type { Deck } from './kind'
 import { askedSide, isWord, type Side } from './sides'
 
-/** Longer texts are hard to keep in mind. */
+/** Longer texts are hard to remember after hearing them. */
 const mostWords = 7
 
-/** By chance half of the words that are known a little. */
+/** Random for half of the short words that the learner knows a little. */
 const isAskedByEar = (card: Card, { listening, random }: Pick<Deck, 'listening' | 'random'>) =>
   listening?.isOn === true &&
   masteryLevel(card) > 2 &&
   card.frontText.split(/\s+/).length <= mostWords &&
   randomInt(2, random) === 0
 
-/** The front as a question asks it, where words are learnt by ear sometimes by its sound alone. */
+/** The front of the card for a question. In listening editions, some words can only be heard. */
 export function sideToAsk(card: Card, deck: Pick<Deck, 'listening' | 'random'>): Side {
   const side = askedSide(card)
   return isWord(card) && isAskedByEar(card, deck) ? { ...side, isHeard: true } : side
 }
 
-/** Whether the tiles of a grid speak in place of showing the words. */
+/** Whether the tiles of a matching game play the words instead of showing them. */
 export const hasSpeakingTiles = isAskedByEar
 
-/** One word in five is asked backwards where words are learnt by ear. */
+/** In listening editions, one word in five is asked from the translation. */
 export const isTurned = (card: Card, { listening, random }: Pick<Deck, 'listening' | 'random'>) =>
   listening !== undefined && isWord(card) && randomInt(5, random) === 3
 
-/** The card with its sides exchanged. */
+/** The card with front and back swapped. */
 export const turned = (card: Card): Card => ({
   ...card,
   frontText: card.backText,

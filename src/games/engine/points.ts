@@ -1,6 +1,6 @@
 import { kindOfType } from '../kinds'
 
-/** Points for an answer after so many full seconds. Only a game with a clock counts them. */
+/** The points for an answer. `seconds` only matters in games with a time limit. */
 export function pointsFor(gameType: number, right: boolean, seconds = 0) {
   const limits = kindOfType(gameType)?.inTime
   if (!limits) return 0

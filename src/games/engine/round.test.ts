@@ -23,7 +23,7 @@ const roundOf = (count: number, history: number[] = []) => {
   return beginRound(askCards(cards, count, deck()))
 }
 
-/** Answers the question on the screen. */
+/** Answers the current question. */
 function answer(round: Round, right: boolean) {
   const { card } = round.marks[round.index]!.question
   return answerQuestion(round, { right, results: [{ card, right, skill: '-100' }] }, [0], 5)

@@ -4,29 +4,29 @@ import { kindOf, type Question } from '../kinds'
 import type { Result, Verdict } from './kind'
 import { pointsFor } from './points'
 
-/** How a question stands in this game. */
+/** The state of one question in the current game. */
 export interface Mark {
   question: Question
-  /** 0 not answered, 1 last answered wrong, from 2 on right that many times in a row less one. */
+  /** 0: not answered; 1: last answer was wrong; above 1: the number of right answers in a row, plus one. */
   state: number
   points: number
-  /** The learner never wants to see it again, so this game doesn't ask it either. */
+  /** The learner chose to ignore this question. */
   dropped?: boolean
-  /** A test asks it only once. */
+  /** In a test, each question is asked only once. */
   isOnce?: boolean
-  /** The answer that the result tells of; those given when the question came again are practice. */
+  /** The first answer, which the result shows. Answers to a repeated question are only practice. */
   first?: {
     right: boolean
     response: unknown
-    /** What is counted: each card by its own, a passage as one. */
+    /** The results that are counted; a passage counts as one. */
     results?: readonly Result[]
   }
 }
 
-/** How the questions of a game stood at its end. */
+/** The state of each question at the end of a game. */
 export const marksOf = ({ results }: EndGame) => results as readonly Mark[]
 
-/** A running game: its questions come again until each was answered right, but not in a test. */
+/** A running game. Except in tests, questions are repeated until they were answered right. */
 export interface Round {
   readonly marks: readonly Mark[]
   readonly index: number
@@ -39,29 +39,29 @@ export const beginRound = (questions: readonly Question[], isOnce = false): Roun
   answers: [],
 })
 
-/** That of the question on the screen. */
+/** The state of the current question. */
 export const currentMark = ({ marks, index }: Round): Mark => marks[index]!
 
 export const comesAgain = ({ question, isOnce }: Mark) => !isOnce && kindOf(question).repeats
 
 const isDone = (mark: Mark) => mark.dropped || mark.state > (comesAgain(mark) ? 1 : 0)
 
-/** The share of questions that are done, in percent; the first ones already show. */
+/** The percentage of finished questions, at least 3 once there is any, so that the progress bar shows it. */
 export function donePercent({ marks }: Round) {
   const percent = Math.trunc((marks.filter(isDone).length * 100) / marks.length)
   return percent > 0 ? Math.max(percent, 3) : 0
 }
 
-/** How many questions were asked so far, the one on the screen included; those that come again count once. */
+/** The number of different questions asked so far, including the current one. */
 export function askedCount({ marks, index }: Round) {
   const answered = marks.filter(mark => mark.first).length
   return marks[index]?.first ? answered : answered + 1
 }
 
-/** Whether each card was known when it was asked first, as the boxes and the calendar count them. */
+/** The first result for each card, as counted for boxes and the calendar. */
 export function firstResults(marks: readonly Mark[]): boolean[] {
   const results = marks.flatMap(({ first }) => first?.results ?? [])
-  // The first one of a card is set last.
+  // Reversed, so that the first result of each card overwrites the later ones.
   return [...new Map(results.toReversed().map(({ card, right }) => [card.id, right])).values()]
 }
 
@@ -101,13 +101,13 @@ export function answerQuestion(
   }
 }
 
-/** Asks the question on the screen no more. */
+/** Removes the current question from the game. */
 export const dropQuestion = (round: Round): Round => ({
   ...round,
   marks: round.marks.with(round.index, { ...currentMark(round), dropped: true }),
 })
 
-/** Moves on to the next question that isn't done yet; nothing when the game is over. */
+/** Moves to the next unfinished question. Returns nothing when the game is over. */
 export function nextQuestion(round: Round): Round | undefined {
   const count = round.marks.length
   for (let step = 1; step <= count; step++) {

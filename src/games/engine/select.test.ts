@@ -3,7 +3,7 @@ import { boxNumOf } from '../../model/learning/cards'
 import { card, seeded } from './fixtures'
 import { inTurns, orderForGame, pickByBoxes } from './select'
 
-/** Cards of which that many lie in each box; the first number counts those never answered. */
+/** Cards with this number in each box; the first number is for cards that were never answered. */
 const cardsInBoxes = (...counts: number[]) =>
   counts.flatMap((count, box) =>
     Array.from({ length: count }, (_, index) => card(box * 100 + index, {}, box || undefined)),

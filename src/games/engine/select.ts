@@ -5,12 +5,12 @@ import type { Card } from '../../model/records'
 
 const topBox = 5
 
-/** New cards wait in the first box, beside those that were answered wrong. */
+/** New cards count as part of the first box, like those answered wrong. */
 const waitingBox = (card: Card) => Math.max(boxNumOf(card), 1)
 
 /**
- * The cards of a game in the order in which they are asked: new ones before known ones,
- * or a mix of all boxes that begins with the wrong ones.
+ * Sorts the cards for a game: either new cards before known ones, or mixed from all boxes, starting
+ * with those answered wrong.
  */
 export function orderForGame(cards: readonly Card[], wrongFirst: boolean, random?: Random): Card[] {
   if (wrongFirst) return inTurns(pickByBoxes(cards, cards.length, true, random))
@@ -18,9 +18,8 @@ export function orderForGame(cards: readonly Card[], wrongFirst: boolean, random
 }
 
 /**
- * Picks cards so that each box gets its share: three tenths for those answered right once or twice,
- * one tenth for those answered right three times, the rest for the first box. What a box can't fill
- * goes to the next one, and what is then still missing comes from the highest boxes.
+ * Picks cards by box: 30 % each from the second and third box, 10 % from the fourth and the rest from
+ * the first. What a box lacks is taken from the next one, and finally from the highest boxes.
  */
 export function pickByBoxes(
   cards: readonly Card[],
@@ -55,7 +54,7 @@ const wrongBeforeNew = (cards: readonly Card[]) => [
   ...cards.filter(card => !card.progress),
 ]
 
-/** Box by box, and inside a box one card of each topic in turn. */
+/** Sorts by box, and alternates between the topics within each box. */
 export function inTurns(cards: readonly Card[]): Card[] {
   const boxes = [...groupBy(cards, waitingBox)].sort(([a], [b]) => a - b)
   return boxes.flatMap(([, box]) => {

@@ -5,28 +5,31 @@ import { LanguageId, SourceCode } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import type { Explanation } from './kind'
 
-/** What one side of a card shows. */
+/** The content of one side of a card. */
 export interface Side {
   text: string
   image: string
   sound: string
   hint: string
-  /** In which the text is spoken to whoever asks for it; 0 where it stays silent. */
+  /** The language for reading the text aloud; 0 if it isn't read. */
   language: number
-  /** The question is asked by its sound; what it says shows only after the answer. */
+  /** Whether the question is only played. Its text is shown after the answer. */
   isHeard?: boolean
 }
 
-/** Words are learnt by ear too, and their sides are translations of each other. */
+/**
+ * Whether the card is from the vocabulary: its sides are translations of each other and can also be
+ * practised by listening.
+ */
 export const isWord = ({ database }: Card) => database === SourceCode.vocabulary
 
-/** Whether the card has something to ask and something to answer. */
+/** Whether both sides of the card have content. */
 export const isComplete = (card: Card) => !isBlank(frontOf(card)) && !isBlank(backOf(card))
 
-/** Listening counts apart from reading in the learner's statistics. */
+/** The statistics count listening and reading separately. */
 export const skillOf = (card: Card): Id => (card.frontSound ? listeningSkill : '-100')
 
-/** What is told of a question about a card: the right sides, and why they are. */
+/** The right answers to a question, with their hints as explanation. */
 export function explainSides(card: Card, front: Side, right: readonly Side[]): Explanation {
   const answers = right.map(side => side.text).filter(Boolean)
   const hints = [front.hint, right[0]?.hint ?? '']
@@ -42,11 +45,11 @@ export function explainSides(card: Card, front: Side, right: readonly Side[]): E
   }
 }
 
-/** Whether two texts say the same to a reader. */
+/** Whether two texts are equal, apart from upper and lower case. */
 export const isSameText = (a: string, b: string) =>
   a.trim().toLowerCase() === b.trim().toLowerCase()
 
-/** A text that begins with a picture has it where the pictures of other answers are. */
+/** If the text starts with a picture, it becomes the side's image. */
 export function sideOf(text: string): Side {
   const [, image = '', rest = text] = /^\s*@PS@(.*?)@PE@(.*)$/s.exec(text) ?? []
   return { text: faceText(rest.trim()), image: image.trim(), sound: '', hint: '', language: 0 }
@@ -59,10 +62,13 @@ export const frontOf = (card: Card): Side => ({
   language: card.frontLanguage || LanguageId.english,
 })
 
-/** The device speaks the question in place of a recording. */
+/** Whether the text is read by speech synthesis instead of a recording. */
 const isSpoken = ({ frontSound }: Card) => frontSound === spokenText
 
-/** The front as a question asks it: only words are read aloud, and what is there to be heard. */
+/**
+ * The front of the card for a question. Only vocabulary, and text that is meant to be heard, is read
+ * aloud.
+ */
 export function askedSide(card: Card): Side {
   const front = frontOf(card)
   if (isSpoken(card)) return { ...front, isHeard: true }
@@ -79,7 +85,7 @@ export function backOf(card: Card): Side {
   }
 }
 
-/** The sides of which each alone answers the card. */
+/** The right answers; each of them is sufficient. */
 export function rightAnswers(card: Card): Side[] {
   const back = backOf(card)
   if (card.backText || card.backTexts.length === 0) return [back]
@@ -100,7 +106,7 @@ const withPicture = (text: string, image: string) =>
 
 export const isBlank = (side: Side) => !side.text.trim() && !side.image && !side.sound
 
-/** Two sides that a learner can't tell apart look the same. What is only heard is told apart by its sound. */
+/** A key that is equal for two sides that look the same. Sides with only a sound are compared by it. */
 export const lookOf = (side: Side) =>
   `${side.text.replace(/(\s|&nbsp;)+/g, ' ').trim()}|${side.image || (isShown(side) ? '' : side.sound)}`
 
@@ -114,8 +120,8 @@ export function withoutTwins<T extends Side>(sides: readonly T[], taken: Readonl
   })
 }
 
-/** What a side says to a reader, who doesn't mind capital letters. */
+/** Like `lookOf`, but ignores upper and lower case. */
 export const meaningOf = (side: Side) => lookOf(side).toLowerCase()
 
-/** Whether there is something to see. */
+/** Whether the side has text or an image. */
 export const isShown = ({ text, image }: Side) => text.trim() !== '' || image !== ''

@@ -1,11 +1,11 @@
-/** Signs that nobody has to type, straight and curly. */
+/** Punctuation that the learner needn't type, including curly quotes. */
 const signs = /[\\.,?"”“'’‘]/g
 
-/** The words alone, by which two texts are compared. */
+/** The text without this punctuation, for comparison. */
 export const wordsOf = (text: string) =>
   text.replace(signs, '').replace(/\s+/g, ' ').trim().toLowerCase()
 
-/** Whether the typed text answers; ` / ` stands between several accepted answers. */
+/** Whether the typed text is right. Several accepted answers are separated by ` / `. */
 export function isTypedRight(expected: string, typed: string) {
   const given = wordsOf(typed)
   return [expected, ...expected.split(/\s\/\s/)].some(answer => wordsOf(answer) === given)
@@ -13,7 +13,7 @@ export function isTypedRight(expected: string, typed: string) {
 
 const entities: Record<string, string> = { amp: '&', gt: '>', lt: '<', nbsp: ' ', quot: '"' }
 
-/** What a learner reads of markup, as it can be typed: one blank between words, none around them. */
+/** The visible text of markup, with single spaces. */
 export const plainText = (markup: string) =>
   markup
     .replace(/<[^>]*>/g, ' ')

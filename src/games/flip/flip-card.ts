@@ -12,12 +12,12 @@ import { isSameText } from '../engine/sides'
 import '../side'
 import type { FlipQuestion } from './flip'
 
-/** Shows one side of a card; a tap turns it over and fires `change`, one on its hint `hint`. */
+/** Shows one side of a card. A tap turns it over and fires `change`; a tap on its hint fires `hint`. */
 @customElement('app-flip-card')
 export class FlipCard extends LitElement {
   @property({ attribute: false }) question!: FlipQuestion
   @property({ type: Boolean }) turned = false
-  /** No other button turns it. */
+  /** Set when there is no other button to turn the card. */
   @property({ type: Boolean }) alone = false
 
   @state() private showsHint = false
@@ -51,7 +51,7 @@ export class FlipCard extends LitElement {
     </div>`
   }
 
-  /** Before the answer there is a hint only when another one is left for after it. */
+  /** The hint for the current side. The front only has one if another is left for the back. */
   private hintWhen(turned: boolean) {
     const { front, back } = this.question
     const before = isSameText(front.hint, back.text) ? '' : front.hint
@@ -131,14 +131,14 @@ export class FlipCard extends LitElement {
         color: var(--color-action);
         font-weight: var(--weight-bold);
       }
-      /* Keeps its place, so that the card is as tall on both sides. */
+      /* Hidden but still takes up space, so that the card has the same height on both sides. */
       .later {
         visibility: hidden;
       }
       app-markup {
         width: 100%;
         padding: var(--space-3);
-        /* The buttons lie over the end of the page. */
+        /* Keeps the hint above the sticky buttons when it is scrolled into view. */
         scroll-margin-bottom: 96px;
         border-radius: var(--radius-m);
         background: var(--color-sunken);

@@ -9,12 +9,12 @@ import type { FlipQuestion } from './flip'
 import './flip-card'
 import type { FlipCard } from './flip-card'
 
-/** A card to turn over, and whether its answer was known. */
+/** A card to turn over, with buttons for whether the learner knew the answer. */
 @customElement('app-flip-question')
 export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
   @query('app-flip-card') private card!: FlipCard
 
-  /** Looked at again, the card begins with its answer. */
+  /** In the review after a game, the answer side is shown first. */
   protected override render() {
     return html`<app-flip-card .question=${this.question} ?turned=${this.answered}></app-flip-card>
       ${this.answered ? nothing : this.buttons()}`
@@ -50,7 +50,7 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
       .buttons :last-child {
         color: var(--color-wrong);
       }
-      /* Where the card doesn't fill the screen, they belong to it. */
+      /* On wide screens the page is longer than the card, so the buttons get rounded corners and a margin. */
       @media (min-width: 42rem) {
         .buttons {
           bottom: var(--space-4);

@@ -10,7 +10,7 @@ export interface FlipQuestion extends QuestionData {
   back: Side
 }
 
-/** The learner turns the card over, and responds with whether the answer was known. */
+/** The learner turns the card over and says whether they knew the answer. */
 export const flip: Kind<FlipQuestion, boolean> = {
   label: '',
   gameType: 0,
@@ -27,7 +27,7 @@ export const flip: Kind<FlipQuestion, boolean> = {
   view: async () => (await import('./flip-question')).FlipQuestionView,
 }
 
-/** What both sides say about a word stands beside the word. */
+/** A question for the study game. For words, the hints of both sides are shown on the front. */
 export function studyQuestion(card: Card): FlipQuestion {
   const front = frontOf(card)
   const back = backOf(card)

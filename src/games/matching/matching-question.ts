@@ -22,15 +22,15 @@ const pairColors = [
   ...['#c2c2de', '#fde183', '#b3ffff', '#fbaf88', '#a39b82', '#64a76a'],
 ]
 
-/** Whose tiles were seen already lie face down when the question comes again. */
+/** Questions whose tiles were already shown. When they are repeated, the tiles stay face down. */
 const seen = new WeakSet<MatchingQuestion>()
 
-/** Tiles of which two belong together. In the memory game they lie face down. */
+/** A grid of tiles to be matched in pairs. In the memory game they are face down. */
 @customElement('app-matching-question')
 export class MatchingQuestionView extends QuestionElement<MatchingQuestion, readonly number[]> {
-  /** The learner looks at the tiles before they turn over. */
+  /** In the memory game, all tiles are shown for a moment at the start. */
   @state() private isPreview = false
-  /** A wrong pair was seen long enough. */
+  /** Whether the marks of a wrong pair were removed. */
   @state() private isForgotten = false
 
   private timer = 0
@@ -76,7 +76,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       <div class="tiles" style=${styleMap({ '--longest': String(this.longestWord()), '--rows': String(this.question.tiles.length / 2) })}>${this.question.tiles.map((_, position) => this.tile(position, grid))}</div>`
   }
 
-  /** No word is broken where smaller letters keep it whole. */
+  /** The length of the longest word, to choose a text size at which no word is broken. */
   private longestWord() {
     const texts = this.question.tiles.map(({ side }) => side.text.replace(/<[^>]*>/g, ' '))
     return Math.max(8, ...texts.flatMap(text => text.split(/[\s-]+/).map(word => word.length)))
@@ -158,7 +158,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         position: relative;
         display: grid;
       }
-      /* Beside the tile's own button and not in it: each has its tap. */
+      /* Next to the tile's button rather than inside it, since nested buttons don't work. */
       app-sound {
         position: absolute;
         bottom: 0;
@@ -196,7 +196,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         transition: transform var(--calm) var(--ease), opacity var(--calm), background var(--fast),
           border-color var(--fast);
       }
-      /* A word has the whole width, also under a picture. */
+      /* Text uses the full width, also below a picture. */
       app-side {
         --picture-height: min(12dvh, 6rem);
         flex-direction: column;
@@ -215,7 +215,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         color: var(--color-text);
         animation: shake var(--calm);
       }
-      /* A pair leaves together, and is there again when the grid is looked back at. */
+      /* A matched pair disappears, but is visible when the question is reviewed. */
       .found .face {
         border-color: var(--pair);
         background: var(--pair);

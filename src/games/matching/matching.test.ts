@@ -5,7 +5,7 @@ import { card, deck } from '../engine/fixtures'
 import { matching, matchingQuestion } from './matching'
 import { play } from './play'
 
-/** Tiles 0 and 1 belong together, 2 and 3, and so on. */
+/** A grid in which tiles 0 and 1 are a pair, 2 and 3, and so on. */
 function gridOf(pairs: number, gameType = 6) {
   const question = matchingQuestion(
     Array.from({ length: pairs }, (_, id) => card(id)),

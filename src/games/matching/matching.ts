@@ -15,15 +15,15 @@ export interface Tile {
 
 export interface MatchingQuestion extends QuestionData {
   kind: 'matching'
-  /** Two of each card. */
+  /** Two tiles for each card. */
   tiles: readonly Tile[]
 }
 
 const longestText = 200
-/** With fewer cards each grid would be the same. */
+/** With fewer cards, all grids would look the same. */
 const fewestCards = 5
 
-/** The learner responds with the positions of all tapped tiles, in their order. */
+/** The response lists the positions of all tapped tiles in order. */
 export const matching: Kind<MatchingQuestion, readonly number[]> = {
   label: 'gameMatching',
   gameType: GameType.matching,
@@ -78,7 +78,7 @@ const sidesOf = (card: Card): Side[] => [frontOf(card), ...rightAnswers(card).sl
 
 const isShort = (card: Card) => !needsChoices(card) && card.frontText.length <= longestText
 
-/** Those with two sides; nothing that one of them says is said by another one too. */
+/** Cards that can be matched: both sides have content, and no text appears twice. */
 export function differentPairs(cards: readonly Card[]): Card[] {
   const taken = new Set<string>()
   return cards.filter(card => {

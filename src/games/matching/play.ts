@@ -2,19 +2,22 @@ import { GameType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import type { MatchingQuestion } from './matching'
 
-/** How a grid stands after some taps. */
+/** The state of a grid after some taps. */
 export interface Grid {
-  /** The first tile of a pair. */
+  /** The selected tile, waiting for its partner. */
   selected?: number
-  /** Two tiles that don't belong together, until the next tap. */
+  /** The last pair if it was wrong, until the next tap. */
   wrong: readonly number[]
-  /** The cards whose tiles were found, in that order. */
+  /** The cards whose pairs were found, in order. */
   matched: ReadonlySet<Id>
   triesLeft: number
   isOver: boolean
 }
 
-/** Each tap is a try, but the one that takes back a selection. One more than there are ends the game. */
+/**
+ * Computes the grid's state from the taps. Each tap uses up a try, except one that removes a
+ * selection. Another tap after the last try ends the game.
+ */
 export function play({ tiles, gameType }: MatchingQuestion, taps: readonly number[]): Grid {
   const pairs = tiles.length / 2
   const isHeard = tiles.some(({ side }) => side.isHeard)

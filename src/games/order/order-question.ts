@@ -9,10 +9,13 @@ import { wordsOf } from '../engine/typed'
 import { QuestionElement } from '../question-element'
 import type { OrderQuestion } from './order'
 
-/** After a word was taken back the others move up: a second tap so soon was meant for the same word. */
+/**
+ * After a word was removed, the others move up. A second tap within this time would hit the wrong word
+ * and is ignored.
+ */
 const doubleTapMs = 400
 
-/** A finger that moves less than this many pixels taps. */
+/** A movement of fewer pixels counts as a tap. */
 const shortestDrag = 8
 
 interface Drag {
@@ -23,7 +26,10 @@ interface Drag {
   y: number
 }
 
-/** Word cards below a line. A tap puts a word at the end of the line, or takes it back; others are dragged. */
+/**
+ * Word cards to be put in order on a line. A tap adds a word to the end of the line or removes it;
+ * words can also be dragged.
+ */
 @customElement('app-order-question')
 export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly number[]> {
   protected override nextControl = '.pool button:enabled'
@@ -120,7 +126,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
     this.respond(others)
   }
 
-  /** Before how many of the other words on the line the finger is. */
+  /** The position on the line at which a dragged word would be inserted. */
   private placeAt({ word, x, y }: Drag) {
     const cards = [...this.renderRoot.querySelectorAll('.line button')]
     const others = cards.filter((_, place) => this.placed[place] !== word)

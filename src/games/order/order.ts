@@ -8,11 +8,11 @@ import { hasSentence, sentenceOf } from './sentence'
 export interface OrderQuestion extends QuestionData {
   kind: 'order'
   words: readonly string[]
-  /** The sentence, and other orders that are right too. */
+  /** The sentence, followed by other accepted word orders. */
   sentences: readonly [string, ...string[]]
 }
 
-/** The words of a sentence. The learner responds with their positions, in the order of the sentence. */
+/** The words of a sentence to be put in order. The response lists their positions. */
 export const order: Kind<OrderQuestion, readonly number[]> = {
   label: 'gameOrder',
   gameType: GameType.order,
@@ -53,7 +53,7 @@ export const order: Kind<OrderQuestion, readonly number[]> = {
   view: async () => (await import('./order-question')).OrderQuestionView,
 }
 
-/** Never in the right order already. */
+/** Shuffles the words, but never into the right order. */
 function mixed(words: readonly string[], random?: () => number): string[] {
   const result = shuffled(words, random)
   if (result.some((word, index) => word !== words[index])) return result

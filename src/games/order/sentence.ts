@@ -1,12 +1,12 @@
 import type { Card } from '../../model/records'
 import { isWord } from '../engine/sides'
 
-/** What stands for a missing word, in the order in which it is looked for. */
+/** Notations for a gap in a sentence; the first match is used. */
 const gaps = [/-{2,}/, /…+/, /＿{2,}/, /_( _+)+/, /_{2,}/, /\.{2,}/, /\.( \.+)+/]
 
 const wordCount = (text: string) => (text.trim() ? text.trim().split(/\s+/).length : 0)
 
-/** A whole sentence of the card: its front, or the longer example, with the answer in the gap. */
+/** The sentence to be ordered: the front or the longer example, with the answer filled into the gap. */
 export function sentenceOf(card: Card): string {
   const { backHint, backText, frontHint, frontText } = card
   let text = wordCount(frontText) < 3 && isWord(card) ? backHint : frontText
@@ -22,6 +22,6 @@ export function sentenceOf(card: Card): string {
     .trim()
 }
 
-/** Whether the card has more to order than a few words, and no picture among them. */
+/** Whether the card has text of more than three words and no picture in it. */
 export const hasSentence = ({ frontText, frontHint }: Card) =>
   !frontText.includes('@PS@') && [frontText, frontHint].some(text => wordCount(text) > 3)

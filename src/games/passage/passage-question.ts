@@ -17,10 +17,10 @@ import '../side'
 import { spelling, type Written } from '../spelling/spelling'
 import { judgePart, type Part, type PassageQuestion, type PassageResponse } from './passage'
 
-/** Seconds to look at the questions before a recording begins. */
+/** Seconds to read the questions before the recording starts. */
 const countdown = 20
 
-/** The text stays in sight over its questions, or beside them; either can have the whole screen. */
+/** A text with its questions below or beside it. The learner can enlarge either part to the full screen. */
 @customElement('app-passage-question')
 export class PassageQuestionView extends QuestionElement<PassageQuestion, PassageResponse> {
   override readonly scrolls = true
@@ -34,7 +34,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
   protected override render() {
     const { answered, question, shown } = this
     const { front, parts } = question
-    // What is heard takes little room, until it can be read.
+    // Without visible text there is no need to split the screen.
     const isSplit = front.text !== '' && parts.length > 1 && (answered || !front.isHeard)
     return html`<div class="panes ${isSplit ? `split ${shown}` : ''}">
         <div class="top">
@@ -186,7 +186,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         gap: var(--space-3);
         min-width: 0;
       }
-      /* One of several questions is smaller than one that has the screen. */
+      /* Text is smaller when there are several questions. */
       app-choice-question,
       app-spelling-question {
         --question-size: var(--part-size);
@@ -230,7 +230,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
           display: none;
         }
       }
-      /* The keyboard leaves room for the question alone. */
+      /* When the on-screen keyboard is open, only the question is visible. */
       @media (max-width: 36rem) and (max-height: 24rem) {
         .split .top {
           position: static;

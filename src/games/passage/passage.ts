@@ -15,13 +15,13 @@ export interface PassageQuestion extends QuestionData {
 }
 
 export interface PassageResponse {
-  /** What was responded to each part. */
+  /** The response to each question. */
   parts: readonly unknown[]
-  /** The learner wants to hear the result, whatever is missing. */
+  /** The learner tapped "submit", even if some answers are missing. */
   isSent?: boolean
 }
 
-/** So many percent of the parts have to be right. */
+/** The percentage of right answers needed to pass. */
 const enough = 80
 
 /** A text with questions about it, all on one screen. */
@@ -77,7 +77,7 @@ function resultOf(question: PassageQuestion, response: PassageResponse) {
   return `${points} ${text('correctsLabel')} – ${wrong} ${text('incorrectsLabel')}`
 }
 
-/** The result of one part; nothing while it is open. */
+/** The result of one question; nothing while it isn't answered. */
 export function judgePart(
   { parts }: PassageQuestion,
   { isSent, parts: responses }: PassageResponse,
@@ -91,7 +91,7 @@ export function judgePart(
   return spelling.judge(part, isSent && written.text.trim() ? { ...written, isSent } : written)
 }
 
-/** Only what is there to be heard is read aloud. */
+/** The text of a passage. It is only read aloud if it is meant to be heard. */
 function passageSide(card: Card): Side {
   const side = askedSide(card)
   return side.isHeard ? side : { ...side, language: 0 }

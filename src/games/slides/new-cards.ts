@@ -15,7 +15,7 @@ import '../flip/flip-card'
 import { ownerOf, type Question } from '../kinds'
 import { SlideShow } from './slide-show'
 
-/** Cards to read before they are asked. Returns true when the learner wants to practise. */
+/** Shows new cards before they are asked. Returns true if the learner continues to the game. */
 @customElement('app-new-cards')
 export class NewCards extends Dialog<true> {
   @property({ attribute: false }) cards: readonly FlipQuestion[] = []
@@ -65,13 +65,13 @@ export class NewCards extends Dialog<true> {
 
 const preference = 'newCardsFirst'
 
-/** Whether the learner wants to see new cards before they are asked. */
+/** The setting for whether new cards are shown before they are asked. */
 export const newCardsFirst = {
   get: async () => (await preferences.get(preference)) === 'true',
   set: (isOn: boolean) => preferences.set(preference, String(isOn)),
 }
 
-/** Shows the new cards of a game, if there are any. Returns whether the learner goes on to the game. */
+/** Shows the new cards of a game, if there are any. Returns whether the game should start. */
 export async function showNewCards(questions: readonly Question[]): Promise<boolean> {
   if (!(await newCardsFirst.get())) return true
   const unknown = questions.flatMap(cardsOf).filter(card => !card.progress && !ownerOf(card))

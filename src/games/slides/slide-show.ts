@@ -20,17 +20,20 @@ import type { FlipCard } from '../flip/flip-card'
 import { heardOf } from '../side'
 import { Swipe } from '../swipe'
 
-/** The learner chooses how long each side is seen. */
+/** The options for how long each side is shown. */
 const times = [3, 4, 5, 6, 7, 8, 9].map(seconds => [seconds, `${seconds} s`] as const)
 
-/** Shows one card after another by itself: the question, the answer, and after the last the first again. */
+/**
+ * Shows the cards one after the other, first the question, then the answer, and starts again after the
+ * last.
+ */
 @customElement('app-slide-show')
 export class SlideShow extends Dialog {
   @property({ attribute: false }) slides: readonly FlipQuestion[] = []
   @property({ type: Number }) index = 0
 
   @state() private setting = settings()
-  /** For so many seconds this side was seen. */
+  /** The number of seconds for which the current side has been shown. */
   @state() private seen = 0
   @state() private isRunning = true
 
@@ -104,7 +107,7 @@ export class SlideShow extends Dialog {
       <app-icon-button icon="next" label=${text('nextQuestion')} @click=${this.next}></app-icon-button>`
   }
 
-  /** The cards wait while something is heard, and while nobody sees them, as on a locked phone. */
+  /** Time stops while something is playing and while the page is hidden, for instance on a locked phone. */
   private tick() {
     const isHeard = !['idle', 'paused'].includes(player.status.state)
     if (!this.isRunning || isHeard || document.hidden) return
@@ -123,7 +126,7 @@ export class SlideShow extends Dialog {
     void this.begin()
   }
 
-  /** Reads the question where the learner wants to hear it. The answer follows a second after. */
+  /** Starts a card. If the question is read aloud, the answer follows one second later. */
   private async begin() {
     player.stop()
     this.seen = 0
@@ -179,7 +182,7 @@ export class SlideShow extends Dialog {
       app-select {
         justify-self: start;
       }
-      /* Large text on a small phone. */
+      /* For large text on a small phone. */
       @container (max-width: 14rem) {
         .page footer {
           grid-template-columns: 1fr auto;

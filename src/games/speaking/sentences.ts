@@ -1,13 +1,13 @@
-/** Where a sentence ends: at its last sign with what closes it, or at the end of a line. */
+/** The end of a sentence: punctuation with closing quotes or brackets, or a line break. */
 const end = /((?:[.?!:]+["'”’)]*(?=\s|<|$))|<br\s*\/?>)/i
 
-/** The sentences of a text, each with its signs and tags. */
+/** Splits a text into sentences, including their punctuation and tags. */
 export function sentencesOf(markup: string): string[] {
   const pieces = markup.split(end)
   const sentences: string[] = []
   for (let start = 0; start < pieces.length; start += 2) {
     const sentence = `${pieces[start]}${pieces[start + 1] ?? ''}`.trim()
-    // What has no words, such as an empty line, stays with the sentence before it.
+    // Parts without words, such as empty lines, are added to the sentence before.
     if (/[\p{L}\p{N}]/u.test(sentence.replace(/<[^>]*>/g, ''))) sentences.push(sentence)
     else if (sentences.length) sentences.push(`${sentences.pop()}${sentence}`)
   }

@@ -18,7 +18,7 @@ import type { TaskQuestion } from '../writing/writing'
 import { sentencesOf } from './sentences'
 import './voice'
 
-/** A text that is read aloud sentence by sentence, and that the learner records. */
+/** A text that is read aloud sentence by sentence, and that the learner can record. */
 @customElement('app-speaking-question')
 export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking'>, true> {
   override readonly scrolls = true
@@ -26,7 +26,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
   @state() private current = 0
   @state() private isReading = false
 
-  /** Each with what it shows; none where the text is a table. */
+  /** The sentences with their rendered content. Empty if the text contains a table. */
   private sentences: readonly { text: string; shown: DocumentFragment | Element }[] = []
   private run?: object
 
@@ -104,7 +104,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
       > `
   }
 
-  /** Reads to the end, and stands at the beginning then. */
+  /** Reads from this sentence to the end, then returns to the first one. */
   private async readFrom(index: number) {
     const run = {}
     this.run = run
@@ -113,7 +113,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
       if (position < index) continue
       this.current = position
       const ending = await player.play({ text: words, languageId: this.question.front.language })
-      // Another sentence was tapped, or the question has gone.
+      // Another sentence was tapped, or the question is gone.
       if (this.run !== run) return
       if (ending === 'ended') continue
       this.isReading = false

@@ -9,11 +9,11 @@ import { text } from '../../texts'
 import '../../widgets/controls/icon-button'
 import { whyNotHeard } from '../../widgets/media/sound'
 
-/** Records the learner's voice and plays it back; shows nothing where there is no microphone. */
+/** Records and plays the learner's voice. Shows nothing if there is no microphone. */
 @customElement('app-voice')
 export class Voice extends LitElement {
   @property({ attribute: false }) cardId!: Id
-  /** One that came with the card, to be heard until the learner makes another. */
+  /** A recording that came with the card. It is played until the learner makes their own. */
   @property() given = ''
 
   @state() private canRecord = false
@@ -67,7 +67,7 @@ export class Voice extends LitElement {
     player.stop()
     try {
       const heard = await recorder.record(recording.signal)
-      // Who left before the microphone was allowed keeps the earlier recording.
+      // The recording is empty if the learner left before the microphone was allowed.
       if (heard.size) await recordings.save(this.cardId, heard)
       await this.find()
     } catch (error) {

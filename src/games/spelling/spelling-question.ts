@@ -14,13 +14,13 @@ import { QuestionElement } from '../question-element'
 import '../side'
 import { type SpellingQuestion, spelling, type Written } from './spelling'
 
-/** Places for the letters of more than a few words help nobody. */
+/** For longer answers, places for the letters are no help. */
 const mostPlaces = 30
 
-/** More don't fit beside each other on every phone; the rows are about equally long. */
+/** More tiles don't fit in a row on small phones. */
 const mostTilesInRow = 5
 
-/** The letters of the answer have their places; tiles are put there, or they fill while it is typed. */
+/** The answer is typed or put together from letter tiles, and appears in a row of places. */
 @customElement('app-spelling-question')
 export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Written> {
   protected override nextControl = '.tile'
@@ -53,7 +53,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       }`
   }
 
-  /** One for each letter; a blank between two words stays one. */
+  /** One place per letter; there is a gap between words. */
   private places() {
     const { answer, letters } = this.question
     if (!letters && (answer.length > mostPlaces || answer.includes(' / '))) return nothing
@@ -130,7 +130,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     if (place >= 0) this.put(place, tile)
   }
 
-  /** Without a tile the place is free again. */
+  /** Puts a tile into a place, or empties the place if there is no tile. */
   private put(place: number, tile?: number) {
     const tiles = this.placed.with(place, tile)
     const letters = tiles.map(tile => (tile === undefined ? '_' : this.question.letters![tile]))
@@ -149,7 +149,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     else ui.toast(text('enterYourAnswer'))
   }
 
-  /** Whoever has a keyboard just types, unless another control has the focus. */
+  /** Lets learners type on a keyboard without selecting the text field first. */
   private press(event: KeyboardEvent) {
     const { altKey, ctrlKey, key, metaKey } = event
     const around = this.closest('app-question')?.parentElement
@@ -217,7 +217,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         min-width: 36px;
         min-height: var(--touch);
       }
-      /* Ten letters get narrower places rather than a second line, unless the text is large. */
+      /* Makes the places narrower, so that ten letters fit in a row, unless the text is large. */
       @media (min-width: 20rem) {
         .word:has(button) {
           flex-wrap: nowrap;

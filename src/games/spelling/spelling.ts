@@ -12,31 +12,31 @@ import { isTypedRight, plainText } from '../engine/typed'
 export interface SpellingQuestion extends QuestionData {
   kind: 'spelling'
   front: Side
-  /** What has to be written; ` / ` stands between several accepted answers. */
+  /** The expected answer. Several accepted answers are separated by ` / `. */
   answer: string
-  /** Mixed tiles to take the letters from; without them the answer is typed. */
+  /** Shuffled letter tiles; without them, the answer is typed. */
   letters?: readonly string[]
-  /** The front of the card is written, and not its back. */
+  /** Whether the learner writes the front of the card instead of the back. */
   isTurned?: boolean
 }
 
-/** Other usual spellings, which are right too. */
+/** Other accepted spellings. */
 const variantsOf = ({ code }: Card) => code.split('\n').filter(Boolean)
 
 export interface Written {
   text: string
-  /** The learner is done. What was only typed counts once somebody asks for it. */
+  /** Set when the learner has finished. Typed text is only checked then. */
   isSent?: boolean
-  /** The tile in each place, and nothing where one is missing. */
+  /** The tile in each place; undefined for an empty place. */
   tiles?: readonly (number | undefined)[]
 }
 
 const writingSkill = '-400'
 
-/** A longer answer is quicker to type than to put together. */
+/** Longer answers are typed, which is faster than using tiles. */
 const mostLetters = 10
 
-/** The learner writes the answer, letter by letter while the card is new. */
+/** The learner writes the answer; for new cards with letter tiles. */
 export const spelling: Kind<SpellingQuestion, Written> = {
   label: 'gameSpelling',
   gameType: GameType.spelling,
@@ -48,11 +48,11 @@ export const spelling: Kind<SpellingQuestion, Written> = {
   owns: () => false,
 
   make(card, { listening, random }) {
-    // Where words are learnt by ear one writes the words themselves, and not what they mean.
+    // Listening editions ask for the word itself instead of its translation.
     const isTurned = listening !== undefined
     const { backText, frontText } = isTurned ? turned(card) : card
     const isSuited = !needsChoices(card) && isShortAnswer(card, appId())
-    // Every keyboard has these signs.
+    // These characters can be typed on every keyboard.
     if (!isSuited || !/^[a-z0-9 ]+$/i.test(backText.trim())) return undefined
     const question = { ...typedQuestion(isTurned ? turned(card) : card), card, isTurned }
     if (listening?.isOn && masteryLevel(card) > 1) {
@@ -75,7 +75,7 @@ export const spelling: Kind<SpellingQuestion, Written> = {
   view: async () => (await import('./spelling-question')).SpellingQuestionView,
 }
 
-/** Asks for any text, however long it is. */
+/** Makes a typed question for an answer of any length. */
 export const typedQuestion = (card: Card): SpellingQuestion => ({
   kind: 'spelling',
   card,
@@ -86,7 +86,7 @@ export const typedQuestion = (card: Card): SpellingQuestion => ({
     .join(' / '),
 })
 
-/** Not in the right order already, where there is another one. */
+/** Shuffles the letters, and reverses them if they are still in the right order. */
 function mixedLetters(answer: string, random?: () => number): string[] {
   const letters = [...answer.replaceAll(' ', '')]
   const mixed = shuffled(letters, random)

@@ -9,7 +9,10 @@ import { QuestionElement } from '../question-element'
 import '../side'
 import type { StatementQuestion } from './statement'
 
-/** A question, an answer that may belong to it, and two buttons. Then it shows what really belongs together. */
+/**
+ * A question with an answer that is either right or wrong, and two buttons. Afterwards it shows the
+ * right answer.
+ */
 @customElement('app-statement-question')
 export class StatementQuestionView extends QuestionElement<StatementQuestion, boolean> {
   protected override render() {

@@ -3,7 +3,7 @@ import type { Card } from '../../model/records'
 import { card, deck, seeded } from '../engine/fixtures'
 import { statement } from './statement'
 
-/** The wrong answers that many statements about the card give. */
+/** The wrong answers that appear in a large number of statements about the card. */
 function wrongAnswers(one: Card, lenders: Card[]) {
   const game = { ...deck(lenders, seeded()), cards: [], waiting: [] }
   const made = Array.from({ length: 50 }, () => statement.make(one, game))

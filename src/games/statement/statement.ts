@@ -19,16 +19,16 @@ import {
 export interface StatementQuestion extends QuestionData {
   kind: 'statement'
   front: Side
-  /** The answer that the statement gives. */
+  /** The answer in the statement. */
   shown: Side
   isTrue: boolean
   /** The right answer. */
   answer: Side
-  /** What the shown answer really belongs to, where that is another card. */
+  /** The question that the shown answer really belongs to, if it is from another card. */
   other?: Side
 }
 
-/** The learner responds with whether an answer belongs to the question. */
+/** The learner says whether an answer is right for the question. */
 export const statement: Kind<StatementQuestion, boolean> = {
   label: 'gameTrueFalse',
   gameType: GameType.statement,
@@ -44,7 +44,7 @@ export const statement: Kind<StatementQuestion, boolean> = {
     const answers = rightAnswers(card)
     if (!answers.every(isShown)) return undefined
     const wrong = wrongAnswers(card, answers, lenders(card))
-    // Where no answer is wrong, every statement would be true.
+    // Without a wrong answer, every statement would be true.
     if (!wrong.length) return undefined
     const [answer] = answers as [Side]
     const base = {
@@ -69,7 +69,10 @@ export const statement: Kind<StatementQuestion, boolean> = {
   view: async () => (await import('./statement-question')).StatementQuestionView,
 }
 
-/** The card's own wrong choices, else the answers of other cards that ask and say something else. */
+/**
+ * The card's own wrong choices or, if it has none, the answers of other cards. Right answers and cards
+ * with the same question are left out.
+ */
 function wrongAnswers(card: Card, answers: readonly Side[], lenders: readonly Card[]) {
   const right = new Set([...answers, ...card.backTexts.map(sideOf)].map(meaningOf))
   const isWrong = ({ shown }: { shown: Side }) => !right.has(meaningOf(shown))

@@ -21,16 +21,19 @@ import { tell } from '../../widgets/tell'
 import { fillsHeight, paper } from '../card-look'
 import { plainText } from '../engine/typed'
 
-/** Until the app is closed, nobody votes twice. */
+/** Prevents repeated votes; it is reset when the app is closed. */
 const rated = perSession(() => new Set<Id>())
 
-/** A text to speak or write, with who wrote it and what others think of it. Tells when it is done. */
+/**
+ * A text for speaking or writing, with its author, rating and comments. Fires `done` when the learner
+ * continues.
+ */
 @customElement('app-task')
 export class Task extends LitElement {
   declare readonly tells: { done: undefined }
 
   @property({ attribute: false }) card!: Card
-  /** It is only looked at. */
+  /** Set in the review after a game: there is nothing to do then. */
   @property({ type: Boolean }) answered = false
 
   @state() private topic?: Topic
@@ -78,7 +81,7 @@ export class Task extends LitElement {
     this.rating = (await loadRatings([topic])).get(topic.id!)
   }
 
-  /** The thread gives the focus back when it closes. */
+  /** Called on focus too, since the comments may have changed when their panel closes. */
   private async countComments() {
     this.comments = await discussionCount(this.card.id!)
   }

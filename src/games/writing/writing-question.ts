@@ -9,7 +9,7 @@ import '../side'
 import './task'
 import type { TaskQuestion } from './writing'
 
-/** What is to be written, and for who has done it an example. */
+/** A writing task, with an example that the learner can open. */
 @customElement('app-writing-question')
 export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>, true> {
   override readonly scrolls = true

@@ -9,7 +9,7 @@ export interface TaskQuestion<K extends string = 'speaking' | 'writing'> extends
   front: Side
 }
 
-/** What learners do for themselves: they respond when they want to go on, and nothing is recorded. */
+/** A task that isn't checked: the learner responds in order to continue, and no answer is recorded. */
 export const task = <K extends string>(
   kind: K,
   label: MessageKey,
@@ -26,7 +26,6 @@ export const task = <K extends string>(
   explain: () => ({ answer: '', why: '', words: [] }),
 })
 
-/** A text to write, as the task says. */
 export const writing: Kind<TaskQuestion<'writing'>, true> = {
   ...task('writing', 'writingSkill', TopicType.writing, GameType.writing),
   view: async () => (await import('./writing-question')).WritingQuestionView,
