@@ -5,13 +5,13 @@ import { perSession } from './session'
 let chosen = EditionConfig.appId
 const borrowed: { id: Id }[] = []
 
-/** The root topic that the learner studies, also while a course is open. */
+/** The learner's root topic, even while a course is open. */
 export const ownAppId = (): Id => chosen
 
-/** The root topic whose content the app works on now. */
+/** The root topic that the app currently works with: an open course, or else the learner's own. */
 export const appId = (): Id => borrowed.at(-1)?.id ?? chosen
 
-/** Works on another root topic until the signal ends, as a course does while its screen is open. */
+/** Switches to another root topic until the signal is aborted, for instance while a course is open. */
 export function borrowAppId(id: Id, signal: AbortSignal) {
   if (signal.aborted) return
   const entry = { id }
@@ -21,12 +21,15 @@ export function borrowAppId(id: Id, signal: AbortSignal) {
   })
 }
 
-/** The learner picked another root topic for the rest of the run. */
+/** Changes the learner's root topic until the app is closed. */
 export function chooseAppId(id: Id) {
   chosen = id
 }
 
-/** A value that each session has of its own in each edition, and in each course that is open. */
+/**
+ * Creates a separate value for each session and edition, on first use. An open course counts as an
+ * edition.
+ */
 export function perEdition<T>(make: () => T, editionNow = appId): () => T {
   const kept = perSession(() => new Map<Id, T>())
   return () => {

@@ -2,19 +2,17 @@ import type { Topic } from '../model/records'
 import type { Id } from '../model/records/fields'
 
 /**
- * What one part of the app tells all others. What a view tells its own activity is a DOM event instead.
- * An event says that something happened; what it announces is stored before it is fired.
+ * Events between different parts of the app. Data that an event announces is stored before the event
+ * is fired. Between a view and its own activity, DOM events are used instead.
  */
 export interface AppEvents {
-  /** The network came back. */
   OnlineAgainEvent: undefined
-  /** The learner has other data than before: another device had news, or a guest's became an account's. */
+  /** The learner's data changed from outside: by another device, or by taking over a guest's data. */
   LearnerDataChangedEvent: undefined
   OnLoginEvent: undefined
-  /** There are more or fewer comments on a card, or on another item. */
+  /** The number of comments on a card or another item changed. */
   UpdateDiscussionNumberEvent: Id
   OnUpdateTopicsEvent: { parentId: Id; topics: Topic[] }
-  /** The device has a push token, in `parked.pushToken`. */
   PushTokenEvent: undefined
 }
 
@@ -25,10 +23,10 @@ const handlers = new Map<keyof AppEvents, Set<Handler<never>>>()
 const changes: (() => void)[] = []
 let deliveries = 0
 
-/** Calls the handler at each such event until the signal ends. */
+/** Calls the handler for each event of this name until the signal is aborted. */
 export function on<K extends keyof AppEvents>(name: K, handler: Handler<K>, signal: AbortSignal) {
   if (signal.aborted) return
-  // A wrapper of its own for each call, so that two owners may share one function.
+  // A new function for each call, so that the same handler can be added twice.
   const own: Handler<K> = payload => handler(payload)
   change(() => {
     const known = handlers.get(name) ?? new Set()
@@ -39,7 +37,7 @@ export function on<K extends keyof AppEvents>(name: K, handler: Handler<K>, sign
   })
 }
 
-/** Calls every handler before it returns, in the order in which they were added. */
+/** Calls all handlers synchronously, in the order in which they were added. */
 export function fire<K extends keyof AppEvents>(name: K, ...[payload]: Payload<K>) {
   deliveries++
   for (const handler of handlers.get(name) ?? []) {
@@ -53,7 +51,10 @@ export function fire<K extends keyof AppEvents>(name: K, ...[payload]: Payload<K
   if (deliveries === 0) for (const apply of changes.splice(0)) apply()
 }
 
-/** Waits for the outermost delivery: a screen that a handler opens doesn't get the event that opened it. */
+/**
+ * Delays changes to the handlers while events are being delivered, so that a screen opened by a
+ * handler doesn't receive the same event.
+ */
 function change(apply: () => void) {
   if (deliveries > 0) changes.push(apply)
   else apply()

@@ -4,37 +4,37 @@ import { text } from '../texts'
 import type { CardIds, Place } from './places'
 import { isLoggedIn, session } from './session'
 
-/** What slides over any screen and belongs to a family of screens that the caller can't reach itself. */
+/** Panels that any screen can open, even if it may not import the folder that contains them. */
 export interface Panels {
-  /** Returns whether the learner is logged in when the panel closes. */
+  /** Resolves when the panel closes, with whether the learner is logged in. */
   login(options: { next?: Place; message?: string }): Promise<boolean>
   /**
-   * What learners say about a card or another item, as the `TalkType` says.
-   * With a comment it opens where that stands.
+   * Opens the comments on a card or another item; `type` is a `TalkType`. With `commentId`, scrolls to
+   * that comment.
    */
   discussion(parentId: Id, type: number, commentId?: Id): void
   replies(commentId: Id, known?: Discussion): void
-  /** Whom the learner can talk to. */
+  /** Opens the learner's conversations. */
   chats(): void
   conversation(id: Id): void
   friendDetail(person: Profile): void
   chat(person: Profile): void
   sharedQuestion(cardIds: CardIds, gameType: number): void
-  /** How a couple of a challenge went, or stands now. Back leads to the place. */
+  /** Shows the result or current state of a challenge between two players. */
   challengeResult(coupleId: string, place: Place): void
   notifications(place: Place): void
   feedback(): void
-  /** Lets the learner tell what is wrong with a question. */
+  /** Opens the form to report a problem with a question. */
   report(cardId: Id): void
   logOut(): Promise<void>
-  /** The service refused the session. What was found out in the background is told once. */
+  /** The service rejected the session. If this happened in the background, the learner is told only once. */
   signInAgain(isAwaited: boolean): void
 }
 
-/** Filled at start. */
+/** The functions are added when the app starts. */
 export const panels = {} as Panels
 
-/** For what guests can't do: whether the learner has an account, after a chance to sign in. */
+/** Asks guests to sign in. Returns whether the learner has an account now. */
 export const ensureAccount = async (next?: Place): Promise<boolean> =>
   (isLoggedIn() && !session().isRefused) ||
   panels.login({ next, message: text(isLoggedIn() ? 'sessionEnded' : 'loginRequired') })

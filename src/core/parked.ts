@@ -1,9 +1,9 @@
-/** What reached the app before anybody could use it. Whoever uses a value empties it. */
+/** Values that arrived before the app was ready. The code that uses a value also clears it. */
 export const parked = {
   /** The link that opened the app. */
   link: '',
-  /** The screen that a tapped reminder names. */
+  /** The screen to open, from a reminder that the learner tapped. */
   notificationView: '',
-  /** The name under which the push service knows this device; the study service hears it at each login. */
+  /** This device's token at the push service. It is sent to the study service at each login. */
   pushToken: '',
 }

@@ -2,7 +2,7 @@ import type { ChallengeRun } from '../model/learning/challenge-run'
 import type { Card, Course, Discussion, News, Topic, UserInfo } from '../model/records'
 import type { Id } from '../model/records/fields'
 
-/** Every screen that can be opened, with what it needs to open. */
+/** All screens and their parameters. */
 export interface Places {
   home: { rootTopicId?: Id }
   category: { topic: Topic }
@@ -34,19 +34,19 @@ export interface Places {
 }
 
 export interface EndGame {
-  /** One for each answered question. Only the games know what is in it: `marksOf` gives them. */
+  /** One entry for each answered question. Only the games know its type; use `marksOf` to read it. */
   results: readonly object[]
   topic?: Topic
   topics?: Topic[]
   cards: Card[]
   source: GameSource
   levelBefore: number
-  /** What the learner has with this game's points. */
+  /** The learner's experience points, including those of this game. */
   experience: number
   seconds: number
 }
 
-/** Card ids by the code of the database that holds them. */
+/** Card ids, grouped by the code of their database. */
 export type CardIds = ReadonlyMap<number, Id[]>
 
 export type GameSource = 'SELECTED_CARDS' | 'STATISTICS' | 'CALENDAR' | 'CHALLENGE' | 'TOPIC'
@@ -55,17 +55,17 @@ export interface GameOptions {
   mode: 'practice' | 'study'
   source: GameSource
   topic?: Topic
-  /** What is played: all cards of these topics, or just the given cards, or the cards of these ids. */
+  /** The cards to play: all cards of these topics, or only those given in `cards` or `cardIds`. */
   topics?: Topic[]
   cards?: Card[]
   cardIds?: CardIds
-  /** The cards of the games before, when the learner goes on studying; the latest stand last. */
+  /** The cards of the previous study games, the latest last, when the learner continues studying. */
   studied?: readonly Id[]
 }
 
 export type PlaceName = keyof Places
 
-/** A screen to open, what it needs, and where back leads; without a previous place that is home. */
+/** A screen to open with its parameters. `previous` is where back leads; without it, back leads home. */
 export type Place<N extends PlaceName = PlaceName> = {
   [K in N]: { readonly name: K; readonly previous?: Place } & Readonly<Places[K]>
 }[N]
@@ -79,7 +79,7 @@ const nowhere: Navigator = { goTo: () => {}, current: undefined }
 
 let navigator = nowhere
 
-/** The frame hands itself in at start; tests hand in their own. */
+/** Set by the frame when the app starts, and by tests. */
 export function navigateThrough(next: Navigator | undefined) {
   navigator = next ?? nowhere
 }

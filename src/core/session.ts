@@ -2,21 +2,20 @@ import { UserInfo } from '../model/records'
 import { text } from '../texts'
 
 /**
- * The time during which one person uses the app. Whatever belongs to that person is kept with
- * `perSession`: login and log-out begin a new session, and an answer that comes late for an old one
- * changes only what nobody reads any more.
+ * The period in which one person uses the app. Data of that person is stored with `perSession`: a
+ * login or log-out starts a new session, so a late response can only change the old session's data.
  */
 export class Session {
   private readonly owner = new AbortController()
   private readonly kept = new Map<object, unknown>()
   readonly signal = this.owner.signal
   /**
-   * The service no longer takes this device for this person's, as after a new password on another one.
-   * What is here stays and can be used; nothing reaches the account until the next login.
+   * The service no longer accepts this session, for instance after a password change on another
+   * device. The data on this device remains usable, but nothing is synchronised until the next login.
    */
   isRefused = false
 
-  /** The service may send a fuller record of the same person later. */
+  /** `user` may be replaced later by a more complete record of the same person. */
   constructor(public user: UserInfo) {}
 
   keep<T>(key: object, make: () => T): T {
@@ -33,7 +32,7 @@ let deviceId = ''
 let current: Session | undefined
 const listeners = new EventTarget()
 
-/** Learners without an account are known by their device. */
+/** The id of a guest is that of the device. */
 export function beginAsGuest(id = deviceId) {
   deviceId = id
   return beginSession(UserInfo.create({ id }))
@@ -50,14 +49,14 @@ export const session = (): Session => current ?? beginAsGuest()
 export const currentUser = () => session().user
 export const userId = () => currentUser().id ?? ''
 
-/** Runs at each login and log-out until the signal ends. */
+/** Calls the listener at each login and log-out until the signal is aborted. */
 export function onSession(listener: () => void, signal: AbortSignal) {
   listeners.addEventListener('begin', listener, { signal })
 }
 
 /**
- * A value that each session has of its own, made on first use: `const boxes = perSession(() => new Map())`.
- * Take it before you wait for something, and fill what you took.
+ * Creates a separate value for each session, on first use: `const boxes = perSession(() => new
+ * Map())`. Before an `await`, store the value in a variable, since the session may change meanwhile.
  */
 export function perSession<T>(make: () => T): () => T {
   return () => session().keep(make, make)
@@ -65,7 +64,7 @@ export function perSession<T>(make: () => T): () => T {
 
 export const isGuest = (user = currentUser()) => user.id?.toLowerCase() === deviceId.toLowerCase()
 
-/** Whether the learner uses an account that can be shown to others. */
+/** Whether the learner has an account with a name that others can see. */
 export function isLoggedIn() {
   const user = currentUser()
   return Boolean(user.id) && !isGuest(user) && user.loggedIn && Boolean(user.name || user.account)

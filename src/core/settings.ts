@@ -13,12 +13,12 @@ export function settings(): UserSetting {
   return current
 }
 
-/** Without settings the defaults hold again. */
+/** Without an argument, the defaults are restored. */
 export function useSettings(next?: UserSetting) {
   current = next
 }
 
-/** Texts are English, so whoever speaks that needs no dictionary. */
+/** All texts are in English, so English speakers need no dictionary. */
 export const hasDictionary = () => {
   const { nativeLangId } = settings()
   return nativeLangId > 0 && nativeLangId !== LanguageId.english

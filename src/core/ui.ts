@@ -2,19 +2,22 @@ import { refusals } from '../model/wire/refusals'
 import { text } from '../texts'
 import { panels } from './panels'
 
-/** What any folder may say to the learner, without knowing how it is shown. */
+/** Messages and dialogs for code that may not import the widgets. */
 export interface Speaker {
   toast(text: string): void
-  /** Returns the position of the pressed button, or nothing when the dialog was closed otherwise. */
+  /** Returns the index of the pressed button, or nothing if the dialog was closed in another way. */
   ask(question: Question): Promise<number | undefined>
-  /** Shows the loading dialog until the returned function is called; it stays while anybody needs it. */
+  /**
+   * Shows the loading dialog until the returned function is called. With several calls, it stays until
+   * all are finished.
+   */
   loading(text?: string): () => void
 }
 
 export interface Question {
   title?: string
   text: string
-  /** The first button is the one that agrees. */
+  /** The first button confirms. */
   buttons: string[]
 }
 
@@ -26,7 +29,7 @@ const silent: Speaker = {
 
 let speaker = silent
 
-/** The widget kit hands itself in at start; tests hand in their own. */
+/** Set by the start code, and by tests. */
 export function speakThrough(next: Speaker | undefined) {
   speaker = next ?? silent
 }
@@ -37,7 +40,7 @@ export const ui: Speaker = {
   loading: text => speaker.loading(text),
 }
 
-/** Waits for work that is usually done at once; when it isn't, the learner sees that the tap was heard. */
+/** Shows the loading dialog if the work takes longer than a moment. */
 export async function withLoading<T>(work: () => Promise<T>): Promise<T> {
   let endLoading = () => {}
   const timer = setTimeout(() => {
@@ -51,7 +54,7 @@ export async function withLoading<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Does what may fail, and tells the learner when it did. Returns whether it went well. */
+/** Runs a task and shows a message if it fails. Returns whether it succeeded. */
 export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
   try {
     await work()
@@ -62,7 +65,7 @@ export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
   }
 }
 
-/** Says why something failed that the learner waited for. */
+/** Shows why an action of the learner failed. */
 export function tellFailure(error: unknown, otherwise = text('errorOccurred')) {
   console.error(error)
   const { code, problem } = (error ?? {}) as { code?: unknown; problem?: unknown }

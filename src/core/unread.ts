@@ -3,7 +3,7 @@ import { perSession } from './session'
 const changes = new EventTarget()
 const held = perSession(() => ({ count: 0 }))
 
-/** How many notices the learner hasn't seen. */
+/** The number of notifications that the learner hasn't seen. */
 export const unreadCount = () => held().count
 
 export function setUnreadCount(count: number) {

@@ -8,24 +8,24 @@ import { openMenu } from './side-menu'
 import type { View } from './view'
 
 /**
- * Runs a screen from the moment its place is entered until it is left: loads what the view shows,
- * and decides what follows from a tap. Each entry makes a new one.
+ * Controls a screen while it is open: loads the data for its view and handles its events. A new
+ * activity is created each time the screen is opened.
  */
 export abstract class Activity<N extends PlaceName = PlaceName> {
   abstract readonly view: View
 
   private readonly owner = new AbortController()
-  /** Ends when the screen is left. Listeners, timers and late answers take it. */
+  /** Aborted when the screen is left. Pass it to listeners, timers and requests. */
   readonly signal = this.owner.signal
   private lastPress = 0
   private endWarning = () => {}
 
   constructor(readonly place: Place<N>) {}
 
-  /** Fills the view. The screen shows "loading" until it ends, and a way to try again when it fails. */
+  /** Loads the data of the view. Meanwhile the screen shows "loading", and a retry button if this throws. */
   protected async loadData(): Promise<void> {}
 
-  /** Adds the screen's own listeners; an override calls this one first. */
+  /** Adds the event listeners. Overrides must call this method first. */
   protected bindEvents() {
     this.when('back', () => this.onBack())
     this.when('menu', openMenu)
@@ -33,13 +33,13 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
     on('OnlineAgainEvent', () => this.onNetworkStatus(), this.signal)
   }
 
-  /** The learner wants to leave, and nothing lay over the screen that could close instead. */
+  /** Called when the learner goes back and there was no dialog or menu to close. */
   onBack() {
     if (this.place.name !== 'home') goTo(previousOf(this.place))
     else if (this.isSecondPress(text('tapBackToExit'))) void app.exit()
   }
 
-  /** Whether back was pressed twice within 3 seconds; the first time says what the second will do. */
+  /** Whether back was pressed twice within 3 seconds. The first press shows the warning. */
   protected isSecondPress(warning: string) {
     const isSecond = Date.now() - this.lastPress < 3000
     this.lastPress = isSecond ? 0 : Date.now()
@@ -48,18 +48,18 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
     return isSecond
   }
 
-  /** The network came back: what failed without it gets another try. */
+  /** The network is available again, so a failed screen is reloaded. */
   protected onNetworkStatus() {
     if (this.view.state === 'failed') void this.reload()
   }
 
-  /** Calls the handler when the learner has other data than before, or is another one. */
+  /** Calls the handler when the learner's data was changed from outside, or another learner signed in. */
   protected onOtherData(handler: () => unknown = () => this.reload()) {
     on('LearnerDataChangedEvent', handler, this.signal)
     on('OnLoginEvent', handler, this.signal)
   }
 
-  /** Listens to what the view, or an element in it, tells. */
+  /** Handles an event of the view or of an element in it. */
   protected when<T, N extends keyof T & string>(
     this: { readonly view: View & { readonly tells: T }; readonly signal: AbortSignal },
     name: N,

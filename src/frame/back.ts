@@ -4,7 +4,10 @@ import { isJobRunning } from '../widgets/dialogs/loading'
 import type { Activity } from './activity'
 import { closeMenu } from './side-menu'
 
-/** The device's back button closes what lies on top; only then does the screen go back. */
+/**
+ * Handles the device's back button: closes the topmost dialog or menu or, if there is none, leaves the
+ * screen.
+ */
 export function pressBack(activity: Activity | undefined) {
   if (isJobRunning() || closeMenu()) return
   keyboard.hide()

@@ -7,7 +7,7 @@ import { text } from '../texts'
 import { whileConnected } from '../widgets/while-connected'
 import '../widgets/controls/icon-button'
 
-/** Opens the notices, and says how many are new. */
+/** Opens the notifications, and shows how many are new. */
 @customElement('app-bell')
 export class Bell extends LitElement {
   constructor() {

@@ -14,7 +14,7 @@ export interface MenuItem {
   open: () => unknown
 }
 
-/** The entries for whoever uses the app now, in their language: what belongs together in one group. */
+/** The menu for the current learner, in groups. */
 export function menuItems(): MenuItem[][] {
   const place = (
     name:

@@ -5,8 +5,8 @@ import { isServiceThere } from '../remote'
 import { text } from '../texts'
 
 /**
- * A part of the app couldn't be fetched. After a release the service has no longer those of a page that
- * was opened before it, so only a fresh page helps.
+ * Called when a file of the app couldn't be loaded. After an update, the server no longer has the
+ * files of the old version, so the page must be reloaded.
  */
 export async function tellMissingPart(error: unknown): Promise<undefined> {
   console.error(error)

@@ -3,7 +3,7 @@ import { sounds } from '../device/sounds'
 import { hasPractice, isLesson } from '../model/learning/topics'
 import type { Card, Topic } from '../model/records'
 
-/** Opens what a topic is: a practice of its cards, the cards themselves, a lesson, or a list of topics. */
+/** Opens a topic, depending on its type: a practice, its cards, a lesson, or a list of topics. */
 export function openTopic(topic: Topic, previous: Place, parent = topic) {
   if (hasPractice(topic)) {
     practise([topic], previous, parent)
@@ -16,7 +16,7 @@ export function openTopic(topic: Topic, previous: Place, parent = topic) {
   }
 }
 
-/** Begins a game over all cards of the topics, or over some of them. */
+/** Starts a game with all cards of the topics, or with some of them. */
 export function practise(
   topics: Topic[],
   previous: Place,

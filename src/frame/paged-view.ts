@@ -6,11 +6,11 @@ import { edgeToEdge, View } from './view'
 
 export interface ViewPage extends Tab {
   content: unknown
-  /** What fills the page and scrolls inside, as a talk does. */
+  /** Set if the content fills the page and scrolls by itself, like a chat. */
   fills?: boolean
 }
 
-/** A view with tabs below, whose pages scroll each by itself. */
+/** A view with tabs at the bottom. Each page has its own scroll position. */
 export abstract class PagedView extends View {
   declare readonly tells: View['tells'] & Tabs['tells']
 

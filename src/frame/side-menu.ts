@@ -13,10 +13,10 @@ import '../widgets/people/profile'
 import { menuItems } from './menu-items'
 import { countMenuVisit, isTutorialNew } from './tutorial-hint'
 
-/** Slides in from the left and pushes the page aside. The page style sheet moves the page. */
+/** The menu, which slides in from the left and pushes the page aside. The page is moved by `page.css`. */
 @customElement('app-side-menu')
 class SideMenu extends LitElement {
-  /** What the dot on the menu's button points to. */
+  /** Whether the tutorial is marked as new. */
   @state() private isTutorialNew = false
 
   protected override render() {
@@ -63,7 +63,7 @@ class SideMenu extends LitElement {
     await countMenuVisit()
   }
 
-  /** Gives the focus back to the button that opened the menu. */
+  /** Also returns the focus to the menu button. */
   close() {
     this.renderRoot.querySelector('dialog')?.close()
     this.remove()
@@ -73,7 +73,7 @@ class SideMenu extends LitElement {
     goTo({ name: 'profile', user: currentUser(), previous: currentPlace() })
   }
 
-  /** Every entry closes the menu, and so does a tap beside it. */
+  /** Closes the menu after a tap on an entry or beside the menu. */
   private tap(event: Event) {
     const target = event.target as Element
     if (target.matches('dialog') || target.closest('button')) closeMenu()
@@ -92,7 +92,7 @@ class SideMenu extends LitElement {
   static override styles = [
     controls,
     css`
-      /* As wide as the page: a swipe beside the entries belongs to the menu, not to the browser. */
+      /* Covers the whole page, so that swipes beside the entries reach the menu and not the browser. */
       dialog {
         width: 100vw;
         max-width: none;
@@ -182,7 +182,7 @@ export function openMenu() {
   document.documentElement.classList.add('menu-open')
 }
 
-/** Returns whether there was a menu to close. */
+/** Returns whether the menu was open. */
 export function closeMenu() {
   const open = menu
   menu = undefined

@@ -5,14 +5,14 @@ import type { Activity } from './activity'
 import { tellMissingPart } from './missing-part'
 
 export interface Route<N extends PlaceName = PlaceName> {
-  /** The name under which analytics counts the screen. */
+  /** The name of the screen in the analytics. */
   track: string | ((place: Place<N>) => string)
   load: () => Promise<new (place: Place<N>) => Activity<N>>
 }
 
 export type Routes = { readonly [N in PlaceName]: Route<N> }
 
-/** Shows one screen at a time: makes its activity, and ends the one before. */
+/** Shows one screen at a time: starts its activity and stops the previous one. */
 export class Stage implements Navigator {
   current: Place | undefined
   activity: Activity | undefined
@@ -31,7 +31,7 @@ export class Stage implements Navigator {
     void this.show(place)
   }
 
-  /** Ends when the screen has loaded its data. Of two calls that overlap, the later one holds. */
+  /** Resolves when the screen has loaded its data. If called again meanwhile, only the last call counts. */
   async show(place: Place) {
     const visit = ++this.visits
     const route = this.routes[place.name] as Route
@@ -41,7 +41,7 @@ export class Stage implements Navigator {
       if (visit !== this.visits) return
       activity = new Screen(place)
     } catch (error) {
-      // Without a screen to stay on, whoever started the app has to say so.
+      // At the first start there is no screen to stay on, so the caller handles the error.
       if (!this.current) throw error
       if (visit === this.visits) void tellMissingPart(error)
       return
@@ -49,12 +49,13 @@ export class Stage implements Navigator {
     this.leave()
     this.current = place
     this.activity = activity
-    // Home may show since before its activity began.
+    // The home screen may already be visible before its activity starts.
     if (!activity.view.isConnected) this.host.replaceChildren(activity.view)
     this.track(typeof route.track === 'string' ? route.track : route.track(place))
     const started = activity.start()
     const position = this.scrollPositions.get(place) ?? 0
-    // Some screens show at once what they still know; others need their data to be as long as before.
+    // Restores the scroll position at once for screens with cached data, and again when the data has
+    // loaded.
     if (position) await activity.view.scrollBackTo(position)
     await started
     if (position && !activity.signal.aborted && activity.view.scrollPosition < position) {

@@ -1,11 +1,11 @@
 import { preferences } from '../device/preferences'
 
-/** Whoever has opened the menu that often has seen where the tutorial is. */
+/** After opening the menu this many times, the learner has noticed the tutorial. */
 const enoughVisits = 3
 
 const visits = async () => Number(await preferences.get('menuVisits'))
 
-/** Whether the menu points to the tutorial, as to something new. */
+/** Whether the menu marks the tutorial as new. */
 export const isTutorialNew = async () =>
   !(await preferences.get('show_tutorial_new-tutorial')) && (await visits()) < enoughVisits
 

@@ -10,7 +10,7 @@ import '../widgets/layout/message'
 import type { Failed } from '../widgets/layout/message'
 import { tell } from '../widgets/tell'
 
-/** For a view whose parts scroll by themselves and reach from edge to edge. */
+/** Styles for views whose parts scroll separately and use the full width. */
 export const edgeToEdge = css`
   main {
     --end-room: 0px;
@@ -23,29 +23,29 @@ export const edgeToEdge = css`
 `
 
 /**
- * Base of the view of a screen: a header over content that scrolls, and a footer that stays.
- * A subclass shows what its properties say and tells what was tapped.
+ * Base class for the views of screens: a header, scrolling content and a fixed footer. Subclasses
+ * render their properties and fire events; they contain no logic.
  */
 export abstract class View extends LitElement {
   declare readonly tells: Header['tells'] & Failed['tells']
 
   @property() heading = ''
   @property() subheading = ''
-  /** The activity's `loadData` runs, has ended, or has failed. */
+  /** The state of the activity's `loadData`. */
   @property() state: 'loading' | 'ready' | 'failed' = 'loading'
-  /** What can be searched here; without it the header has no search. */
+  /** The placeholder of the search field; without it there is no search. */
   @property() searchFor?: string
 
-  /** A dot on the menu: something there waits to be seen. */
+  /** Shows a dot on the menu button. */
   @property({ type: Boolean }) menuHasNews = false
 
-  /** A screen without a way back has the menu instead. */
+  /** Screens without a back button have a menu button. */
   protected hasBack = true
 
-  /** Where nothing may distract, the notices wait. */
+  /** Whether the header has a button for notifications. */
   protected hasBell = true
 
-  /** There is only something to read, so keys scroll the content itself. */
+  /** Set if the content has no controls, so that it can be scrolled with the keyboard. */
   protected isText = false
 
   @query('main') private scroller!: HTMLElement
@@ -56,12 +56,12 @@ export abstract class View extends LitElement {
     return nothing
   }
 
-  /** Buttons at the right of the header. */
+  /** Buttons on the right side of the header. */
   protected actions(): unknown {
     return nothing
   }
 
-  /** Shown until the data is there. */
+  /** Shown while the data is loading. */
   protected waiting(): unknown {
     return html`<div class="waiting" role="status">
       <app-dots></app-dots>${text('loading')}
@@ -90,7 +90,7 @@ export abstract class View extends LitElement {
     `
   }
 
-  /** Says where the learner is now, and lets keys scroll the screen at once. */
+  /** Focuses the content, so that screen readers announce the new screen and the keyboard scrolls it. */
   protected override firstUpdated() {
     const { scroller } = this
     scroller.tabIndex = -1
@@ -102,7 +102,7 @@ export abstract class View extends LitElement {
     scroller.addEventListener('blur', letGo, { once: true })
   }
 
-  /** Returns whether there was a search to end. */
+  /** Returns whether a search was open. */
   endSearch() {
     const header = this.renderRoot.querySelector('app-header')
     if (!header?.searching) return false
@@ -115,7 +115,7 @@ export abstract class View extends LitElement {
     return this.scroller?.scrollTop ?? 0
   }
 
-  /** Ends when the elements inside have their heights too, before anything of it is painted. */
+  /** Waits until nested elements have been rendered, too, so that their heights are known. */
   protected async layout() {
     await this.updateComplete
     await new Promise(requestAnimationFrame)
@@ -148,7 +148,10 @@ export abstract class View extends LitElement {
         overscroll-behavior: contain;
         padding: var(--space-4);
       }
-      /* Where nothing stays below, the end of the content has to come up from behind bars and banners. */
+      /*
+       * Without a footer, adds space so that the end of the content isn't hidden by system bars and
+       * banners.
+       */
       main:has(+ footer:empty)::after {
         display: block;
         height: var(--end-room, var(--safe-bottom));

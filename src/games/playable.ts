@@ -6,7 +6,7 @@ import type { Card } from '../model/records'
 import { SourceCode } from '../model/records/codes'
 import { isPlayable } from './kinds'
 
-/** Those that a practice can ask now: nobody answers what can't be heard without a network. */
+/** The cards that a practice can ask now. Offline, cards whose recording isn't on the device are left out. */
 export async function playableNow(cards: readonly Card[]): Promise<Card[]> {
   const playable = cards.filter(isPlayable)
   if (network.isOnline) return playable
@@ -14,7 +14,7 @@ export async function playableNow(cards: readonly Card[]): Promise<Card[]> {
   return playable.filter((_, position) => areHere[position])
 }
 
-/** Questions of the content are asked by their recording; with other cards it is only an addition. */
+/** Only questions of the content depend on their recording; on other cards it is optional. */
 async function isRecordingHere({ database, frontSound }: Card) {
   const isAsked = database === SourceCode.content && frontSound && frontSound !== spokenText
   return !isAsked || isMediaHere(mediaAddress(frontSound))

@@ -18,16 +18,16 @@ import { differentPairs, matchingQuestion } from './matching/matching'
 import { playedTypes } from './mix'
 import { playableNow } from './playable'
 
-/** So many times more cards than questions are looked through, so that the boxes have a choice. */
+/** Loads this many times more cards than questions, so that there are enough to choose from in each box. */
 const choiceOfCards = 3
 
-/** Learners choose one of these. */
+/** The options for the number of questions. */
 export const questionCounts = [5, 10, 15, 20, 25]
 
 export const questionCount = ({ numberQuestion }: UserSetting) =>
   numberQuestion > 0 ? numberQuestion : 10
 
-/** Loads the cards of a game and makes its questions, none when there is nothing to ask. */
+/** Loads the cards of a game and makes its questions. Returns none when there is nothing to ask. */
 export async function prepareGame(
   game: GameOptions,
   settings: UserSetting,
@@ -51,14 +51,14 @@ export async function prepareGame(
   })
 }
 
-/** In editions with exam topics these say how many questions they ask. */
+/** The number of questions in a game. In editions with exam topics, a topic can set it. */
 export function questionsOf(topics: readonly Topic[] = [], settings: UserSetting) {
   const [topic] = topics
   const isUpToTopic = !EditionConfig.nestsContent && topic && topics.length === 1
   return (isUpToTopic && topic.questionPracticeNum) || questionCount(settings)
 }
 
-/** Where there is a score, each question of a test is asked once, in the order of the exam. */
+/** In editions with an exam score, test questions are asked once each, in the order of the exam. */
 export const isTest = ({ cardIds, mode, topics = [] }: GameOptions) =>
   scoreTable(appId()).size > 0 &&
   mode === 'practice' &&
@@ -66,7 +66,7 @@ export const isTest = ({ cardIds, mode, topics = [] }: GameOptions) =>
   topics.length > 0 &&
   topics.every(({ examCardNum }) => examCardNum > 0)
 
-/** Cards that weren't studied yet come first, then those that lie back furthest. */
+/** Cards that weren't studied yet come first, then those that were studied longest ago. */
 async function prepareStudy(
   game: GameOptions,
   count: number,
@@ -89,8 +89,8 @@ async function prepareStudy(
 }
 
 /**
- * Passages and tasks take their time, so a practice asks one and nothing else: the one that was answered
- * least. A review ends with them, and an exam with a score asks them in a row.
+ * Passages and tasks take long, so a practice asks only one: the one answered least often. A review
+ * asks them last, and editions with an exam score ask them in order.
  */
 function withTasks(cards: readonly Card[], isReview: boolean): readonly Card[] {
   if (scoreTable(appId()).size > 0) return cards
@@ -101,20 +101,20 @@ function withTasks(cards: readonly Card[], isReview: boolean): readonly Card[] {
   return task ? [task] : cards
 }
 
-/** Nobody judges texts to speak or to write, so no results tell which of them the learner has done. */
+/** Speaking and writing tasks have no results, so the stored list of finished tasks determines the order. */
 async function byTurn(cards: readonly Card[]) {
   if (cards.every(isJudged)) return cards
   const done = await practice.loadDoneTasks()
   return cards.toSorted((a, b) => done.indexOf(a.id!) - done.indexOf(b.id!))
 }
 
-/** The card as a question to look at. */
+/** The card as a question for the preview. */
 export async function prepareCard(card: Card): Promise<Question | undefined> {
   const [question] = await ask([card], 1, { gameTypes: [], percent: 0, isMixed: true })
   return question
 }
 
-/** The cards as one question of a game. */
+/** Makes a single question of the cards, for a shared link. */
 export async function prepareShared(
   cardIds: CardIds,
   gameType: number,
@@ -136,7 +136,7 @@ async function ask(cards: readonly Card[], count: number, asking: Omit<Asking, '
   return askCards(cards, count, { ...asking, lenders: await findLenders(cards) })
 }
 
-/** How much of the played topics is learnt, on average. */
+/** The average progress in the played topics. */
 function learntOf({ topic, topics = topic ? [topic] : [] }: GameOptions) {
   const sum = topics.reduce((total, { progress }) => total + (progress?.progress ?? 0), 0)
   return topics.length ? sum / topics.length : 0

@@ -13,7 +13,7 @@ interface Entry {
   isSending?: boolean
 }
 
-/** A list of a slow service that has so many records; the third page fails once. */
+/** A list from a slow service with this number of records. The third page fails once. */
 function slowListing(count: number) {
   let failures = 1
   return new Listing<Entry, number>({
@@ -45,7 +45,7 @@ const person = ({ id }: Entry) => {
   return html`<app-person .person=${profile} ?addable=${id % 2 > 0}></app-person>`
 }
 
-/** Words of different length, as people write them. */
+/** Texts of different lengths. */
 const message = ({ id, isSending }: Entry) =>
   html`<app-list-item
     still

@@ -42,7 +42,10 @@ import { TextForm } from '../widgets/dialogs/text-form'
 import { toast } from '../widgets/dialogs/toast'
 import '../widgets/topics/topic-item'
 
-/** Every widget in its states. Served in development only; `?language=21` or `62` shows others. */
+/**
+ * Shows every widget in all of its states. Only available in development; `?language=21` or `62`
+ * switches the language.
+ */
 
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 const longTitle = text('practiceResult').repeat(4)

@@ -7,7 +7,10 @@ import { inbox } from '../data/people/messages'
 import { notifications } from '../device/notifications'
 import { findRunning, play } from '../screens/challenge/begin'
 
-/** Goes on with the challenge in which the app was closed, and sends what was played without a network. */
+/**
+ * Continues a challenge that was interrupted when the app was closed, and sends results that were
+ * played offline.
+ */
 export async function followChallenges(signal: AbortSignal) {
   on('OnlineAgainEvent', () => void sendPlayed(), signal)
   const begin = () => {

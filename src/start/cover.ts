@@ -6,17 +6,17 @@ import '../widgets/controls/button'
 const element = document.querySelector<HTMLElement>('#cover')!
 const progress = element.querySelector('progress')!
 
-// The way out for a page whose script never came.
+// The link is for the case that the script doesn't load.
 element.querySelector('a')!.remove()
 
-/** Lies over the page from its first moment until the first screen shows. */
+/** Covers the page until the first screen is shown. */
 export const cover = {
   greet() {
     element.querySelector('h1')!.textContent = text('welcomeTo', EditionConfig.appName)
     progress.ariaLabel = text('loading')
   },
 
-  /** Says what went wrong, also later than the start; trying again begins with a fresh page. */
+  /** Shows an error that makes the app unusable, also after the start. "Try again" reloads the page. */
   showFailure(error: unknown) {
     element.classList.remove('leaving')
     document.body.append(element)
@@ -41,14 +41,14 @@ export const cover = {
   },
 }
 
-/** The other window may close or end at any time. A page that nobody looks at takes nothing from it. */
+/** Reloads as soon as the other window has released the databases, but only while this page is visible. */
 function startWhenFree() {
   if (!document.hidden) {
     const looking = new AbortController()
     document.addEventListener('visibilitychange', () => looking.abort(), { once: true })
     navigator.locks
       .request('databases', { signal: looking.signal }, () => location.reload())
-      .catch(() => {}) // Nobody looks any more.
+      .catch(() => {}) // Aborted, since the page was hidden.
   }
   document.addEventListener('visibilitychange', startWhenFree, { once: true })
 }

@@ -2,7 +2,7 @@ import { on } from '../core/events'
 import { isLoggedIn, onSession } from '../core/session'
 import { sendLetters } from '../data/people/talk'
 
-/** What was written and didn't get through goes out as soon as it can. */
+/** Sends messages and comments that couldn't be sent earlier, as soon as the service can be reached. */
 export function followLetters(signal: AbortSignal) {
   const send = () => {
     if (isLoggedIn()) sendLetters().catch(console.warn)

@@ -29,7 +29,7 @@ import { listenToShell, openParked } from './shell'
 import { speaker } from './speaker'
 import { openStorage } from './storage'
 
-/** Things of the page last as long as the page. */
+/** For listeners that are never removed. */
 const forever = new AbortController().signal
 
 const patienceMs = 20_000
@@ -47,11 +47,11 @@ async function start() {
   try {
     const { complete, loadWords } = await withPatience(patienceMs, prepare())
     await openFirstScreen()
-    // What follows would hold up its first picture.
+    // Gives the browser time to draw the first screen.
     await pause(200)
     await complete
     keepForOffline()
-    // Most learners go on with one.
+    // Loaded in advance, since most learners start a game next.
     void routes.game.load().catch(console.warn)
     void import('./challenges').then(part => part.followChallenges(forever)).catch(console.warn)
     void import('./letters').then(part => part.followLetters(forever)).catch(console.warn)
@@ -63,16 +63,16 @@ async function start() {
   }
 }
 
-/** Everything that a screen may rely on. */
+/** Prepares everything that screens depend on. */
 async function prepare() {
-  // Called first, it opens the databases in a worker while the page draws.
+  // Started first: the databases open in a worker while the page is being drawn.
   const [storage] = await Promise.all([openStorage(await isNewDevice()), greetLearner()])
   await restoreUser()
   await recordLostGame().catch(console.warn)
   return storage
 }
 
-/** Every element says its texts in the language that holds now; what the learner is doing stays. */
+/** Renders all elements again in the new language, without losing their state. */
 function drawAgain(root: ParentNode) {
   for (const element of root.querySelectorAll('*')) {
     if (element instanceof LitElement) element.requestUpdate()
@@ -84,7 +84,7 @@ async function greetLearner() {
   const languageId = Number(await storedNumber('nativeLanguage'))
   if (languageId > 0) {
     Object.assign(settings(), speaking(languageId))
-    // Without its messages the app speaks English.
+    // If the translations can't be loaded, the app is in English.
     await setLanguage(languageId).catch(console.warn)
   }
   cover.greet()
@@ -101,7 +101,7 @@ async function openFirstScreen() {
 
   const rootTopicId = await storedNumber('maintopic-practice')
   const shown = stage.show({ name: 'home', rootTopicId })
-  // The screen itself is needed; its data may come later.
+  // Waits for the screen itself, but not longer than this for its data.
   await Promise.race([shown, pause(3000)])
   if (!stage.current) await withPatience(patienceMs, shown)
   cover.leave()
@@ -111,7 +111,7 @@ async function openFirstScreen() {
   onSession(hearMessages, forever)
 }
 
-/** The phone app has its files already; a browser keeps them once nothing more urgent is to be loaded. */
+/** Stores the files of the web app for offline use. The phone app already contains them. */
 function keepForOffline() {
   if (!import.meta.env.PROD || isPhoneApp()) return
   const { serviceWorker } = navigator
@@ -140,7 +140,7 @@ const leave = () => {
   leftAt = Date.now()
 }
 
-/** A phone keeps the app open for days, while other devices go on and reviews fall due. */
+/** The app may have been in the background for days, so reviews and data of other devices are updated. */
 function comeBack() {
   const now = Date.now()
   if (now - leftAt < shortAbsenceMs) return

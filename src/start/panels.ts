@@ -8,7 +8,7 @@ import { text } from '../texts'
 import { noteOpening } from '../widgets/controls/double-tap'
 import { fill } from '../widgets/tell'
 
-/** Nothing when the part can't be fetched, which the learner is told. */
+/** Loads a part of the app. If this fails, shows a message and returns nothing. */
 function fetched<T>(load: () => Promise<T>) {
   noteOpening()
   return withLoading(load).catch(tellMissingPart)
@@ -17,10 +17,10 @@ function fetched<T>(load: () => Promise<T>) {
 const talks = () => fetched(() => import('../screens/talk/open'))
 
 let login: Promise<boolean> | undefined
-/** Where the learner goes then: the place of who asked last. */
+/** The place to open after login. If there were several requests, the last one counts. */
 let placeAfterLogin: Place | undefined
 
-/** One panel, however many ask for it. */
+/** Opens the login panel, only once even if it is requested several times. */
 async function openLogin(message?: string) {
   const part = await fetched(() => import('../screens/login/login-panel'))
   if (!part) return false
@@ -33,7 +33,7 @@ async function openLogin(message?: string) {
 
 const ending = perSession(() => ({ isTold: false, isOpen: false }))
 
-/** Gives the panels that any screen may open to those that can't reach them. */
+/** Makes the panels available to all screens. */
 export function installPanels() {
   Object.assign(panels, {
     discussion: async (...about) => (await talks())?.openDiscussion(...about),

@@ -1,7 +1,7 @@
 import type { Routes } from '../frame/stage'
 import { HomeActivity } from '../screens/home/home-activity'
 
-/** Every place, the name that analytics counts it under, and the screen that it opens. */
+/** All screens with their names in the analytics. */
 export const routes: Routes = {
   home: {
     track: 'Home',

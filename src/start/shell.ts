@@ -21,8 +21,8 @@ declare global {
 }
 
 /**
- * The functions that the phone's shell and its plug-ins call. They may do so before the app is ready:
- * what comes early is parked, and `openParked` takes it up once the first screen shows.
+ * Defines the functions that the phone app and its plug-ins call. They may be called before the app is
+ * ready, so values are stored in `parked` until `openParked` uses them.
  */
 export function listenToShell() {
   window.onRegisteredNotification = token => {
@@ -31,7 +31,7 @@ export function listenToShell() {
     fire('PushTokenEvent')
   }
   window.onNotification = message => {
-    // The stream has often told of it by then.
+    // Delayed, since the live connection has usually delivered the message already.
     if (cameWhileOpen(message)) setTimeout(() => isLoggedIn() && void countMessages(), 3000)
   }
   window.onLocalNotification = notice => {
@@ -42,7 +42,7 @@ export function listenToShell() {
     parked.link = link
     openParked()
   }
-  // In a browser the link is the page's own address.
+  // In a browser, the link is the page's own address.
   if (readSharedQuestion(globalThis.location?.href ?? '')) parked.link = location.href
   void notifications.onTap(data => window.onLocalNotification({ data }))
   push
@@ -54,7 +54,7 @@ export function listenToShell() {
   void app.onLink(link => window.handleOpenURL(link))
 }
 
-/** Opens what a link or a tapped reminder asked for. */
+/** Opens the link or the reminder that started the app. */
 export function openParked() {
   if (!currentPlace()) return
   if (parked.notificationView) {
@@ -70,7 +70,7 @@ export function openParked() {
   }
 }
 
-/** A link to questions reads like "…question12-34database2gametype3". */
+/** Reads a link to shared questions, like "…question12-34database2gametype3". */
 export function readSharedQuestion(link: string) {
   const [, ids, code, type] = /question([\d-]+)database(\d+).*gametype(\d+)$/.exec(link) ?? []
   const cardIds: Id[] = ids?.split('-').filter(Boolean) ?? []
@@ -78,14 +78,14 @@ export function readSharedQuestion(link: string) {
   return { cardIds, databaseCode: Number(code), gameType: Number(type) }
 }
 
-/** Only a message that arrives while the app is open, and whose text is an object, counts as news. */
+/** Whether a push message arrived while the app was open and contains a JSON object. */
 export function cameWhileOpen(payload: unknown) {
   const message = asObject(payload)
   const isOpen = asObject(message?.additionalData)?.foreground === true
   return isOpen && typeof message?.message === 'string' && asObject(message.message) !== undefined
 }
 
-/** The screen that a tapped reminder names in its data. */
+/** The screen to open, from the data of a reminder that the learner tapped. */
 export function viewOf(data: unknown) {
   const view = typeof data === 'string' ? asObject(data)?.view : undefined
   return typeof view === 'string' ? view : ''

@@ -3,7 +3,7 @@ import { showAlert } from '../widgets/dialogs/alert'
 import { showLoading } from '../widgets/dialogs/loading'
 import { toast } from '../widgets/dialogs/toast'
 
-/** How the app's lower folders speak to the learner; handed to `speakThrough` at start. */
+/** The implementation of messages and dialogs, which `speakThrough` makes available to all folders. */
 export const speaker: Speaker = {
   toast: text => toast(text),
   ask: question => showAlert(question),

@@ -10,15 +10,15 @@ import { beginOpening } from '../storage/open'
 import { text } from '../texts'
 
 export interface Storage {
-  /** Ends when the databases are there with their content, or fails when the device can't keep data after all. */
+  /** Resolves when all databases are open and filled. Rejects if the device can't store data. */
   readonly complete: Promise<void>
-  /** Fetches the vocabulary, which not everybody needs at once, and the dictionary for who has a use for it. */
+  /** Loads the vocabulary and, if the learner needs one, the dictionary. */
   loadWords(): Promise<void>
 }
 
 /**
- * Opens the databases as far as the first screen needs them. On a first visit that is not at all: a small
- * file has the first questions, and the rest comes while the learner answers them.
+ * Opens the databases that the first screen needs. On a first visit none are needed: a small file
+ * contains the first questions, and the content loads in the background.
  */
 export async function openStorage(isNew: boolean): Promise<Storage> {
   let tellMissing = () => {}
@@ -33,7 +33,7 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   const own = Promise.all([open('learner'), open('account')])
   const content = patiently(() => open('content'))
   const complete = Promise.all([own, content]).then(() => {})
-  complete.catch(() => {}) // Whoever waits for it hears of it.
+  complete.catch(() => {}) // Errors are handled where `complete` is awaited.
   if (isNew) tellMissing()
   else await own
   const hasContent = await Promise.race([content.then(() => true), missing.then(() => false)])
@@ -52,7 +52,7 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   return { complete: arrived, loadWords }
 }
 
-/** Loads until it is done, however often the network goes; says once that something is still missing. */
+/** Repeats a download until it succeeds. Tells the learner once that some content is still missing. */
 async function patiently(load: () => Promise<void>): Promise<void> {
   let hasTold = false
   for (let pauseMs = 3000; ; pauseMs = 15_000) {
@@ -61,7 +61,7 @@ async function patiently(load: () => Promise<void>): Promise<void> {
     } catch (error) {
       if (error instanceof StorageError && error.problem !== 'content') throw error
       console.warn(error)
-      // Below the cover nobody would see it.
+      // A message would be hidden behind the cover.
       if (!hasTold && currentPlace()) {
         hasTold = true
         ui.toast(text('restComesLater'))
@@ -71,7 +71,7 @@ async function patiently(load: () => Promise<void>): Promise<void> {
   }
 }
 
-/** The network came back, or a while has passed. */
+/** Resolves when the network is available again, or after a pause. */
 function nextChance(pauseMs: number): Promise<void> {
   const waiting = new AbortController()
   return new Promise<void>(resolve => {

@@ -8,10 +8,13 @@ import type { Word } from './words'
 
 const isBelow = (a: DOMRect, b: DOMRect) => a.top >= b.bottom - 2
 
-/** Lies over the words of a screen, so that keys and screen readers reach each of them. Taps go through it. */
+/**
+ * Invisible elements on top of the words of a screen, which make each word accessible to keyboards and
+ * screen readers. Taps go through them.
+ */
 @customElement('app-word-list')
 export class WordList extends LitElement {
-  /** `walk` says that another word is looked at. */
+  /** `walk` is fired when the focus moves to another word. */
   declare readonly tells: { word: Word; walk: undefined; close: undefined }
 
   @property({ attribute: false }) words: readonly Word[] = []
@@ -63,12 +66,12 @@ export class WordList extends LitElement {
     const step = steps[event.key]
     if (!step) return
     event.preventDefault()
-    // Questions listen to keys too.
+    // Questions have keyboard shortcuts of their own.
     event.stopPropagation()
     step()
   }
 
-  /** The nearest word of the next line on that side. */
+  /** The nearest word on the next or previous line. */
   private besideLine(isBeyond: (a: DOMRect, b: DOMRect) => boolean) {
     const places = this.words.map(({ range }) => range.getBoundingClientRect())
     const from = places[this.current]!
@@ -87,7 +90,7 @@ export class WordList extends LitElement {
     this.focusWord()
   }
 
-  /** Shows the word that keys look at, as soon as there is any. */
+  /** Focuses the current word, as soon as there are any words. */
   focusWord() {
     this.isWanted = true
     this.requestUpdate()

@@ -6,13 +6,13 @@ import '../../widgets/signs/dots'
 
 const gap = 8
 
-/** Tells what a word means, right beside it, until the learner taps elsewhere. */
+/** Shows the translation next to a word until the learner taps elsewhere. */
 @customElement('app-word-popup')
 export class WordPopup extends LitElement {
   @property() word = ''
-  /** Missing while they are looked up; empty when nobody knows any. */
+  /** Undefined while loading; empty if there is no translation. */
   @property({ attribute: false }) meanings?: readonly string[]
-  /** Where the word stands on the screen, and how it is written there. */
+  /** The position and font of the word on the screen. */
   @property({ attribute: false }) place!: DOMRect
   @property() font = ''
 
@@ -34,7 +34,7 @@ export class WordPopup extends LitElement {
       </div>`
   }
 
-  /** Below the word, or above where there is no room; never beyond the edge. */
+  /** Positions the popup below the word, or above it if there is no space, within the screen. */
   protected override updated() {
     const { box, place } = this
     const { width, height } = box.getBoundingClientRect()
@@ -47,7 +47,7 @@ export class WordPopup extends LitElement {
 
   override connectedCallback() {
     super.connectedCallback()
-    // The browser's own way to close it would take the tap that opened it for one beside it.
+    // With `auto`, the browser would close the popup because of the same tap that opened it.
     this.popover = 'manual'
     this.showPopover()
     const { signal } = this.life

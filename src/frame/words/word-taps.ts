@@ -18,18 +18,18 @@ import type { View } from '../view'
 import { WordPopup } from './word-popup'
 import { type Word, wordAt, wordsWithin } from './words'
 
-/** Further than this the finger scrolls. */
+/** A longer movement, in pixels, is scrolling and not a tap. */
 const slipPx = 10
 
 /**
- * A view's dictionary. While it is switched on, a tap on a word of any text says what it means in the
- * learner's language, and nothing else follows from the tap. Arrow keys lead from word to word.
+ * The dictionary of a view. While it is turned on, a tap on a word shows its translation and does
+ * nothing else. The arrow keys move from word to word.
  */
 export class WordTaps implements ReactiveController {
   private isOn = false
   private pressed?: PointerEvent
   private popup?: WordPopup
-  /** All that show, for keys and screen readers. */
+  /** All visible words, for the keyboard and screen readers. */
   private words: readonly Word[] = []
   private readonly watcher = new MutationObserver(() => this.collect())
 
@@ -40,7 +40,7 @@ export class WordTaps implements ReactiveController {
     view.addEventListener('click', this.swallow, { capture: true })
   }
 
-  /** For the view's header. */
+  /** The button for the view's header. */
   button() {
     return html`<app-icon-button
       icon="dictionary"
@@ -75,7 +75,7 @@ export class WordTaps implements ReactiveController {
       console.warn(error)
       if (!network.isOnline) ui.toast(text('offlineMode'))
     })
-    // Whoever pressed a key goes on with keys.
+    // `detail` is 0 if the button was pressed with the keyboard; then the first word is focused.
     if (detail > 0) return
     await this.view.updateComplete
     this.view.renderRoot.querySelector('app-word-list')?.focusWord()
@@ -89,7 +89,7 @@ export class WordTaps implements ReactiveController {
     this.view.requestUpdate()
   }
 
-  /** Finds the words anew whenever a text changes. */
+  /** Collects the visible words, and again after each change of the text. */
   private collect() {
     this.watcher.disconnect()
     const changes = { childList: true, characterData: true, subtree: true }
@@ -97,7 +97,7 @@ export class WordTaps implements ReactiveController {
     this.view.requestUpdate()
   }
 
-  /** First the meaning, then the dictionary. */
+  /** Closes the translation if one is open, or else the dictionary. */
   private readonly close = () => {
     if (this.popup?.isConnected) return this.popup.remove()
     this.view.renderRoot.querySelector<HTMLElement>('[icon="dictionary"]')?.focus()
@@ -117,7 +117,7 @@ export class WordTaps implements ReactiveController {
     if (found) void this.look(found)
   }
 
-  /** The word may stand on a button. */
+  /** The word may be part of a button, which must not be pressed. */
   private readonly swallow = (event: MouseEvent) => {
     if (!this.isOn || !wordAt(event)) return
     event.preventDefault()
@@ -136,13 +136,13 @@ export class WordTaps implements ReactiveController {
       console.warn(error)
       return undefined
     })
-    // An older word stays closed.
+    // If another word was tapped meanwhile, this popup is already closed.
     popup.meanings = card ? [card.backText, ...card.backTexts] : []
     if (card) await keepWord(card).catch(console.warn)
   }
 }
 
-/** Asks into which language words are translated. Returns whether there is one now. */
+/** Asks for the language of the translations. Returns whether one was chosen. */
 async function chooseLanguage(): Promise<boolean> {
   const { LanguagePicker } = await import('../../widgets/dialogs/language-picker')
   const picker = fill(new LanguagePicker(), {

@@ -18,10 +18,10 @@ function* wordsOf(element: Element): Generator<Word> {
   }
 }
 
-/** Texts of content and people are shown by this element alone. */
+/** All texts of the content and of other people are rendered by this element. */
 const isMarkup = (node: EventTarget) => node instanceof Element && node.localName === 'app-markup'
 
-/** The word of a text under the finger. */
+/** The word at the position of a tap. */
 export function wordAt(event: MouseEvent): Word | undefined {
   const path = event.composedPath()
   const [target] = path
@@ -39,7 +39,7 @@ export function wordAt(event: MouseEvent): Word | undefined {
   return undefined
 }
 
-/** Returns all words that show within a part of the page, and tells `visit` each root on the way. */
+/** Returns all visible words within a part of the page. Calls `visit` for each shadow root. */
 export function wordsWithin(root: ParentNode & Node, visit: (root: Node) => void): Word[] {
   visit(root)
   return [...root.querySelectorAll('*')].flatMap(element => {
@@ -52,5 +52,5 @@ export function wordsWithin(root: ParentNode & Node, visit: (root: Node) => void
   })
 }
 
-/** Formulas carry a text for screen readers that nobody sees. */
+/** Leaves out the hidden text of formulas, which is only for screen readers. */
 const isShown = ({ range }: Word) => range.getBoundingClientRect().width > 2
