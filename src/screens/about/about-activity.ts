@@ -7,7 +7,7 @@ import { aboutText } from '../../texts/about'
 import '../../widgets/media/markup'
 import './rating-card'
 
-/** Who made the app, from what, and for whom. */
+/** Information about the app and its makers. */
 @customElement('app-about')
 class AboutView extends View {
   override heading = text('aboutTitle')

@@ -6,7 +6,10 @@ import { EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
 
-/** Asks for stars in the store, or for a word to the makers where there is no store or no joy. */
+/**
+ * Asks for a rating in the store. If the learner doesn't enjoy the app, or there is no store, asks for
+ * feedback instead.
+ */
 @customElement('app-rating-card')
 export class RatingCard extends LitElement {
   @state() private step: 'stars' | 'words' | 'done' = storeUrl() ? 'stars' : 'words'

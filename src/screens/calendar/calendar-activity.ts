@@ -10,7 +10,7 @@ import { text } from '../../texts'
 import { daysAround } from './calendar-days'
 import { ReviewCalendarView } from './calendar-view'
 
-/** Shows which day brings how many reviews, and begins those of a day. */
+/** Shows the number of reviews on each day, and starts the reviews of a day. */
 export class CalendarActivity extends Activity<'calendar'> {
   readonly view = new ReviewCalendarView()
 
@@ -46,7 +46,7 @@ export class CalendarActivity extends Activity<'calendar'> {
       loadToday(),
     ])
     this.view.today = today
-    // Another month may have been turned to meanwhile.
+    // The learner may have switched to another month meanwhile.
     if (month !== this.view.month) return
     const known = new Map(shown.map(day => [Day.start(day.date), day]))
     this.view.days = new Map(
@@ -59,7 +59,7 @@ export class CalendarActivity extends Activity<'calendar'> {
     )
   }
 
-  /** Other devices may have practised on these days. */
+  /** Fetches the changes of other devices for these days. */
   private async refresh() {
     try {
       if (await learner().days.refresh(...this.range)) await this.count()

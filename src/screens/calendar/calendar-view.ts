@@ -12,7 +12,7 @@ import '../../widgets/controls/icon-button'
 import '../../widgets/signs/icons'
 import { tell } from '../../widgets/tell'
 
-/** What is due today and on other days. */
+/** The reviews that are due today and on other days. */
 @customElement('app-review-calendar')
 export class ReviewCalendarView extends View {
   declare readonly tells: View['tells'] &
@@ -20,7 +20,7 @@ export class ReviewCalendarView extends View {
 
   /** Any time in the month. */
   @property({ type: Number }) month = Date.now()
-  /** By the day's start. */
+  /** The records of the days, by each day's midnight. */
   @property({ attribute: false }) days: ReadonlyMap<number, CardDaily> = new Map()
   @property({ attribute: false }) today?: Today
 
@@ -45,7 +45,7 @@ export class ReviewCalendarView extends View {
     return startOfMonth(this.month) === startOfMonth(Date.now())
   }
 
-  /** Of the month; these numbers also say what the colours of the days mean. */
+  /** The total for the month. The totals also serve as the legend for the colours of the days. */
   private sum(field: 'cardNums' | 'cardNumsStudied') {
     const month = startOfMonth(this.month)
     const days = [...this.days.values()].filter(({ date }) => startOfMonth(date) === month)

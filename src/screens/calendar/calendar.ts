@@ -22,9 +22,9 @@ const weekdays = [
 const swipe = 120
 
 /**
- * A month with the questions due on each day, or else those studied. Tells `month-selected` with
- * the month's start, and `day-selected` with the record of a tapped day that has something due.
- * `daysAround(month)` gives the days that it shows.
+ * Shows a month with the number of due questions on each day, or of studied ones on past days. Fires
+ * `month-selected` with the start of the month, and `day-selected` with the record of a day that has
+ * reviews. `daysAround(month)` returns the visible days.
  */
 @customElement('app-calendar')
 export class Calendar extends LitElement {
@@ -32,7 +32,7 @@ export class Calendar extends LitElement {
 
   /** Any time in the month. */
   @property({ type: Number }) month = Date.now()
-  /** By the day's start. */
+  /** The records of the days, by each day's midnight. */
   @property({ attribute: false }) days: ReadonlyMap<number, CardDaily> = new Map()
 
   private startX = 0
@@ -138,7 +138,7 @@ export class Calendar extends LitElement {
       .week {
         padding: var(--space-2) 0;
         color: var(--color-text-soft);
-        /* Seven columns share the width, however large the learner's text is. */
+        /* The seven columns must fit, even with large text. */
         font-size: min(var(--text-xs), 3.5vw);
         font-weight: var(--weight-medium);
         text-align: center;

@@ -8,7 +8,7 @@ import { text } from '../../texts'
 import { readIntervals } from './intervals'
 import { IntervalsView } from './intervals-view'
 
-/** Lets the learner choose when each box comes up again; reviews that are planned stay as they are. */
+/** Lets the learner set the review interval of each box. Reviews that are already planned don't change. */
 export class IntervalsActivity extends Activity<'calendarSetting'> {
   readonly view = new IntervalsView()
 

@@ -15,12 +15,15 @@ const meanings = [
   'boxFourHelp',
 ] as const
 
-/** After how many days each box comes up again. `intervals` has what was typed. */
+/**
+ * The number of days after which the cards of each box are reviewed. Fires `intervals` with the typed
+ * values.
+ */
 @customElement('app-intervals')
 export class IntervalsView extends View {
   declare readonly tells: View['tells'] & { save: undefined }
 
-  /** Days as they were typed, from the box of wrong answers on. */
+  /** The typed numbers of days, starting with the box for wrong answers. */
   @property({ attribute: false }) intervals: readonly string[] = []
   @property({ type: Boolean }) isChanged = false
   @property({ type: Boolean }) isSaving = false

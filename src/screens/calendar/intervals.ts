@@ -1,6 +1,6 @@
 import type { MessageKey } from '../../texts'
 
-/** The days that were typed, and what is wrong with them first. */
+/** Parses the typed numbers of days. Also returns the first error. */
 export function readIntervals(typed: readonly string[]) {
   const days = typed.map(text => (/^\s*\d{1,5}\s*$/.test(text) ? Number(text) : Number.NaN))
   return { days, problem: problemOf(days) }

@@ -4,7 +4,7 @@ import { CategoryView } from './category-view'
 import { changeStudyOptions } from './study-options'
 import { TopicListActivity } from './topic-list-activity'
 
-/** Lists what lies in a topic; each level of the tree is a place of its own. */
+/** Lists the topics in a folder. Each level of the tree is a separate place. */
 export class CategoryActivity extends TopicListActivity<'category'> {
   readonly view = new CategoryView()
 
@@ -12,7 +12,7 @@ export class CategoryActivity extends TopicListActivity<'category'> {
     super(place)
     const { topic } = place
     this.view.heading = topic.name
-    // The list that led here knew them already.
+    // The topics are already known from the list that led here.
     const { childrentTopics } = topic
     this.view.shelves = [
       { folder: topic, topics: childrentTopics.length ? childrentTopics : undefined },

@@ -35,7 +35,7 @@ export class CategoryView extends View {
     ></app-topic-list>`
   }
 
-  /** The list has its own way of waiting. */
+  /** The list shows its own loading state. */
   protected override waiting() {
     return this.content()
   }

@@ -15,7 +15,7 @@ import { chooseOption } from '../../widgets/dialogs/option-sheet'
 import '../../widgets/controls/switch'
 import { fill } from '../../widgets/tell'
 
-/** How the learner practises from now on. Saved once, when the dialog closes. */
+/** Edits the learner's study settings. They are saved once, when the dialog closes. */
 export async function changeStudyOptions() {
   const before = settings()
   const dialog = fill(new StudyOptions(), { setting: before })

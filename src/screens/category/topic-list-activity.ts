@@ -21,7 +21,7 @@ import { fill } from '../../widgets/tell'
 import type { Shelf, TopicList } from './topic-list'
 import { TopicName } from './topic-name'
 
-/** What screens with lists of topics have in common: all that a list tells is done here. */
+/** Base class for screens with lists of topics. Handles all events of the lists. */
 export abstract class TopicListActivity<N extends 'home' | 'category'> extends Activity<N> {
   abstract override readonly view: View & {
     readonly tells: TopicList['tells']
@@ -29,7 +29,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     admin: boolean
   }
 
-  /** Which of the shelves the learner sees, and so means with a tap. */
+  /** The index of the visible shelf, which the learner's taps refer to. */
   protected selected = 0
 
   protected override bindEvents() {
@@ -52,7 +52,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     return this.place as Place
   }
 
-  /** Shows what the shelf holds now; what it held before stays until then. Who has its topics gives them. */
+  /** Loads the topics of a shelf, unless they are given in `known`. The old ones stay visible meanwhile. */
   protected async fill({ folder, onlyMine, topics: before }: Shelf, known?: readonly Topic[]) {
     this.view.admin = isAdmin(currentUser())
     const change = (changes: Partial<Shelf>) => this.change(folder, onlyMine, changes)
@@ -69,12 +69,12 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     }
   }
 
-  /** What else the screen shows of a shelf. */
+  /** Loads additional data for a shelf. */
   protected async more(_folder: Topic, _topics: readonly Topic[]): Promise<Partial<Shelf>> {
     return {}
   }
 
-  /** An answer that comes late changes nothing that the learner filtered otherwise by now. */
+  /** Ignores a late result if the learner has changed the filter meanwhile. */
   private change(folder: Topic, onlyMine: boolean | undefined, changes: Partial<Shelf>) {
     if (this.signal.aborted) return
     this.view.shelves = this.view.shelves.map(shelf =>
@@ -93,7 +93,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   }
 
   private open(topic: Topic) {
-    // An empty topic of one's own is there to get cards.
+    // An empty topic of the learner is opened directly, so that cards can be added.
     if (isOwn(topic) && !topic.totalCardNum && !topic.childrentTopics.length) {
       this.openDetail(topic)
     } else openTopic(topic, this.here, this.parentOf(topic))

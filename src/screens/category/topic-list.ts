@@ -16,29 +16,29 @@ import '../../widgets/topics/topic-item'
 import type { TopicItem } from '../../widgets/topics/topic-item'
 import type { Next } from '../home/next-topic'
 
-/** What lies in a folder, as a list shows it. */
+/** The content of a folder, for a list. */
 export interface Shelf {
   folder: Topic
-  /** Missing while they load. */
+  /** Undefined while loading. */
   topics?: readonly Topic[]
-  /** Where to go on with new questions; only home asks for it. */
+  /** The next topic with new questions; only set on the home screen. */
   next?: Next
   failed?: boolean
-  /** Of a notebook: only what the learner wrote. */
+  /** In notebooks: whether only the learner's own texts are shown. */
   onlyMine?: boolean
-  /** How others rated the tasks of a notebook. */
+  /** In notebooks: the ratings of the texts. */
   ratings?: ReadonlyMap<Id, ItemInfo>
-  /** Topics that there is a page of advice for. */
+  /** The topics that have a page of exam advice. */
   tips?: ReadonlySet<Id>
-  /** Where each topic lies, for a list from several folders. */
+  /** The path of each topic, if the list contains topics from several folders. */
   paths?: ReadonlyMap<Id, string>
 }
 
 const atFirst = 24
-/** Near enough for the scroll bar; a row that is there has its own height. */
+/** An estimate for rows that aren't rendered yet, used for the scroll bar. */
 const rowHeight = 85
 
-/** The topics of a folder, with what can be done in it. */
+/** The topics of a folder, with buttons to add some. */
 @customElement('app-topic-list')
 export class TopicList extends LitElement {
   declare readonly tells: TopicItem['tells'] &
@@ -47,7 +47,7 @@ export class TopicList extends LitElement {
   @property({ attribute: false }) shelf!: Shelf
   @property({ type: Boolean }) admin = false
 
-  /** Long lists get their rows as they come near, so that the first ones are there at once. */
+  /** The number of rendered rows. More are added while the learner scrolls. */
   @state() private shown = atFirst
   @query('.near') private near?: HTMLElement
 
@@ -90,7 +90,7 @@ export class TopicList extends LitElement {
       : nothing
   }
 
-  /** Texts of learners lie at the end of the tree; what holds folders isn't written to. */
+  /** Learners can only add texts to the innermost folders. */
   private get isNotebook() {
     const { folder, topics = [] } = this.shelf
     return isTask(folder) && !topics.some(({ childrentTopics }) => childrentTopics.length > 0)
@@ -142,7 +142,7 @@ export class TopicList extends LitElement {
   }
 
   protected override updated() {
-    // Observed anew, it tells once more where it lies: further rows may be needed at once.
+    // Observing again triggers another callback, in case even more rows are needed.
     this.watcher.disconnect()
     if (this.near) this.watcher.observe(this.near)
   }
@@ -223,7 +223,7 @@ export class TopicList extends LitElement {
   ]
 }
 
-/** Grey rows, for those who have to wait long enough to wonder. */
+/** Grey placeholder rows, which appear only after a delay. */
 const waitingRows = () =>
   html`<div class="waiting" role="status" aria-label=${text('loading')}>
     ${[1, 2, 3, 4].map(() => html`<span></span>`)}

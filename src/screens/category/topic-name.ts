@@ -14,7 +14,7 @@ export interface NamedTopic {
   readonly languages: CardLanguages
 }
 
-/** Asks for the name of a topic and how its cards are spoken, and answers both. */
+/** Asks for the name of a topic and the languages of its cards. */
 @customElement('app-topic-name')
 export class TopicName extends Dialog<NamedTopic> {
   override heading = text('newTopicTitle')

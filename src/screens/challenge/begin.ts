@@ -14,7 +14,7 @@ import { type ChallengeRun, isPlayed, proceed } from '../../model/learning/chall
 import type { ChallengeCoupleInfo, Profile } from '../../model/records'
 import { text } from '../../texts'
 
-/** More cards than questions, since not every card suits a challenge. */
+/** Draws more cards than needed, since not every card is suitable for a challenge. */
 const choiceOfCards = 3
 
 export interface ChallengeOptions {
@@ -24,7 +24,7 @@ export interface ChallengeOptions {
 
 export const usualOptions: ChallengeOptions = { questions: 10, seconds: 20 }
 
-/** Begins a new challenge, unless there is nobody to play against or nothing to ask. */
+/** Starts a new challenge. Shows a message if there is no opponent or no question. */
 export async function challenge(
   opponents: readonly Profile[],
   { questions, seconds }: ChallengeOptions = usualOptions,
@@ -40,7 +40,7 @@ export async function challenge(
   )
 }
 
-/** Begins the learner's part in somebody else's challenge. */
+/** Starts the learner's turn in a challenge from somebody else. */
 export async function accept(couple: ChallengeCoupleInfo): Promise<void> {
   await attempt(() =>
     withLoading(async () => {
@@ -58,12 +58,12 @@ export async function accept(couple: ChallengeCoupleInfo): Promise<void> {
 
 const lobby: Place = { name: 'challenge' }
 
-/** A second tap on "Play" must not begin another one over it. */
+/** Ignores a second tap on "Play", which would start another challenge. */
 export function play(run: ChallengeRun) {
   if (currentPlace()?.name !== 'challengeGame')
     goTo({ name: 'challengeGame', run, previous: lobby })
 }
 
-/** The challenge that still runs, although the app was closed or the learner went elsewhere. */
+/** The unfinished challenge, if the learner left one or closed the app during it. */
 export const findRunning = async () =>
   (await keptRuns()).find(run => !isPlayed(proceed(run, Date.now())))

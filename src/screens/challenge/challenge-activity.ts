@@ -10,7 +10,7 @@ import { findRunning, play } from './begin'
 import { ChallengeView } from './challenge-view'
 import { openResult } from './result-panel'
 
-/** The tab that the learner was on, for those who come back to this place. */
+/** The last selected tab, for when the learner comes back to this place. */
 const tabs = new WeakMap<object, number>()
 
 export class ChallengeActivity extends Activity<'challenge'> {

@@ -18,7 +18,7 @@ import type { Segments } from '../../widgets/controls/segments'
 import { tell } from '../../widgets/tell'
 import './ended-row'
 
-/** The learner's challenges: those to answer, those that others have to answer, and the ended ones. */
+/** The learner's challenges: to be played, waiting for others, and finished. */
 @customElement('app-challenges')
 export class ChallengeView extends View {
   declare readonly tells: View['tells'] & {
@@ -28,10 +28,10 @@ export class ChallengeView extends View {
     'go-on': undefined
   }
 
-  /** None while nobody is logged in. */
+  /** Empty if nobody is logged in. */
   @property({ attribute: false }) lists: readonly Listing<ChallengeCoupleInfo>[] = []
   @property({ type: Number }) tab = 0
-  /** A challenge that the learner is still in. */
+  /** The learner's unfinished challenge. */
   @property({ attribute: false }) running?: ChallengeRun
 
   protected override content() {
@@ -79,7 +79,7 @@ export class ChallengeView extends View {
   }
 
   private readonly ended = (couple: ChallengeCoupleInfo) => {
-    // Somebody whose account is gone.
+    // The other player's account was deleted.
     if (!rivalOf(couple, userId()).id) return nothing
     return html`<app-ended-challenge
       .couple=${couple}

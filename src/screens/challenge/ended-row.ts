@@ -6,7 +6,7 @@ import { ChallengeCoupleInfo } from '../../model/records'
 import { controls } from '../../widgets/controls/controls'
 import './versus'
 
-/** The row of a challenge that is over: who played, and who won. */
+/** A row for a finished challenge: the players and the winner. */
 @customElement('app-ended-challenge')
 export class EndedRow extends LitElement {
   @property({ attribute: false }) couple = ChallengeCoupleInfo.create()

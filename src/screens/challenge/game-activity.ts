@@ -24,7 +24,10 @@ import { showResult } from './result-panel'
 
 const tickMs = 200
 
-/** Plays a challenge. All that follows from time is in the run itself, so it goes on when the app was closed. */
+/**
+ * Plays a challenge. The run stores all times, so the challenge continues correctly even after the app
+ * was closed.
+ */
 export class ChallengeGameActivity extends Activity<'challengeGame'> {
   readonly view = new ChallengeGameView()
 
@@ -52,7 +55,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     this.questions = run.quizzes.map(readQuiz)
     await loadViews(this.questions.filter(question => question !== undefined))
     if (this.signal.aborted) return
-    // The clock begins with the first question that shows, and not again when the app was closed.
+    // The clock starts when the first question is shown, and isn't reset when the app is opened again.
     this.change(run.since ? run : { ...run, since: Date.now() })
     this.timer = setInterval(() => this.tick(), tickMs)
     this.tick()
@@ -94,7 +97,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     }
   }
 
-  /** The same object as long as nothing more is to be seen, so that it isn't drawn again and again. */
+  /** Returns the same object while nothing has changed, to avoid rendering the question again. */
   private questionAt(index: number, chosen?: number) {
     const [name = ''] = this.run.players.map(([, name]) => name)
     const { shown } = this
@@ -134,7 +137,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     super.onBack()
   }
 
-  /** The result is kept first; the service hears of it when it can. */
+  /** Saves the result on the device first. It is sent to the service when possible. */
   private async end() {
     if (this.isEnding) return
     this.isEnding = true
@@ -149,7 +152,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     showResult(couplesOf(run), gameOf(run))
   }
 
-  /** The device couldn't write it down. */
+  /** The result couldn't be saved on the device. */
   private async askAgain() {
     const buttons = [text('tryAgain')]
     await ui.ask({ title: text('errorOccurred'), text: '', buttons })

@@ -12,14 +12,14 @@ import '../../widgets/signs/icons'
 import type { Player } from './versus'
 import './versus'
 
-/** How a question ended. */
+/** The outcome of a question. */
 export interface Ending {
   readonly answer?: ChallengeAnswer
-  /** Who was right before the learner. */
+  /** The name of the other player, if they gave the right answer first. */
   readonly quicker?: string
 }
 
-/** One question of a challenge after another, against the clock and the other player. */
+/** Shows the questions of a challenge, with the time limit and the score. */
 @customElement('app-challenge-game')
 export class ChallengeGameView extends View {
   declare readonly tells: View['tells'] & QuestionElement['tells']
@@ -28,13 +28,13 @@ export class ChallengeGameView extends View {
   @property({ attribute: false }) response?: unknown
   @property({ type: Number }) index = 0
   @property({ type: Number }) count = 0
-  /** Set once the question on the screen has ended. */
+  /** Set when the current question is finished. */
   @property({ attribute: false }) ending?: Ending
   @property({ attribute: false }) rival: Player = { people: [] }
   @property({ attribute: false }) own: Player = { people: [] }
-  /** Without points of the rival, who plays later. */
+  /** No `rival` score if the other player plays later. */
   @property({ attribute: false }) scores: { rival?: number; own: number } = { own: 0 }
-  /** Seconds that are left, and their share; missing where nothing limits them. */
+  /** The remaining seconds, and their share of the limit. Undefined without a time limit. */
   @property({ type: Number }) seconds?: number
   @property({ type: Number }) share = 1
 

@@ -14,11 +14,11 @@ import { text } from '../../texts'
 import { challenge } from './begin'
 import { NewChallengeView } from './new-challenge-view'
 
-/** Chooses who plays, and how long. */
+/** Lets the learner choose opponents and the length of the challenge. */
 export class NewChallengeActivity extends Activity<'newChallenge'> {
   readonly view = new NewChallengeView()
 
-  /** Each is proposed once, until there are no more. */
+  /** Proposed opponents. Each is proposed once, until none are left. */
   private candidates: Profile[] = []
 
   protected override bindEvents() {

@@ -25,7 +25,7 @@ import { type ChallengeOptions, usualOptions } from './begin'
 const questionCounts = Array.from({ length: 21 }, (_, index) => index + 10)
 const secondChoices = Array.from({ length: 9 }, (_, index) => 20 + 5 * index)
 
-/** A learner who is found by chance stands ready; friends and others are a tap away. */
+/** Proposes a random opponent. The learner can also choose friends or search for others. */
 @customElement('app-new-challenge')
 export class NewChallengeView extends View {
   declare readonly tells: View['tells'] &
@@ -38,17 +38,17 @@ export class NewChallengeView extends View {
 
   @property({ attribute: false }) friends?: Listing<Profile>
   @property({ attribute: false }) others?: Listing<Profile>
-  /** How many challenges wait for the learner. */
+  /** The number of challenges that the learner hasn't played yet. */
   @property({ type: Number }) received = 0
-  /** Who is proposed; nobody while there is nobody. */
+  /** The proposed opponent, if one was found. */
   @property({ attribute: false }) random?: Profile
   @property({ type: Boolean }) searching = false
-  /** Without anybody it goes against the proposed learner. */
+  /** The chosen opponents. If empty, the proposed one is used. */
   @property({ attribute: false }) chosen: readonly Profile[] = []
 
   @state() private showsOthers = false
   @state() private options = usualOptions
-  /** All friends are here, so those whom the learner looks for are found while they type. */
+  /** The search text. It filters the list of friends while the learner types. */
   @state() private words = ''
 
   protected override content() {

@@ -40,15 +40,15 @@ import { accept, challenge } from './begin'
 import type { Player } from './versus'
 import './versus'
 
-/** How a challenge stands or went, and what can be done about it. */
+/** Shows the result or the current state of a challenge, with buttons for what to do next. */
 @customElement('app-challenge-result')
 export class ChallengeResult extends Dialog {
-  /** One for each opponent of the challenge. */
+  /** One couple (host and competitor) for each opponent. */
   @property({ attribute: false }) couples: readonly ChallengeCoupleInfo[] = []
-  /** Its questions, which nobody sees before they play. */
+  /** The questions; undefined if the learner hasn't played yet. */
   @property({ attribute: false }) game?: ChallengeQuestions
   @state() private rival?: Profile
-  /** The service hasn't heard of it yet. */
+  /** Whether the result still has to be sent to the service. */
   @state() private isWaiting = false
 
   override heading = text('challengeResult')
@@ -72,7 +72,7 @@ export class ChallengeResult extends Dialog {
     this.isWaiting = await isKept()
   }
 
-  /** Only a couple has a rival; a challenge of several opponents is looked at as a whole. */
+  /** Undefined for a challenge with several opponents, which is shown as a whole. */
   private get couple() {
     return this.couples.length === 1 ? this.couples[0] : undefined
   }
@@ -129,7 +129,7 @@ export class ChallengeResult extends Dialog {
     return profile ? `${text('level')} ${profile.level}` : ''
   }
 
-  /** The answers of each player, by the questions. */
+  /** The players with their answers to each question. */
   private get players() {
     const [first] = this.couples
     if (!first) return []
@@ -342,18 +342,18 @@ function sign(answer?: ChallengeAnswer) {
   return html`<span class=${`sign ${look}`} role="img" aria-label=${said}><app-icon name=${name}></app-icon></span>`
 }
 
-/** Shows how the couples of a challenge stand. Nobody sees its questions before they play. */
+/** Shows the state of a challenge. `game` must only be given if the learner has already played. */
 export function showResult(couples: readonly ChallengeCoupleInfo[], game?: ChallengeGame) {
   void fill(new ChallengeResult(), { couples, game: readGame(game?.dataJson ?? '') }).show()
 }
 
-/** The same for a couple that the service has. */
+/** Shows a challenge that is stored at the service. */
 export async function openResult(couple: ChallengeCoupleInfo) {
   const isToPlay = !isOver(couple) && couple.hostId !== userId()
   showResult([couple], isToPlay ? undefined : await loadGame(couple.gameId!))
 }
 
-/** Opens what a notice tells of. */
+/** Opens the challenge that a notification is about. */
 export async function openCouple(id: string) {
   const couple = await loadCouple(id)
   if (couple) await openResult(couple)

@@ -13,7 +13,7 @@ import { text } from '../../texts'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import { fill } from '../../widgets/tell'
 
-/** A question that somebody sent. It is answered for the fun of it: nothing is counted. */
+/** A question from a shared link. The answer isn't recorded. */
 @customElement('app-shared-question')
 export class SharedQuestion extends Dialog {
   declare readonly tells: QuestionElement['tells']
@@ -53,7 +53,7 @@ export class SharedQuestion extends Dialog {
   static override styles = [Dialog.styles, questionDialog]
 }
 
-/** Shows the cards of a link as one question. A link to nothing that can be asked opens nothing. */
+/** Shows the cards of a shared link as one question, if they can be asked. */
 export async function showShared(cardIds: CardIds, gameType: number) {
   const question = await withLoading(() => prepareShared(cardIds, gameType))
   if (question) void fill(new SharedQuestion(), { question }).show()

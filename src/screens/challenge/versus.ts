@@ -5,13 +5,16 @@ import '../../widgets/signs/icons'
 import '../../widgets/people/portrait'
 
 export interface Player {
-  /** Several where a challenge went to several opponents. */
+  /** Several people, if the challenge has several opponents. */
   readonly people: readonly (readonly [id: string, name: string])[]
   readonly note?: string
   readonly hasCrown?: boolean
 }
 
-/** Two players side by side, with what stands between them inside. `font-size` gives the size of the portraits. */
+/**
+ * Two players side by side, with the slotted content between them. `font-size` sets the size of the
+ * portraits.
+ */
 @customElement('app-versus')
 export class Versus extends LitElement {
   @property({ attribute: false }) left!: Player
@@ -41,7 +44,7 @@ export class Versus extends LitElement {
       grid-template-columns: minmax(0, 1fr) auto minmax(0, 1fr);
       align-items: start;
       gap: var(--space-2);
-      /* Large text leaves room for both. */
+      /* Leaves enough space for both players with large text. */
       font-size: min(1.25rem, 6.25vw);
     }
     .player {

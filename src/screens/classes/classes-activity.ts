@@ -19,12 +19,12 @@ interface Category {
   has(course: Course): boolean
 }
 
-/** The category that each visit ended on, for those who come back to it. */
+/** The last selected category, for when the learner comes back to this place. */
 const lastCategories = new WeakMap<Place, number>()
 
 const isMine = (course: Course) => accessTo(course) === Access.full
 
-/** Shows the courses that there are, and the news about them. */
+/** Shows all courses and news. */
 export class ClassesActivity extends Activity<'homePage'> {
   readonly view = new ClassesView()
 
@@ -75,7 +75,7 @@ export class ClassesActivity extends Activity<'homePage'> {
     this.show()
   }
 
-  /** Brings what is new, and the numbers of members and stars. */
+  /** Fetches new courses and news, and the current numbers of members and ratings. */
   private async refresh() {
     if (await fetchClasses()) await this.list()
     const courses = await refreshCourses(this.courses)

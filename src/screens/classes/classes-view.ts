@@ -25,7 +25,7 @@ export class ClassesView extends View {
   override heading = EditionConfig.appName
   override searchFor = text('searchCourses')
   @property({ attribute: false }) news: readonly News[] = []
-  /** The names of the categories; with one alone there is nothing to choose. */
+  /** The names of the categories. The selection is hidden if there is only one. */
   @property({ attribute: false }) categories: readonly string[] = []
   @property({ type: Number }) category = 0
   @property({ attribute: false }) courses: readonly Course[] = []

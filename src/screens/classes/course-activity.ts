@@ -22,10 +22,10 @@ import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { CourseView } from './course-view'
 
-/** The tab that each visit ended on, for those who come back to it. */
+/** The last selected tab, for when the learner comes back to this place. */
 const lastTabs = new WeakMap<Place, number>()
 
-/** Lets the learner look around in a course, and join it. */
+/** Shows a course and lets the learner join it. */
 export class CourseActivity extends Activity<'course'> {
   readonly view = new CourseView()
 
@@ -70,7 +70,7 @@ export class CourseActivity extends Activity<'course'> {
     if (course && !this.signal.aborted) this.show(course)
   }
 
-  /** Lists of their own for each learner. */
+  /** Creates the lists of comments and members, which depend on the signed-in learner. */
   private openLists() {
     const { course } = this.view
     const members = membersOf(course, count => ui.toast(text('membersLoaded', count)))

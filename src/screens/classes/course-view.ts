@@ -22,7 +22,7 @@ import type { TopicItem } from '../../widgets/topics/topic-item'
 import './cover'
 import { talkPage } from './talk-page'
 
-/** A course: what it is about, its lessons, and who learns with it. */
+/** A course with its description, lessons, members and comments. */
 @customElement('app-course')
 export class CourseView extends PagedView {
   declare readonly tells: PagedView['tells'] &
@@ -31,7 +31,7 @@ export class CourseView extends PagedView {
 
   @property({ attribute: false }) course = Course.create()
   @property({ attribute: false }) access: number = Access.none
-  /** Missing until they are loaded. */
+  /** Undefined while loading. */
   @property({ attribute: false }) lessons?: readonly Topic[]
   @property({ attribute: false }) members!: Listing<UserCourse>
   @property({ attribute: false }) talk!: Talk
@@ -152,7 +152,7 @@ export class CourseView extends PagedView {
         margin: 0 0 var(--space-4);
         font-size: var(--text-s);
       }
-      /* Large text on a small phone. */
+      /* For large text on a small phone. */
       @container (max-width: 16rem) {
         dl {
           grid-template-columns: minmax(0, 1fr);

@@ -2,7 +2,7 @@ import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import '../../widgets/signs/icons'
 
-/** The wide picture of a course or an article, or a sign where there is none. */
+/** The wide picture of a course or an article, or an icon if there is none. */
 @customElement('app-cover')
 export class Cover extends LitElement {
   @property() src = ''

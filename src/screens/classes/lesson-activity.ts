@@ -13,7 +13,7 @@ import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { LessonView } from './lesson-view'
 
-/** Shows a lesson, notes that it was opened, and leads on to practice and to the next lesson. */
+/** Shows a lesson and records the visit. Practice and the next lesson can be started from here. */
 export class LessonActivity extends Activity<'lesson'> {
   readonly view = new LessonView()
 
@@ -31,7 +31,7 @@ export class LessonActivity extends Activity<'lesson'> {
       goTo({ name: 'aboutTopic', topic, parent: topic, previous: place }),
     )
     this.when('document', openDocument)
-    // Back leads to the course from there too.
+    // Back leads to the course from the next lesson, too.
     this.when('next', topic => goTo({ name: 'lesson', topic, previous: place.previous }))
     const count = (commentCount: number) => fill(this.view, { commentCount })
     watchDiscussionCount(place.topic.id!, count, this.signal)
@@ -59,7 +59,7 @@ export class LessonActivity extends Activity<'lesson'> {
     return lessons[lessons.findIndex(lesson => lesson.id === id) + 1]
   }
 
-  /** Without them the lesson can still be read. */
+  /** If this fails, the lesson is shown without documents. */
   private async listDocuments() {
     const { topic } = this.place
     if (!topic.documentIds.length) return
@@ -73,7 +73,7 @@ export class LessonActivity extends Activity<'lesson'> {
   }
 }
 
-/** Opens beside the app, in whatever shows such files. */
+/** Opens the file outside the app. */
 function openDocument({ url }: DocumentInfo) {
   const service = new URL(AppConstants.serviceBaseUrl, location.href)
   const address = URL.canParse(url, service.href) ? new URL(url, service) : undefined

@@ -16,14 +16,14 @@ import '../../widgets/topics/topic-item'
 import type { TopicItem } from '../../widgets/topics/topic-item'
 import { talkPage } from './talk-page'
 
-/** A lesson to read, with what there is to print and to practise. */
+/** A lesson with its text, documents and practice. */
 @customElement('app-lesson')
 export class LessonView extends PagedView {
   declare readonly tells: PagedView['tells'] &
     TopicItem['tells'] &
     Failed['tells'] & { document: DocumentInfo; next: Topic }
 
-  /** Markup of the content. */
+  /** HTML from the content. */
   @property() description = ''
   @property({ attribute: false }) topics: readonly Topic[] = []
   @property({ type: Boolean }) hasDocuments = false
@@ -31,11 +31,11 @@ export class LessonView extends PagedView {
   @property({ type: Boolean }) documentsFailed = false
   @property({ attribute: false }) talk!: Talk
   @property({ type: Number }) commentCount = 0
-  /** The one after this in its course. */
+  /** The next lesson of the course. */
   @property({ attribute: false }) next?: Topic
 
   @query('.practice') private practice?: HTMLElement
-  /** What there is to practise lies below the edge of the screen. */
+  /** Whether the learner must scroll to see the practice button. */
   @state() private isPracticeBelow = false
 
   private watcher?: IntersectionObserver

@@ -4,7 +4,7 @@ import type { ViewPage } from '../../frame/paged-view'
 import { text } from '../../texts'
 import '../talk/talk'
 
-/** The tab with what learners say about a course or a lesson. */
+/** The tab with the comments on a course or a lesson. */
 export const talkPage = (talk: Talk, count: number): ViewPage => ({
   label: count > 0 ? `${text('discussion')} (${count})` : text('discussion'),
   icon: 'discussion',

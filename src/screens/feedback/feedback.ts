@@ -9,7 +9,7 @@ import { text } from '../../texts'
 import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
 
-/** Where an answer goes; accounts know it already. */
+/** The address for a reply, filled in if the account has one. */
 export const emailField = () => ({
   label: text('email'),
   type: 'email' as const,
@@ -18,14 +18,14 @@ export const emailField = () => ({
   check: (typed: string) => (isEmail(typed) ? undefined : text('emailInvalid')),
 })
 
-/** Says "thank you" only when the service has it; until then the form keeps what was typed. */
+/** Sends a form. If this fails, the form stays open with the typed text. */
 export async function send(work: () => Promise<unknown>) {
   const isSent = await attempt(work)
   if (isSent) ui.toast(text('submittedThanks'))
   return isSent
 }
 
-/** Lets the learner write to the makers of the app. */
+/** Opens the form to send feedback to the makers of the app. */
 export function giveFeedback() {
   const form = fill(new TextForm(), {
     heading: text('feedbackAbout', EditionConfig.appName),

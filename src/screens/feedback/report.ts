@@ -14,7 +14,7 @@ import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
 import { emailField, send } from './feedback'
 
-/** What is usually wrong with a question. The last one leaves all to the learner. */
+/** Common problems with questions. The last one has no text, so that the learner can describe the problem. */
 const issues: readonly (readonly [title: MessageKey, description?: MessageKey])[] = [
   ['issueImages', 'issueImagesDetail'],
   ['issueGrammar', 'issueGrammarDetail'],
@@ -47,7 +47,7 @@ class Issues extends Dialog {
     </div>`
   }
 
-  /** Back leads from the form to the list; once the report is sent both close. */
+  /** Back leads from the form to the list. After sending, both close. */
   private async write(title: MessageKey, description?: MessageKey) {
     const missing = text('feedbackFieldsEmpty')
     const form = fill(new TextForm(), {
@@ -85,5 +85,5 @@ class Issues extends Dialog {
   static override styles = [Dialog.styles, list]
 }
 
-/** Lets the learner tell what is wrong with a question. */
+/** Opens the list of problems that can be reported about a question. */
 export const reportQuestion = (cardId: Id) => fill(new Issues(), { cardId }).show()

@@ -38,10 +38,10 @@ import { GameView } from './game-view'
 const levelOf = ({ totalCardNum, progress }: Topic) =>
   reachedLevels(totalCardNum, progress?.progress ?? 0)
 
-/** Nobody reads a card that fast: a tap so soon after another was meant for the card before. */
+/** A second tap within this time is ignored, since it was meant for the card before. */
 const shortestLookMs = 1000
 
-/** Asks the questions of a game, and records a practice when it ends. */
+/** Runs a game and saves a practice when it ends. */
 export class GameActivity extends Activity<'game'> {
   readonly view = new GameView()
 
@@ -102,7 +102,7 @@ export class GameActivity extends Activity<'game'> {
     void this.loadStatistics(questions)
   }
 
-  /** In a test the learner goes back and forth, by a tap on a number or by a swipe. */
+  /** In a test the learner can move between the questions by tapping on a number or swiping. */
   private async allowMoves() {
     const moveTo = (index: number) => {
       const { length } = this.round.marks
@@ -113,7 +113,10 @@ export class GameActivity extends Activity<'game'> {
     followSwipes(this.view, this.signal, step => moveTo(this.round.index + step))
   }
 
-  /** There the cards that no game asks can be read, and a topic without any gets its first. */
+  /**
+   * If there is nothing to ask, opens the topic's screen instead. There, all cards can be read, and
+   * added to the learner's own topics.
+   */
   private showTopic() {
     const { cards, cardIds, topic, topics = [] } = this.game
     const shown = topics.length === 1 ? topics[0] : topic
@@ -125,7 +128,7 @@ export class GameActivity extends Activity<'game'> {
     goTo({ name: 'aboutTopic', topic: shown, parent: topic, previous })
   }
 
-  /** How others answered comes when it comes. */
+  /** Loads how other learners answered. The game doesn't wait for this. */
   private async loadStatistics(questions: readonly Question[]) {
     try {
       this.statistics = await practice.loadStatistics(questions.flatMap(cardsOf))
@@ -143,7 +146,7 @@ export class GameActivity extends Activity<'game'> {
     return currentMark(this.round).question.card
   }
 
-  /** Those that can be played again. */
+  /** The cards for playing again, without ignored ones. */
   private get cards() {
     return this.round.marks.filter(mark => !mark.dropped).flatMap(mark => cardsOf(mark.question))
   }
@@ -188,7 +191,7 @@ export class GameActivity extends Activity<'game'> {
     sounds.play(verdict.right ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
   }
 
-  /** A long question counts as far as it came, also when the app ends in it. */
+  /** Stores an incomplete response, so that the finished parts count even if the app is closed. */
   private keepUnfinished(response: unknown) {
     const { question } = currentMark(this.round)
     const { finish, judge } = kindOf(question)
@@ -233,25 +236,25 @@ export class GameActivity extends Activity<'game'> {
     else await this.endPractice()
   }
 
-  /** From the card on the screen on; the game waits. */
+  /** Starts a slide show with the current card. The game continues afterwards. */
   private showSlides() {
     const { index, marks } = this.round
     const slides = marks.map(({ question }) => studyQuestion(question.card))
     void fill(new SlideShow(), { slides, index }).show()
   }
 
-  /** What the learner did in a long question counts, though it isn't complete. */
+  /** Counts the finished parts of an incomplete response. */
   private finishQuestion() {
     const { answered, response } = this.view
     const { finish } = kindOf(currentMark(this.round).question)
     if (finish && !answered && response !== undefined) this.respond(finish(response))
   }
 
-  /** The result shows only what is saved. */
+  /** Saves the practice before the result is shown. */
   private async endPractice() {
     if (this.isEnding) return
     this.finishQuestion()
-    // Tasks that nobody can judge leave nothing to save.
+    // If only tasks that can't be checked were done, there is nothing to save.
     if (this.round.answers.length === 0) return super.onBack()
     this.isEnding = true
     const seconds = Math.trunc((Date.now() - this.startTime) / 1000)
@@ -260,12 +263,12 @@ export class GameActivity extends Activity<'game'> {
     if (!recorded) recordLater(this.log())
     if (this.signal.aborted) return
     if (!recorded) return super.onBack()
-    // From now on there is something to lose.
+    // Asks the browser to keep the data permanently, now that there is some.
     void keepStorage()
     this.showResult(recorded, seconds)
   }
 
-  /** Returns nothing when it failed and the learner gave up for now. */
+  /** Returns nothing if saving failed and the learner chose not to try again. */
   private async save(): Promise<Recorded | undefined> {
     for (;;) {
       try {
@@ -319,7 +322,7 @@ export class GameActivity extends Activity<'game'> {
     } else goTo(previous)
   }
 
-  /** Colours and size change at once; another number of questions begins a new game. */
+  /** Applies new colours and text size immediately. Other changes start a new game. */
   private async changeSettings() {
     const before = settings()
     const dialog = fill(new GameSettings(), { setting: before, hasGames: !this.isStudy })
@@ -340,7 +343,7 @@ export class GameActivity extends Activity<'game'> {
       isOtherSound ||
       questionCount(after) !== questionCount(before) ||
       (!this.isStudy && String(after.gameTypes) !== String(before.gameTypes))
-    // What only one game can ask stays, however long and of what kinds the learner likes others.
+    // Passages, tasks and tests don't depend on the changed settings, so they aren't restarted.
     const { response, round } = this.view
     const isFixed = !this.isStudy && round && (ownerOf(this.card) || currentMark(round).isOnce)
     if (this.signal.aborted) return
@@ -350,7 +353,7 @@ export class GameActivity extends Activity<'game'> {
 
   private async restart() {
     if (!this.isStudy && this.view.round?.answers.length && !(await this.save())) return
-    // The cards that were handed in are as many as before; the topics have others.
+    // If the game came with chosen cards, new ones are now loaded from the topics.
     if (this.place.topics?.length) this.game = { ...this.place, cards: undefined }
     this.view.state = 'loading'
     await this.reload()

@@ -17,14 +17,14 @@ import type { Select } from '../../widgets/controls/select'
 import '../../widgets/controls/switch'
 import { tell } from '../../widgets/tell'
 
-/** How games look and how long they are. Tells each change; closing ends them. */
+/** The settings for games. Fires an event for each change, so that the game can show it at once. */
 @customElement('app-game-settings')
 export class GameSettings extends Dialog {
   declare readonly tells: { setting: UserSetting }
 
   override heading = text('setting')
   @property({ attribute: false }) setting!: UserSetting
-  /** Studying is always the same game. */
+  /** Whether the games can be chosen, which isn't so for the study game. */
   @property({ type: Boolean }) hasGames = false
   @state() private showsTheme = false
   @state() private newFirst = false

@@ -34,17 +34,17 @@ export class GameView extends View {
     TestCells['tells'] &
     Record<'next' | 'options' | 'slide-show' | 'ignored', undefined>
 
-  /** Without it there was nothing to ask. */
+  /** Undefined if there is nothing to ask. */
   @property({ attribute: false }) round?: Round
-  /** What the learner responded so far. */
+  /** The learner's response so far. */
   @property({ attribute: false }) response?: unknown
-  /** The question on the screen was answered; the next one waits for a tap. */
+  /** Whether the current question was answered; the next one follows after a tap. */
   @property({ type: Boolean }) answered = false
-  /** The question comes again because its last answer was wrong. */
+  /** Whether the question is repeated after a wrong answer. */
   @property({ type: Boolean }) again = false
-  /** Grows with every question that is shown, so that each gets an element of its own. */
+  /** Counts the shown questions, so that each gets a new element. */
   @property({ type: Number }) turn = 0
-  /** The cards can also show themselves. */
+  /** Whether the cards can be shown as a slide show. */
   @property({ type: Boolean }) hasSlides = false
   @property({ attribute: false }) settings!: UserSetting
   @property({ attribute: false }) statistic?: CardStatistic
@@ -74,7 +74,7 @@ export class GameView extends View {
       </app-empty>`
     }
     const { question } = currentMark(round)
-    // One long text needs the room, and has nothing to count.
+    // A single long text needs the space, so the progress bar is left out.
     const isCounted = round.marks.length > 1 || kindOf(question).repeats
     return html`${isCounted ? this.bar(round) : nothing}
       ${this.again ? html`<p class="again">${text('wrongLastTime')}</p>` : nothing}
@@ -85,7 +85,7 @@ export class GameView extends View {
       )}`
   }
 
-  /** Beside the question and not over it: all answers can still be read. */
+  /** In the footer, so that the feedback doesn't cover the answers. */
   protected override footer() {
     return this.round && this.answered ? this.panel(this.round) : nothing
   }
@@ -148,11 +148,11 @@ export class GameView extends View {
     }
   }
 
-  /** What is told after the answer leaves the question its room: what was picked and what was right stay in view. */
+  /** Limits the height of the feedback, so that the chosen and the right answer stay visible. */
   private async makeRoom() {
     await this.panelElement?.updateComplete
     const { box, panelElement: panel, questionElement: question } = this
-    // Long texts are scrolled anyway.
+    // Long texts are scrolled in any case.
     if (!panel || !question || question.querySelector('app-question')?.scrolls) return
     question.style.flex = 'none'
     const bottom = question.getBoundingClientRect().bottom + box.scrollTop
@@ -163,7 +163,7 @@ export class GameView extends View {
     question.querySelector('app-question')?.showMarks(box)
   }
 
-  /** Whoever plays with keys, or listens, goes on where the game does. */
+  /** Moves the focus, for learners who use a keyboard or a screen reader. */
   private async focusOn(place: string) {
     const element = this.renderRoot.querySelector<HTMLElement & { updateComplete?: unknown }>(place)
     await element?.updateComplete
@@ -172,7 +172,7 @@ export class GameView extends View {
 
   protected override firstUpdated() {
     super.firstUpdated()
-    // The keyboard comes and goes. Once it is answered the question stays in the size in which it was read.
+    // The size changes with the on-screen keyboard. After the answer, the text size stays the same.
     new ResizeObserver(() => {
       if (this.answered) void this.makeRoom()
       else fitQuestion(this.box, this.settings)

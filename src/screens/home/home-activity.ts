@@ -25,28 +25,28 @@ import { HomeView } from './home-view'
 import { lastHome } from './last-home'
 import { type Found, findTopics, nextTopic, pathOf } from './next-topic'
 
-/** An exam with a score, words to learn and newer topics have their place on home too. */
+/** Whether the edition needs none of the extras: exam score, vocabulary and updates of topics. */
 const isPlain = EditionConfig.appMode === 2 && !EditionConfig.exam && EditionConfig.hasFixedTopics
 
-/** What the last visit showed; it stands there again until fresher data come. */
+/** The shelves of the last visit, which are shown until the new data has loaded. */
 const lastShelves = perEdition((): { shelves: readonly Shelf[]; selected: number } => ({
   shelves: [],
   selected: 0,
 }))
 
-/** The tab that each visit ended on, for those who come back to it. */
+/** The last selected tab, for when the learner comes back to this place. */
 const lastRoots = new WeakMap<Place, Id>()
 
-/** Where the learner begins each day: all topics, what to go on with, and what is due. */
+/** The home screen: all topics, the next step and the due reviews. */
 export class HomeActivity extends TopicListActivity<'home'> {
   readonly view = lastHome.take() ?? new HomeView()
 
-  /** Of who came here: another learner must not see it. */
+  /** Read when the screen is created, so that it belongs to the same learner even after a log-out. */
   private readonly last = lastShelves()
   private words = ''
   private found: readonly Found[] = []
   private extras?: HomeExtras
-  /** Tabs that show what they held before the latest news. */
+  /** The tabs whose topics have to be loaded again. */
   private outdated = new Set<Id>()
 
   constructor(place: Place<'home'>) {
@@ -55,7 +55,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.selected = this.view.selected
   }
 
-  /** At first the menu says that there is something new. */
+  /** Marks the menu as long as the tutorial is new. */
   private async pointToTutorial() {
     if (!EditionConfig.nestsContent) return
     this.view.menuHasNews = await isTutorialNew()
@@ -109,7 +109,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.selected = view.selected = Math.max(position, 0)
     this.outdated.delete(this.shelf.folder.id!)
     await Promise.all([this.fill(this.shelf, topicsOf(this.shelf.folder)), extras?.loadScore()])
-    // The screen shows first.
+    // Lets the browser draw the screen first.
     setTimeout(() => this.fillOthers(), 100)
   }
 
@@ -130,7 +130,10 @@ export class HomeActivity extends TopicListActivity<'home'> {
     return !isOwn(root) || isLoggedIn()
   }
 
-  /** The neighbours are there when the learner swipes; words lie in a file that not everybody needs. */
+  /**
+   * Loads the other tabs, so that they are ready when the learner swipes. The vocabulary has its own
+   * database and is only loaded for a search.
+   */
   private async fillOthers(alsoWords = false) {
     for (const shelf of this.view.shelves) {
       if (this.signal.aborted) return
@@ -151,7 +154,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   private async select(position: number) {
     this.selected = this.view.selected = position
     const { folder } = this.shelf
-    // Signing in loads the screen anew, which then opens this tab.
+    // Signing in reloads this screen, which then opens this tab.
     lastRoots.set(this.place, folder.id!)
     void preferences.set('maintopic-practice', folder.id!)
     if (this.mayOpen(folder)) {
@@ -172,7 +175,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     return { next: await nextTopic(folder, topics) }
   }
 
-  /** What is due but can't be asked here must not keep the learner from going on. */
+  /** Reviews that can't be asked now are hidden, so that they don't block new questions. */
   private async review() {
     sounds.play('SFX_Play.mp3')
     const { today } = this.view
@@ -216,7 +219,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   }
 }
 
-/** A root comes with all inside, unless that lies elsewhere or the service is asked for newer ones. */
+/** The topics inside a root if they are already loaded and complete. */
 function topicsOf(root: Topic) {
   const isKnown = EditionConfig.hasFixedTopics || root.id === appId()
   const isWhole = isKnown && !isTask(root) && root.childrentTopics.length > 0

@@ -28,16 +28,16 @@ import type { Shelf } from '../category/topic-list'
 import type { Extras, HomeView } from './home-view'
 import './score-strip'
 
-/** The screen that the extras belong to. */
+/** The home screen, as far as the extras need it. */
 interface Home {
   readonly view: HomeView
   readonly signal: AbortSignal
   reload(): Promise<void>
-  /** Loads the topics of a tab anew. */
+  /** Reloads the topics of a tab. */
   refresh(root: Topic): Promise<void>
 }
 
-/** What only editions such as that of a listening exam have on home. */
+/** Parts of the home screen that only some editions have, such as the exam score. */
 export class HomeExtras implements Extras {
   private packages: readonly Topic[] = []
   private chosen?: Topic
@@ -59,7 +59,7 @@ export class HomeExtras implements Extras {
     )
   }
 
-  /** The tabs of home. Roots that hold cards themselves stand in one list instead. */
+  /** The tabs of the home screen. If the roots contain cards themselves, they are shown in a single list. */
   async arrange(all: readonly Topic[]): Promise<Topic[]> {
     const shown = await this.choosePackage(all)
     const roots = EditionConfig.appMode === 1 ? [...shown, vocabularyRoot()] : [...shown]
@@ -88,7 +88,7 @@ export class HomeExtras implements Extras {
     }
   }
 
-  /** What a new learner has to say before the content fits. */
+  /** Asks new learners for their language and content. */
   async welcome() {
     if (EditionConfig.appMode === 1 && settings().nativeLangId === LanguageId.english) {
       await this.askLanguage()

@@ -26,16 +26,19 @@ const icons: Record<number, IconName> = {
   [TopicType.writing]: 'note',
 }
 
-/** What only some editions have on home; it comes in a file of its own. */
+/**
+ * Parts of the home screen that only some editions have. They are in a separate file to save loading
+ * time.
+ */
 export interface Extras {
-  /** In the header. */
+  /** Buttons for the header. */
   actions(): unknown
   above(): unknown
-  /** Before the topics of a tab. */
+  /** Content above the topics of a tab. */
   before(shelf: Shelf): unknown
 }
 
-/** A tab for each root of the topics. */
+/** The home screen, with a tab for each root topic. */
 @customElement('app-home')
 export class HomeView extends PagedView {
   declare readonly tells: PagedView['tells'] &
@@ -46,9 +49,9 @@ export class HomeView extends PagedView {
   override heading = EditionConfig.appName
   override searchFor = text('search')
   @property({ attribute: false }) shelves: readonly Shelf[] = []
-  /** What the search found; nothing while nobody searches. */
+  /** The search results; undefined if there is no search. */
   @property({ attribute: false }) results?: Shelf
-  /** Missing until it is counted. */
+  /** Undefined while loading. */
   @property({ attribute: false }) today?: Today
   @property({ type: Boolean }) admin = false
   @property({ attribute: false }) extras?: Extras
@@ -98,7 +101,7 @@ export class HomeView extends PagedView {
 
   private nextStep({ next, topics }: Shelf) {
     const isSeen = !next && topics?.some(topic => standingIn(topic).levels > 0)
-    // Who has met all questions of a tab goes on in another one.
+    // When all questions of a tab were answered, the next step comes from another tab.
     const elsewhere = isSeen ? this.shelves.find(shelf => shelf.next)?.next : undefined
     return html`<app-next-step
       .next=${next ?? elsewhere}
@@ -107,7 +110,7 @@ export class HomeView extends PagedView {
     ></app-next-step>`
   }
 
-  /** The tabs are there before their topics; a sign that they load would only flash. */
+  /** The tabs appear before their topics, so a loading message would only flash. */
   protected override waiting() {
     return this.shelves.length ? this.content() : nothing
   }

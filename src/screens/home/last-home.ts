@@ -8,7 +8,7 @@ import { HomeView } from './home-view'
 type Look = Pick<HomeView, 'shelves' | 'selected' | 'today' | 'admin' | 'menuHasNews'>
 
 interface HomeSnapshot {
-  /** Another build may have other fields. */
+  /** Another version of the app may have different fields. */
   build: string
   day: number
   look: Look
@@ -20,11 +20,11 @@ const build = import.meta.url
 let early: HomeView | undefined
 let release = () => {}
 
-/** Home as it showed last. The next start shows it again while the databases open. */
+/** A copy of the home screen as it was last shown. It appears at the next start while the databases open. */
 export const lastHome = {
   keep({ shelves, selected, today, admin, menuHasNews }: Look) {
     const look: Look = {
-      // One tab shows at first, and the questions to go on with come with the fresh data.
+      // Only the selected tab is stored completely. The next questions are loaded with the fresh data.
       shelves: shelves.map(({ folder, next, ...rest }, position) => ({
         ...(position === selected && rest),
         folder: alone(folder),
@@ -48,14 +48,14 @@ export const lastHome = {
     }
   },
 
-  /** What the learner does elsewhere changes home. */
+  /** Called when the learner leaves the home screen, since the copy will be outdated. */
   forget() {
     try {
       localStorage.removeItem(key)
-    } catch {} // Then nothing was kept either.
+    } catch {} // Without storage there is no copy.
   },
 
-  /** Returns whether there was anything to show. A tap waits until the screen can follow it. */
+  /** Returns whether there was a copy. A tap is delayed until the screen is ready. */
   show(host: HTMLElement): boolean {
     const look = recall()
     if (!look) return false
@@ -69,18 +69,18 @@ export const lastHome = {
     return true
   },
 
-  /** The view that shows already, for the screen that goes on with it. */
+  /** Returns the visible view, so that the home screen can continue with it. */
   take(): HomeView | undefined {
     const view = early
     early = undefined
     return view
   },
 
-  /** Ends the waiting: the screen has its data, or never will. */
+  /** Called when the screen is ready, or when the start has failed. */
   release: () => release(),
 }
 
-/** The first tap counts, as it would lead elsewhere. The screen opens the tab that was chosen last. */
+/** Delays the first tap and ignores later ones. A change of tab is stored, so that the screen opens it. */
 function holdTaps(view: HomeView, ready: Promise<void>) {
   const owner = new AbortController()
   const { signal } = owner
@@ -114,7 +114,7 @@ function recall(): Look | undefined {
   try {
     const kept: HomeSnapshot | null = JSON.parse(localStorage.getItem(key) ?? 'null', unpack)
     if (kept?.build !== build) return undefined
-    // What is due is another day's.
+    // The due reviews are only valid on the same day.
     return Day.isSame(kept.day, Date.now()) ? kept.look : { ...kept.look, today: undefined }
   } catch (error) {
     console.warn(error)
@@ -122,7 +122,7 @@ function recall(): Look | undefined {
   }
 }
 
-/** JSON has neither maps nor sets. */
+/** Converts maps and sets, which JSON doesn't support. */
 const pack = (_key: string, value: unknown) => {
   if (value instanceof Map) return { map: [...value] }
   return value instanceof Set ? { set: [...value] } : value

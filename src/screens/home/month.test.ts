@@ -33,7 +33,7 @@ import { bigStep, findTopics, nextTopic } from './next-topic'
 const home: Place = { name: 'home' }
 const root = Topic.create({ id: '1', name: 'Practice', database: 2 })
 
-/** Cards in each topic of the tab; two of the topics lie in a folder. */
+/** The number of cards in each topic of the tab. Two of the topics are in a folder. */
 const sizes = { Rivers: 23, Lakes: 4, Seas: 31, Islands: 12, Deserts: 40, Forests: 10 }
 const names = Object.keys(sizes)
 
@@ -78,7 +78,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** What the big button begins, if there is one. */
+/** The game that the big button starts, if there is a button. */
 async function bigGame(tab: Topic): Promise<GameOptions | undefined> {
   const next = await nextTopic(tab, await loadChildTopics(tab))
   const step = bigStep(await loadToday(), next)
@@ -95,7 +95,7 @@ function verdictOn(question: Question, right: boolean): Verdict {
   return { right, results: [...cardsOf(question).map(resultOf), ...partResults] }
 }
 
-/** Plays a game to its end, with that many questions answered wrong at first. */
+/** Plays a game to its end. The given number of questions are answered wrong at first. */
 async function play(game: GameOptions, mistakes: number, random: () => number) {
   const questions = await prepareGame(game, settings(), random)
   let round: Round | undefined = beginRound(questions)
@@ -140,7 +140,7 @@ test('a month of tapping the big button reviews all that is due, and leads throu
 
       expect(cards.size).toBeGreaterThan(0)
       for (const { id, topicName } of cards) {
-        // Whatever is due comes first, and nothing is asked before its time.
+        // Due cards come first, and no card is repeated before it is due.
         expect(dueNow.size ? dueNow.has(id) : !met.has(id!), `card ${id} on day ${day}`).toBe(true)
         met.set(id!, met.get(id!) ?? topicName)
         seenToday.add(id!)
@@ -189,10 +189,10 @@ test('a month with a holiday leads through every subject, and no day asks for to
     const tomorrow = Day.add(Date.now(), 1)
     const next = (await learner().days.reviews(tomorrow, tomorrow)).get(tomorrow) ?? 0
     expect(next).toBeGreaterThanOrEqual(Math.min(today.waiting, reviewsPerDay))
-    // One subject is only heard, which takes a network.
+    // One subject has only recordings, which need a network.
     if (day === 11) expect(visits.size).toBe(subjects.length - 1)
   }
-  // The folder that gives a taste of all was finished in the first days.
+  // The short introductory folder was finished in the first days.
   expect([...visits.values()].filter(day => day < 14)).toHaveLength(1)
 }, 60_000)
 

@@ -12,15 +12,18 @@ import { bigStep, type Next, pathOf } from './next-topic'
 
 const play = html`<span class="play"><app-icon name="play" filled></app-icon></span>`
 
-/** The one thing to do next, which stands out until the day is done: what is due, then new questions. */
+/**
+ * The recommended next step: due reviews first, then new questions. It is highlighted until the day's
+ * work is done.
+ */
 @customElement('app-next-step')
 export class NextStep extends LitElement {
   declare readonly tells: { 'go-on': Next; 'review-due': undefined }
 
   @property({ attribute: false }) next?: Next
-  /** There were new questions once, and the learner has met them all. */
+  /** Whether the learner has answered all questions at least once. */
   @property({ type: Boolean }) isSeen = false
-  /** Missing while it is counted. */
+  /** Undefined while loading. */
   @property({ attribute: false }) today?: Today
 
   protected override render() {
@@ -35,7 +38,7 @@ export class NextStep extends LitElement {
     return html`${this.done(today)} ${next ? this.topic(next) : nothing} ${waiting}`
   }
 
-  /** Nobody has to, but who wants to goes on with them now. */
+  /** Reviews that were moved to later days; the learner can do them now. */
   private waiting({ waiting }: Today) {
     if (waiting <= 0) return nothing
     return html`<button class="rest" @click=${() => tell(this, 'review-due')}>

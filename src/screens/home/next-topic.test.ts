@@ -25,7 +25,7 @@ function topic(name: string, percent?: number, lastUpdate = 0) {
 
 const text = () => Topic.copy(topic('Text'), { questionPracticeNum: 0 })
 
-/** The learner has met all cards of the topics whose names begin with "Seen". */
+/** The learner has answered all cards of the topics whose names begin with "Seen". */
 beforeEach(() => {
   vi.spyOn(practice, 'loadNewCardIds').mockImplementation(
     async topics =>

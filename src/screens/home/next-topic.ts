@@ -14,11 +14,11 @@ import type { Id } from '../../model/records/fields'
 
 export interface Found {
   topic: Topic
-  /** The folders around it, the outermost first. */
+  /** The folders that contain the topic, from the outermost to the innermost. */
   folders: readonly Topic[]
 }
 
-/** Every topic that has cards, wherever it lies, in the order of the lists. */
+/** All topics with cards at any depth, in the order of the lists. */
 function topicsInside(topics: readonly Topic[], folders: readonly Topic[] = []): Found[] {
   return topics.flatMap(topic =>
     topic.totalCardNum > 0
@@ -27,30 +27,37 @@ function topicsInside(topics: readonly Topic[], folders: readonly Topic[] = []):
   )
 }
 
-/** Where to go on, with some of the cards that the learner was never asked. */
+/** The next topic to learn, with some cards that the learner has never answered. */
 export interface Next extends Found {
   /** The innermost folder. */
   parent: Topic
-  /** Missing while the device doesn't have them. */
+  /** Undefined if the cards aren't on the device. */
   cards?: Card[]
 }
 
-/** What the big button does: first what is due, then new questions, and nothing once the day is done. */
+/**
+ * What the big button starts: due reviews first, then new questions, and nothing when the day's work
+ * is done.
+ */
 export function bigStep({ due, isDone }: Today, next?: Next) {
   if (due > 0) return 'review'
   return next && !isDone ? 'learn' : undefined
 }
 
-/** A topic with the cards that the learner was never asked; missing while the device doesn't know them. */
+/**
+ * A topic with the cards that the learner has never answered; `newIds` is undefined if they aren't
+ * loaded.
+ */
 interface Candidate extends Found {
   newIds?: Id[]
-  /** How many of its cards the learner has met. */
+  /** The number of cards that the learner has answered at least once. */
   met: number
 }
 
 /**
- * Where the learner goes on. A level that was begun comes first, then the subject that lies back furthest,
- * so that all of them grow together. What was asked once comes back when it is due.
+ * Chooses the next topic with new questions. Levels that were started come first, then the subject
+ * with the fewest answered cards, so that the learner progresses evenly. Repetition is left to the
+ * reviews.
  */
 export async function nextTopic(root: Topic, topics: readonly Topic[]): Promise<Next | undefined> {
   const all = topicsInside(topics).filter(({ topic }) => hasPractice(topic))
@@ -89,10 +96,10 @@ function inOrder(candidates: readonly Candidate[]): Candidate[] {
   ]
 }
 
-/** A tab may begin with a folder of no more cards that gives a taste of all: that one comes whole. */
+/** If a tab begins with a folder of at most this many cards, it is an introduction and is finished first. */
 const longestTaste = 50
 
-/** What decides which subject has its turn: the one of which the learner has met the fewest cards. */
+/** Sorts the subjects by the number of answered cards; the lowest number comes first. */
 function turnsOf(candidates: readonly Candidate[]): Map<Topic, number> {
   const turns = new Map(
     [...groupBy(candidates, subjectOf)].map(([subject, own]) => [
@@ -105,14 +112,20 @@ function turnsOf(candidates: readonly Candidate[]): Map<Topic, number> {
   return turns
 }
 
-/** What stands in the tab itself: a folder, or a topic alone. */
+/** The top-level folder of the topic, or the topic itself if it isn't in a folder. */
 const subjectOf = ({ topic, folders }: Found) => folders[0] ?? topic
 
-/** The last few cards of a level make no game of their own; they come with the next level. */
+/**
+ * The number of finished levels. If less than half of a level is left, it counts as finished, and its
+ * cards are asked with the next one.
+ */
 const levelsMet = ({ totalCardNum }: Topic, met: number) =>
   Math.ceil(met / levelSize(totalCardNum) - 0.5)
 
-/** How many new cards complete a level, or as many levels as a game asks questions about. */
+/**
+ * The number of new cards for a game: enough to finish a level, or several if a game has more
+ * questions than a level.
+ */
 function cardsToLevel(topic: Topic, met: number) {
   const size = levelSize(topic.totalCardNum)
   const levels = Math.ceil(questionsOf([topic], settings()) / size)
@@ -127,7 +140,7 @@ async function loadPlayable(topic: Topic, ids: Id[], count: number): Promise<Car
 
 export const pathOf = ({ folders }: Found) => folders.map(({ name }) => name).join(' › ')
 
-/** Topics in whose name or folders all of the words occur, also where they are typed without accents. */
+/** Finds topics by words in their name or path, ignoring accents. */
 export function findTopics(topics: readonly Topic[], words: string): Found[] {
   const wanted = plainLetters(words).split(/\s+/).filter(Boolean)
   return topicsInside(topics).filter(found => {

@@ -7,7 +7,7 @@ import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/people/avatar'
 
-/** The learner's exam score in one line, which leads to their profile. */
+/** The learner's exam score in one line. A tap opens the profile. */
 @customElement('app-score-strip')
 export class ScoreStrip extends LitElement {
   @property({ attribute: false }) score!: ScoreData

@@ -28,11 +28,11 @@ import { fill } from '../../widgets/tell'
 import { ImportView } from './import-view'
 import { SetPreview } from './set-preview'
 
-/** Copies card sets of others into the learner's own topics. What was found outlives a login. */
+/** Copies card sets to the learner's own topics. The search results are kept after a login. */
 export class ImportActivity extends Activity<'import'> {
   readonly view = new ImportView()
 
-  /** What the other service's page gave, by which it lets the study service in. */
+  /** The authorisation code from the other service. */
   private code = ''
 
   protected override bindEvents() {
@@ -76,7 +76,7 @@ export class ImportActivity extends Activity<'import'> {
     } catch (error) {
       console.warn(error)
       view.searching = 'failed'
-      // Without a network the call has said so.
+      // When offline, the call has already shown a message.
       if (network.isOnline) ui.toast(text('errorOccurred'))
     }
   }
@@ -87,7 +87,7 @@ export class ImportActivity extends Activity<'import'> {
     return includePrivate && hasSignIn
   }
 
-  /** Nothing when the learner didn't let the study service in. */
+  /** Returns nothing if the learner didn't authorise the access. */
   private async findPrivate(search: SetSearch) {
     const { words } = search
     if (!(await this.authorise(this.view.source!, words))) return undefined
@@ -96,9 +96,9 @@ export class ImportActivity extends Activity<'import'> {
     return found.length || !(await this.enter(words, true)) ? found : findCardSets(own)
   }
 
-  /** The learner lets the study service see the private sets, on the other service's own page. */
+  /** Opens the other service's page, where the learner allows access to their private sets. */
   private async authorise({ signInPage }: OutsideSource, words: string) {
-    // The permission belongs to the session, and a login begins another one.
+    // The authorisation belongs to the session, which changes at login.
     if (!(await ensureAccount())) return false
     const code = (await askElsewhere(signInPage, this.signal))?.get('code')
     if (!code) return false
@@ -108,7 +108,10 @@ export class ImportActivity extends Activity<'import'> {
     return false
   }
 
-  /** With the same code `again`, it only makes sure that the service is still let in. */
+  /**
+   * Sends the authorisation code to the service. With `again`, only checks whether the access is still
+   * valid.
+   */
   private async enter(search: string, again = false) {
     const { source } = this.view.search
     const { code } = this
@@ -129,7 +132,7 @@ export class ImportActivity extends Activity<'import'> {
     })
   }
 
-  /** An administrator decides whether all learners find a set. */
+  /** Lets an administrator preview a set and approve it for all learners. */
   private async check(set: Topic) {
     await attempt(async () => {
       set.cards = await loadWaitingCards(set)
@@ -155,13 +158,13 @@ export class ImportActivity extends Activity<'import'> {
       ui.toast(text('successfullyDone'))
       return goTo({ name: 'home', rootTopicId: AppConstants.myDataRootId })
     }
-    // What came well isn't asked for again.
+    // Only the sets that failed stay selected.
     const ids = new Set<Id>(failed.map(({ importedId }) => importedId!))
     fill(view, { chosen: ids, failed: ids })
     ui.toast(text('setsNotImported', failed.map(({ name }) => name).join(', ')))
   }
 
-  /** Copies one set after the other. Returns those that didn't come. */
+  /** Copies the sets one after the other. Returns those that failed. */
   private async copy(wanted: readonly Topic[]): Promise<readonly Topic[]> {
     const { source, words } = this.view.search
     const failed: Topic[] = []

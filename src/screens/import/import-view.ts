@@ -26,7 +26,7 @@ export interface Running {
   count: number
 }
 
-/** Looks for card sets, and shows what was found until the learner looks for others. */
+/** Searches for card sets and shows the results. */
 @customElement('app-import')
 export class ImportView extends View {
   declare readonly tells: View['tells'] & {
@@ -43,7 +43,7 @@ export class ImportView extends View {
     source: SetSource.here,
     byAccount: false,
   }
-  /** Sets of learners that an administrator hasn't looked at yet. */
+  /** Sets that wait for approval; only for administrators. */
   @property({ attribute: false }) waitingSets: readonly Topic[] = []
   @property({ type: Boolean }) includePrivate = false
   @property() searching: ButtonState = 'idle'
@@ -53,7 +53,7 @@ export class ImportView extends View {
   @property({ attribute: false }) failed: ReadonlySet<Id> = new Set()
   @property({ attribute: false }) running?: Running
 
-  /** The one that is searched now. */
+  /** The selected service. */
   get source() {
     return this.outside.find(({ code }) => code === this.search.source)
   }
@@ -122,7 +122,7 @@ export class ImportView extends View {
       ></app-segments>`
   }
 
-  /** How to get at the sets of one account. */
+  /** The options for searching the sets of one account. */
   private access() {
     const { source } = this
     if (source?.code === SetSource.courseHero) {

@@ -13,7 +13,7 @@ import '../../widgets/media/picture'
 
 const pageSize = 50
 
-/** The cards of a set. Returns true when the learner wants it. */
+/** Shows the cards of a set. Returns true if the learner chooses it. */
 @customElement('app-set-preview')
 export class SetPreview extends Dialog<true> {
   @property({ attribute: false }) set!: Topic

@@ -33,15 +33,15 @@ const fields: Record<
   },
 }
 
-/** Signs in to an account or makes one. Returns `true` when the learner has one then. */
+/** Signs in to an account or creates one. Returns `true` if this succeeded. */
 @customElement('app-login')
 export class LoginPanel extends Dialog<boolean> {
   @state() private isNew = false
   @state() private isBusy = false
-  /** Stays when the learner goes from one form to the other. */
+  /** The typed values, shared by both forms. */
   @state() private form = empty
 
-  /** Where people sign in with the social network, if they can. */
+  /** The sign-in page of the social network, if there is one. */
   @state() private page?: string
 
   protected override look = 'page' as const
@@ -91,7 +91,7 @@ export class LoginPanel extends Dialog<boolean> {
   private field(name: FieldName, fillIn = fields[name].fillIn) {
     const { label, type } = fields[name]
     const { [name]: value } = this.form
-    // Browsers propose passwords with other signs in them.
+    // Passwords suggested by the browser may contain characters that aren't allowed.
     const isWrong = this.isNew && name === 'password' && value !== '' && !isPassword(value)
     return html`<app-text-field
       label=${label()}
@@ -111,7 +111,7 @@ export class LoginPanel extends Dialog<boolean> {
     this.isNew = !this.isNew
   }
 
-  /** A refusal is told by a toast, and what was typed stays. */
+  /** Sends the form. If the service refuses, a toast says why, and the typed values stay. */
   private async submit() {
     if (this.isBusy) return
     const { signal } = this
@@ -132,7 +132,7 @@ export class LoginPanel extends Dialog<boolean> {
     if (isDone && !signal.aborted) this.hide(true)
   }
 
-  /** Back leads from the new account to the login first. */
+  /** Back leads from the registration form to the login form first. */
   override hide(isDone?: boolean) {
     if (this.isNew && !isDone && !isLoggedIn()) this.isNew = false
     else super.hide(isDone)

@@ -8,14 +8,14 @@ import { MessageKind, TalkType, versionNotice } from '../../model/records/codes'
 import { parseJson } from '../../model/records/json'
 import { text } from '../../texts'
 
-/** What a message says to the learner, and where it leads. */
+/** A message to the learner, and what a tap on it opens. */
 export interface Notice {
   readonly text: string
-  /** Missing for mere news. */
+  /** Missing if there is nothing to open. */
   readonly open?: () => unknown
 }
 
-/** Nothing when the message can't be read. */
+/** Returns nothing if the message can't be read. */
 export function readNotice(message: MessageInfo, place: Place): Notice | undefined {
   if (message.noticeClass === versionNotice) {
     return { text: text('newVersionAvailable'), open: updateApp }

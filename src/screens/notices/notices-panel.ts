@@ -17,17 +17,17 @@ import '../../widgets/layout/message'
 import '../../widgets/people/portrait'
 import { type Notice, readNotice } from './notice'
 
-/** What others did that concerns the learner. A tap leads there. */
+/** The learner's notifications. A tap opens what the notification is about. */
 @customElement('app-notices')
 export class NoticesPanel extends Dialog {
-  /** Where the learner was; some notices lead to screens, and back from them here. */
+  /** The screen below the panel. Back leads there from screens that a notification opens. */
   @property({ attribute: false }) place: Place = { name: 'home' }
   @state() private inbox = inbox()
 
   override heading = text('notifications')
   protected override look = 'page' as const
 
-  /** Those that are new stay marked while the list is open. */
+  /** New notifications stay marked as new while the list is open. */
   private readonly fresh = new Set<unknown>()
 
   override show() {

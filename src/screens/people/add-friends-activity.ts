@@ -10,7 +10,7 @@ import { text } from '../../texts'
 import { AddFriendsView } from './add-friends-view'
 import { befriend } from './befriend'
 
-/** Whoever has so many friends finds others alone. */
+/** With more friends than this, nobody is suggested. */
 const enoughFriends = 50
 
 export class AddFriendsActivity extends Activity<'addFriends'> {

@@ -10,7 +10,7 @@ import type { Person } from '../../widgets/people/person'
 import '../../widgets/controls/search'
 import type { Search } from '../../widgets/controls/search'
 
-/** Finds learners by name, and proposes some while no name is given. */
+/** Finds learners by name, and suggests some when the search field is empty. */
 @customElement('app-add-friends')
 export class AddFriendsView extends View {
   declare readonly tells: View['tells'] & Person['tells'] & Search['tells']

@@ -6,7 +6,7 @@ import { addFriend, isFriend } from '../../data/people/friends'
 import type { Profile } from '../../model/records'
 import { text } from '../../texts'
 
-/** Makes somebody a friend, once the learner has an account. */
+/** Adds a friend. Guests are asked to sign in first. */
 export async function befriend(person: Profile, next?: Place): Promise<boolean> {
   if (!(await ensureAccount(next))) return false
   if (person.userId === userId()) return false

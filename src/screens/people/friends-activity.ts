@@ -20,7 +20,7 @@ export class FriendsActivity extends Activity<'friend'> {
     const list = friends()
     if (this.view.friends !== list) list.onChange(() => this.view.requestUpdate(), this.signal)
     this.view.friends = list
-    // Others may have got further since the list was last looked at.
+    // Reloads the list, since the friends' progress may have changed.
     if (list.items.length) void list.reload()
   }
 }

@@ -20,7 +20,7 @@ const orders = {
 }
 type Order = keyof typeof orders
 
-/** The list stays as the learner last put it in order. */
+/** The last chosen order of the list. */
 let lastOrder: Order = 'name'
 
 /** The learner's friends, by name, level or experience. */

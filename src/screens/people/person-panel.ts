@@ -28,7 +28,7 @@ import { befriend } from './befriend'
 
 type Tab = 'activity' | 'progress'
 
-/** Another learner: how far they are, what they did lately, and the ways to get in touch. */
+/** Shows another learner's progress and recent activities, with buttons to contact them. */
 @customElement('app-person-panel')
 export class PersonPanel extends Dialog {
   @property({ attribute: false }) person = Profile.create()
@@ -57,7 +57,7 @@ export class PersonPanel extends Dialog {
     return closed
   }
 
-  /** Members of a course and authors of comments are known by their names only. */
+  /** Course members and authors of comments come with only a name, so their profile is loaded here. */
   private async loadPerson() {
     this.person = (await personOf(this.person.userId).catch(console.warn)) ?? this.person
   }

@@ -33,7 +33,7 @@ export class ProfileActivity extends Activity<'profile'> {
     view.profile = ownProfile()
     view.loggedIn = isLoggedIn()
     void this.offerConnection()
-    // The scores may come later.
+    // The profile is shown before the scores have loaded.
     view.state = 'ready'
     view.exam = await examScores()
   }

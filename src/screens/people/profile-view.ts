@@ -22,10 +22,10 @@ export interface ProfileForm {
 }
 type FieldName = keyof ProfileForm
 
-/** What is wrong with which field. */
+/** The error message for each field. */
 export type Mistakes = Partial<Record<FieldName, string>>
 
-/** The learner's level, and what the account is called. */
+/** The learner's level and account data. */
 @customElement('app-own-profile')
 export class ProfileView extends View {
   declare readonly tells: View['tells'] & {
@@ -36,19 +36,19 @@ export class ProfileView extends View {
 
   @property({ attribute: false }) user!: UserInfo
   @property({ attribute: false }) profile!: Profile
-  /** Without an account there is only a name, which stays on the device. */
+  /** Guests have only a name, which is stored on the device. */
   @property({ type: Boolean }) loggedIn = false
-  /** There is a social network that the account isn't connected with yet. */
+  /** Whether the account can be linked with a social network. */
   @property({ type: Boolean }) connectable = false
-  /** In editions that prepare for a scored exam. */
+  /** Only set in editions with an exam score. */
   @property({ attribute: false }) exam?: ExamScores
   @property({ attribute: false }) mistakes: Mistakes = {}
   @property() saving: Button['state'] = 'idle'
 
-  /** What was changed and isn't saved yet. */
+  /** Changes that aren't saved yet. */
   @state() private changes: Partial<ProfileForm> = {}
 
-  /** Shows what holds now. */
+  /** Discards the changes. */
   reset() {
     this.changes = {}
     this.mistakes = {}

@@ -14,7 +14,7 @@ import '../../widgets/layout/list-item'
 import '../../widgets/layout/message'
 import { tell } from '../../widgets/tell'
 
-/** All contents that the service has. */
+/** The root topics of all editions. */
 const roots = new LoadOnce((parentId: Id) =>
   call(
     'getTopics',
@@ -50,7 +50,7 @@ class TopicPickerView extends View {
   static override styles = [View.styles, list]
 }
 
-/** Lets an administrator look at another content until the app starts again. */
+/** Lets an administrator switch to another edition's content until the app is closed. */
 export class TopicPickerActivity extends Activity<'topicPicker'> {
   readonly view = new TopicPickerView()
 

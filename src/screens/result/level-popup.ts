@@ -5,11 +5,11 @@ import { Dialog } from '../../widgets/dialogs/dialog'
 
 const shownMs = 4000
 
-/** Celebrates a new level for a moment; a tap ends it earlier. */
+/** Shows briefly that a new level was reached. A tap closes it. */
 @customElement('app-level-popup')
 export class LevelPopup extends Dialog {
   @property({ type: Boolean }) passed = false
-  /** What was reached, in words. */
+  /** The name of the level. */
   @property() success = ''
 
   protected override hasCloseButton = false

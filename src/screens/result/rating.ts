@@ -5,7 +5,7 @@ import { rateApp, storeUrl } from '../../device/store'
 import { EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
 
-/** Now and then asks a learner who has never rated the app to do so. Returns whether it did. */
+/** Occasionally asks learners who haven't rated the app to do so. Returns whether it asked. */
 export async function askForRating(random = Math.random): Promise<boolean> {
   if (!storeUrl() || !network.isOnline || random() >= 0.4) return false
   if ((await preferences.get('rateApp')) || (await preferences.get('feedbackApp'))) return false

@@ -22,10 +22,10 @@ import { LevelPopup } from './level-popup'
 import { askForRating } from './rating'
 import { ResultView, type Standing } from './result-view'
 
-/** Results that were celebrated already; coming back to one is no new success. */
+/** Results that were already celebrated; this isn't repeated when the learner comes back to them. */
 const seen = new WeakSet<Place>()
 
-/** Shows what a practice brought, and leads on. Everything was saved before it opens. */
+/** Shows the result of a practice, which is already saved. */
 export class ResultActivity extends Activity<'endGame'> {
   readonly view = new ResultView()
 
@@ -35,7 +35,7 @@ export class ResultActivity extends Activity<'endGame'> {
     return marksOf(this.place)
   }
 
-  /** Only one topic has a standing, boxes and a way on. */
+  /** The played topic. Undefined if there were several, since these have no common level and boxes. */
   private get topic(): Topic | undefined {
     const { topics } = this.place
     return topics?.length === 1 ? topics[0] : undefined
@@ -110,7 +110,7 @@ export class ResultActivity extends Activity<'endGame'> {
     if (!wasAsked && !this.signal.aborted) await ads.showFull().catch(console.warn)
   }
 
-  /** What can't be asked here is no reason to stay. */
+  /** If none of the due cards can be asked now, opens the home screen. */
   private async reviewDue() {
     sounds.play('SFX_Play.mp3')
     const hasBegun = await review(Date.now(), previousOf(this.place), this.signal)
@@ -123,7 +123,7 @@ export class ResultActivity extends Activity<'endGame'> {
     goTo({ name: 'game', previous, mode: 'practice', source, topic, topics, cards })
   }
 
-  /** Practises the chosen pile of the topic. */
+  /** Starts a practice of the chosen box. */
   private goOn() {
     const { topic, place, boxes } = this
     if (!topic) return

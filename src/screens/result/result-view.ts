@@ -25,17 +25,17 @@ export interface Score {
   seconds: number
 }
 
-/** How the learner stands in the one topic that was played. */
+/** The learner's progress in the played topic. */
 export interface Standing {
   name: string
-  /** The level that is reached. */
+  /** The name of the level. */
   title: string
   mood?: 'funny' | 'worry'
   percent: number
   counts?: BucketCounts
 }
 
-/** How the game went, how its topic stands, and what comes next. */
+/** The result of a game, the progress in the topic, and the next steps. */
 @customElement('app-result')
 export class ResultView extends View {
   declare readonly tells: View['tells'] &
@@ -45,7 +45,7 @@ export class ResultView extends View {
   @property({ attribute: false }) score!: Score
   @property({ attribute: false }) standing?: Standing
   @property({ attribute: false }) today!: Today
-  /** In editions that prepare for a scored exam. */
+  /** Only set in editions with an exam score. */
   @property({ attribute: false }) exam?: ScoreData
   @property() bucket: Bucket = 'all'
   @property({ type: Boolean }) hasDetail = false
@@ -107,7 +107,7 @@ export class ResultView extends View {
     </section>`
   }
 
-  /** The one way on that is always right. */
+  /** The button that is always available. */
   protected override footer() {
     const { due } = this.today
     return html`<div class="next">

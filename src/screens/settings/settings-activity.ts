@@ -12,7 +12,7 @@ import { showAlert } from '../../widgets/dialogs/alert'
 import { LanguagePicker } from '../../widgets/dialogs/language-picker'
 import { SettingsView } from './settings-view'
 
-/** Each change is saved at once. */
+/** The app's settings. Each change is saved immediately. */
 export class SettingsActivity extends Activity<'setting'> {
   readonly view = new SettingsView()
 
@@ -32,7 +32,7 @@ export class SettingsActivity extends Activity<'setting'> {
     this.view.settings = UserSetting.copy(settings())
   }
 
-  /** Returns whether the change is stored; what shows is what holds. */
+  /** Returns whether the change was saved. If not, the view shows the old setting again. */
   private async change(changes: Partial<UserSetting>): Promise<boolean> {
     const changed = UserSetting.copy(settings(), changes)
     const isStored = await attempt(() => learner().settings.save(changed))

@@ -12,7 +12,7 @@ import '../topic/question-list'
 import { showQuestion } from '../topic/show-question'
 import { type Entry, pickCards } from './summary'
 
-/** What the learner never wants to be asked again, until it is brought back here. */
+/** The questions that the learner chose to ignore. They can be restored here. */
 @customElement('app-ignored-questions')
 export class IgnoredQuestions extends Dialog {
   @property({ attribute: false }) entries: readonly Entry[] = []

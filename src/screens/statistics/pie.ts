@@ -4,15 +4,15 @@ import '../../widgets/signs/icons'
 import type { IconName } from '../../widgets/signs/icons'
 
 export interface Segment {
-  /** The sizes of all segments together make the whole. */
+  /** The segment's size, relative to the sum of all sizes. */
   readonly size: number
   readonly color: string
   readonly label: string
-  /** Tells the segment from the others where colours don't. */
+  /** Distinguishes the segments for people who can't tell the colours apart. */
   readonly icon: IconName
 }
 
-/** Shares of a whole, with a legend that says the same in words. What stands inside is its middle. */
+/** A pie chart with a legend. Slotted content is shown in its centre. */
 @customElement('app-pie')
 export class Pie extends LitElement {
   @property({ attribute: false }) segments: readonly Segment[] = []

@@ -13,7 +13,10 @@ import { IgnoredQuestions } from './ignored-questions'
 import { StatisticsView } from './statistics-view'
 import { type Entry, pickCards, summarise } from './summary'
 
-/** Sums up the learner's answers, and begins a practice of those that were right, wrong or marked. */
+/**
+ * Shows the learner's statistics. Questions answered right or wrong, and bookmarked ones, can be
+ * practised.
+ */
 export class StatisticsActivity extends Activity<'statistics'> {
   readonly view = new StatisticsView()
 
@@ -37,7 +40,7 @@ export class StatisticsActivity extends Activity<'statistics'> {
     if (!this.hasRefreshed) void this.refresh()
   }
 
-  /** Other devices may have counted more. */
+  /** Fetches the statistics of other devices. */
   private async refresh() {
     this.hasRefreshed = true
     if (!network.isOnline) return

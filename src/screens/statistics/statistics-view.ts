@@ -17,13 +17,13 @@ const skills = {
   '-100': { label: 'readingSkill', icon: 'book' },
 } as const
 
-/** How the learner answered so far. Each list can be practised. */
+/** A summary of the learner's answers. Each list of questions can be practised. */
 @customElement('app-statistics')
 export class StatisticsView extends PagedView {
   declare readonly tells: PagedView['tells'] & { practise: readonly Entry[]; ignored: undefined }
 
   @property({ attribute: false }) summary?: Summary
-  /** Only where questions are asked by sound too. */
+  /** Only set in editions with listening questions. */
   @property({ attribute: false }) skills?: readonly CardUserStatistic[]
 
   override heading = text('statistics')

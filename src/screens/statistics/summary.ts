@@ -3,14 +3,14 @@ import { type Random, shuffled } from '../../model/basics/random'
 import type { CardUserStatistic, MyCardData } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 
-/** A question by the code of its database and its id. */
+/** A question, identified by the code of its database and its id. */
 export type Entry = readonly [database: number, id: Id]
 
 export interface Summary {
   answers: number
   corrects: number
   incorrects: number
-  /** Questions by how they were answered last. */
+  /** All answered questions; `right` and `wrong` depend on the last answer. */
   all: readonly Entry[]
   right: readonly Entry[]
   wrong: readonly Entry[]
@@ -18,7 +18,7 @@ export interface Summary {
   ignored: readonly Entry[]
 }
 
-/** What the learner's answers and marks come to. A question that is ignored is in no other list. */
+/** Summarises the learner's answers and marks. Ignored questions appear only in `ignored`. */
 export function summarise(
   statistics: readonly CardUserStatistic[],
   marks: readonly MyCardData[],
@@ -49,7 +49,7 @@ export function summarise(
 
 const keyOf = (entry: Entry) => entry.join()
 
-/** The same question may have been asked in several topics. */
+/** Removes duplicates, since a question can belong to several topics. */
 const entries = (groups: readonly (readonly [number, readonly Id[]])[]): Entry[] => [
   ...new Map(
     groups
@@ -63,7 +63,7 @@ function without(others: readonly Entry[], list: readonly Entry[]) {
   return list.filter(entry => !left.has(keyOf(entry)))
 }
 
-/** Some of the questions by chance, as many as the learner wants in a game; 0 stands for all. */
+/** Picks random questions for a game. A `count` of 0 means all. */
 export function pickCards(list: readonly Entry[], count: number, random?: Random): CardIds {
   const picked = count > 0 && list.length > count ? shuffled(list, random).slice(0, count) : list
   const ids = new Map<number, Id[]>()

@@ -21,7 +21,7 @@ import { openChat, showChat } from './open'
 
 type Tab = 'friends' | 'chats'
 
-/** Whom the learner can talk to, and what was said last. */
+/** The learner's conversations with the latest message of each. */
 @customElement('app-chats-panel')
 export class ChatsPanel extends Dialog {
   override heading = text('chat')
@@ -80,7 +80,7 @@ export class ChatsPanel extends Dialog {
   }
 }
 
-/** Only learners with an account talk to each other. */
+/** Opens the conversations. Guests are asked to sign in first. */
 export async function openChats() {
   if (!(await ensureAccount())) return
   void new ChatsPanel().show()

@@ -11,11 +11,11 @@ import '../../widgets/people/portrait'
 import { tell } from '../../widgets/tell'
 import './content'
 
-/** As the learner reads it. */
+/** The author's name as shown to the learner. */
 const authorOf = ({ userId: id, userName }: Entry) =>
   id === userId() ? text('me') : userName || text('anonymous')
 
-/** A comment, a reply or a post, with what can be done with it. */
+/** A comment, reply or post with its buttons. */
 @customElement('app-comment')
 export class Comment extends LitElement {
   declare readonly tells: {
@@ -27,11 +27,11 @@ export class Comment extends LitElement {
   }
 
   @property({ attribute: false }) entry!: Entry
-  /** What its answers are called; without that it has none. */
+  /** The label of the reply button; without it there is no button. */
   @property() answers?: string
-  /** Stands inside another comment. */
+  /** Set for replies, which are shown inside their comment. */
   @property({ type: Boolean, reflect: true }) small = false
-  /** Only to be read. */
+  /** Hides the buttons. */
   @property({ type: Boolean }) still = false
 
   protected override render() {
@@ -52,7 +52,7 @@ export class Comment extends LitElement {
       </div>`
   }
 
-  /** Replies that show only where they all do. */
+  /** A button to open all replies, if there are more than those shown here. */
   private more() {
     const { childIds, replies } = this.entry
     const count = childIds.length - replies.length
@@ -143,7 +143,7 @@ export class Comment extends LitElement {
         font-weight: var(--weight-bold);
         overflow-wrap: anywhere;
       }
-      /* The finger gets more room than the name. */
+      /* The touch target is larger than the name. */
       .name::after {
         content: '';
         position: absolute;

@@ -10,7 +10,7 @@ import '../../widgets/controls/icon-button'
 import { tell } from '../../widgets/tell'
 import '../../widgets/controls/text-field'
 
-/** Where learners write to each other. `input` fires at each change of `value`. */
+/** The text field for comments and messages. Fires `input` when `value` changes. */
 @customElement('app-composer')
 export class Composer extends LitElement {
   declare readonly tells: { send: string; 'send-picture': undefined }
@@ -83,7 +83,7 @@ export class Composer extends LitElement {
     this.dispatchEvent(new Event('input'))
   }
 
-  /** Enter sends; with the shift key it begins a new line. */
+  /** Enter sends; Shift+Enter starts a new line. */
   private pressed(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
     event.preventDefault()

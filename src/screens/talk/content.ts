@@ -7,7 +7,7 @@ import { controls } from '../../widgets/controls/controls'
 import { written } from './emoticons'
 import '../../widgets/media/picture'
 
-/** What somebody wrote, or their picture, which a tap enlarges. */
+/** The text or picture of an entry. A tap enlarges the picture. */
 @customElement('app-entry-content')
 export class EntryContent extends LitElement {
   @property({ attribute: false }) entry!: Entry

@@ -2,7 +2,7 @@ import { html } from 'lit'
 import { withEmoticons } from '../../texts/emoticons'
 import { pictureAddress } from '../../texts/pictures'
 
-/** What somebody wrote, as text, with pictures in place of codes. */
+/** The text of an entry, with codes replaced by emoticons. */
 export const written = (text: string) =>
   withEmoticons(text).map(part =>
     typeof part === 'string'

@@ -11,7 +11,7 @@ import '../../widgets/people/portrait'
 import { tell } from '../../widgets/tell'
 import './content'
 
-/** What somebody says in a conversation, below what was said before. */
+/** A message in a conversation. */
 @customElement('app-message')
 export class ChatMessage extends LitElement {
   declare readonly tells: { author: Entry; 'send-again': Entry; 'delete-entry': Entry }
@@ -33,7 +33,7 @@ export class ChatMessage extends LitElement {
       ${entry.state === 'failed' ? this.failure() : nothing}`
   }
 
-  /** Once for all that somebody says in a row. */
+  /** Shows the author once for several messages in a row. */
   private author(goesOn: boolean) {
     const { entry } = this
     if (goesOn) return html`<span class="author"></span>`

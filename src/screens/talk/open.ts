@@ -20,7 +20,7 @@ import './comment'
 import './subject'
 import { TalkPanel } from './talk-panel'
 
-/** What learners say about something, perhaps where this comment stands. */
+/** Opens the comments on something. With `commentId`, scrolls to that comment. */
 export function openDiscussion(parentId: Id, type: number, commentId?: Id) {
   const talk = talkAbout({ parentId, type })
   const panel = fill(new TalkPanel(), { heading: text('discussion'), talk })
@@ -39,7 +39,7 @@ async function find({ talk }: TalkPanel, commentId: Id) {
   if (!isThere && !talk.entries.failed) ui.toast(text('commentRemoved'))
 }
 
-/** The replies to a comment, which may be known already. */
+/** Opens the replies to a comment. It is only loaded if `known` is missing. */
 export async function openReplies(commentId: Id, known?: Discussion) {
   const found = async () => (await ask('getDiscussion', { id: commentId })).result
   await attempt(async () => {
@@ -76,7 +76,7 @@ export function showChat(conversation: Conversation) {
     }
     watchPresence(other.id, tellPresence, signal)
   }
-  // Once each time that the conversation is opened.
+  // Notifies the other members once for each time the conversation is opened.
   const announce = () => announceMessage(conversation).catch(console.warn)
   panel.addEventListener('written', announce, { once: true, signal })
 }

@@ -5,7 +5,7 @@ import { edgeToEdge, View } from '../../frame/view'
 import './comment'
 import './talk'
 
-/** A post with what others say about it. */
+/** A post with its comments. */
 @customElement('app-post')
 export class PostView extends View {
   @property({ attribute: false }) post!: Entry

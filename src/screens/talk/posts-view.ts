@@ -8,7 +8,7 @@ import type { Segments } from '../../widgets/controls/segments'
 import { tell } from '../../widgets/tell'
 import './talk'
 
-/** What learners of this edition write to everybody. */
+/** Posts by the learners of this edition. */
 @customElement('app-posts')
 export class PostsView extends View {
   declare readonly tells: View['tells'] & { 'whose-posts': 'all' | 'own' }

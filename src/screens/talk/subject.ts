@@ -8,7 +8,7 @@ import '../../widgets/layout/expander'
 import '../../widgets/media/markup'
 import '../../widgets/media/picture'
 
-/** The question that learners talk about. It can be put aside. */
+/** Shows the question that a discussion is about. It can be closed. */
 @customElement('app-talk-subject')
 export class TalkSubject extends LitElement {
   @property({ attribute: false }) card!: Card

@@ -6,7 +6,7 @@ import { Dialog } from '../../widgets/dialogs/dialog'
 import './talk'
 import type { TalkView } from './talk'
 
-/** A talk over any screen. `about` shows above it. */
+/** Shows a discussion on top of any screen, below the content in `about`. */
 @customElement('app-talk-panel')
 export class TalkPanel extends Dialog {
   declare readonly tells: TalkView['tells']

@@ -26,7 +26,7 @@ import './message'
 
 type Look = 'comments' | 'replies' | 'chat' | 'posts'
 
-/** What shows where nobody has written yet. */
+/** Shown when there are no entries yet. */
 const invitations = {
   comments: { icon: 'discussion', key: 'noCommentsYet' },
   replies: { icon: 'discussion', key: 'noRepliesYet' },
@@ -35,8 +35,8 @@ const invitations = {
 } as const satisfies Record<Look, { icon: IconName; key: string }>
 
 /**
- * All that learners write about something, with the place to write more. It fills the height that it is
- * given; what it is about may stand inside. Tells `written` when the service has something new of the learner.
+ * A discussion with its entries and a field to write more. It fills the available height; slotted
+ * content is shown above it. Fires `written` when the service has stored a new entry of the learner.
  */
 @customElement('app-talk')
 export class TalkView extends LitElement {
@@ -72,7 +72,7 @@ export class TalkView extends LitElement {
     on('OnLoginEvent', () => this.goOnAs(talk), signal)
   }
 
-  /** Whoever has just logged in finds what they typed before. */
+  /** Keeps the typed text after a login. */
   private goOnAs(before: Talk) {
     this.talk = talkAbout(before.subject)
     if (before.draft) this.talk.draft = before.draft
@@ -124,7 +124,7 @@ export class TalkView extends LitElement {
     this.talk.draft = (event.target as Composer).value
   }
 
-  /** What was typed stays until it is on its way. */
+  /** The text stays in the field until it is sent. */
   private async send({ detail: content, target }: CustomEvent<string>) {
     const { talk } = this
     if (!(await this.mayWrite())) return
@@ -147,7 +147,7 @@ export class TalkView extends LitElement {
     })
   }
 
-  /** Who has just logged in sees first what they are about to send, and as whom. */
+  /** After a login, nothing is sent yet, so that the learner can check the text and the name first. */
   private async mayWrite() {
     if (isLoggedIn() && !session().isRefused) return true
     await ensureAccount()
@@ -167,7 +167,7 @@ export class TalkView extends LitElement {
     return this.attempt(() => this.talk.like(entry))
   }
 
-  /** Somebody may have deleted meanwhile what the learner answers or likes. */
+  /** The service also refuses if the entry was deleted meanwhile; the message then says so. */
   private async attempt(work: () => Promise<unknown>) {
     try {
       await work()
@@ -222,7 +222,7 @@ export class TalkView extends LitElement {
     app-composer {
       flex: none;
     }
-    /* What the talk is about. */
+    /* The subject of the discussion. */
     ::slotted(.about) {
       flex: none;
       max-height: 32dvh;

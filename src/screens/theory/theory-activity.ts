@@ -6,7 +6,7 @@ import { hasPractice } from '../../model/learning/topics'
 import { usableFont } from '../../model/records/repairs'
 import { TheoryView } from './theory-view'
 
-/** Shows what there is to read about a topic, and leads on to its questions. */
+/** Shows the theory pages of a topic, with a button to practise it. */
 export class TheoryActivity extends Activity<'theory'> {
   readonly view = new TheoryView()
 

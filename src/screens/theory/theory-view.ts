@@ -11,12 +11,12 @@ import { tell } from '../../widgets/tell'
 
 const smallest = 1.1
 
-/** Pages to read about a topic, as one text. */
+/** The theory pages of a topic, shown as one text. */
 @customElement('app-theory')
 export class TheoryView extends View {
   declare readonly tells: View['tells'] & { start: undefined }
 
-  /** Markup of the content. */
+  /** HTML from the content. */
   @property({ attribute: false }) pages: readonly string[] = []
   @property({ type: Number }) size = 1.5
   @property({ type: Boolean }) canStart = false
@@ -50,7 +50,7 @@ export class TheoryView extends View {
     void this.fit()
   }
 
-  /** Wide tables get smaller letters before they have to scroll. */
+  /** Makes the text of wide tables smaller, so that they need less scrolling. */
   private async fit() {
     const { markup } = this
     await markup?.updateComplete
@@ -72,7 +72,7 @@ export class TheoryView extends View {
         font-size: 0.8rem;
       }
       app-markup {
-        /* Words stay whole in the cells of a table. */
+        /* Prevents line breaks within words in table cells. */
         overflow-wrap: break-word;
       }
       footer app-button {
@@ -89,7 +89,7 @@ const isTooWide = ({ renderRoot }: Markup) =>
     ({ scrollWidth, clientWidth }) => scrollWidth > clientWidth + 1,
   )
 
-/** Older pages hold quotes that were marked for another text around them. */
+/** Older pages contain escaped quotes. */
 const cleaned = (page: string) =>
   page
     .replaceAll('\\"', '"')

@@ -15,8 +15,8 @@ import '../../widgets/controls/text-field'
 import './side-editor'
 
 /**
- * Writes a card of the learner's own. For new cards it `repeats`: the next one can be typed while the
- * last is being saved, and one that wasn't saved comes back.
+ * Edits one of the learner's cards. When adding cards (`repeats`), the next one can be typed while the
+ * last one is being saved. A card that couldn't be saved is shown again.
  */
 @customElement('app-card-editor')
 export class CardEditor extends Dialog {
@@ -29,9 +29,9 @@ export class CardEditor extends Dialog {
   @state() private isSaving = false
 
   private hasSaved = false
-  /** Ends when all cards so far are saved, or came back. */
+  /** Resolves when all cards have been saved or have failed. */
   saving: Promise<unknown> = Promise.resolve()
-  /** They come back as soon as the editor is free. */
+  /** Cards that couldn't be saved. They are shown again when the editor is empty. */
   private readonly refused: CardDraft[] = []
 
   protected override look = 'page' as const
@@ -107,7 +107,7 @@ export class CardEditor extends Dialog {
   private async submit() {
     await Promise.all([...this.sides].map(side => side.ready))
     const { front, back } = this.draft
-    // Another tap on the button that has just saved the card before.
+    // This was a double tap: the first one has already saved the card.
     if (this.hasSaved && isBlank(this.draft)) return this.sides[0]?.focus()
     this.isChecked = isEmptySide(front) || isEmptySide(back)
     if (this.isChecked) return this.sides[isEmptySide(front) ? 0 : 1]?.focus()

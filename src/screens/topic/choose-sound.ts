@@ -11,7 +11,7 @@ import { toast } from '../../widgets/dialogs/toast'
 
 const longestSeconds = 120
 
-/** Lets the learner record their voice, or choose a recording; nothing when they don't. */
+/** Lets the learner record their voice or choose a file. Returns nothing if they cancel. */
 export async function chooseSound(): Promise<Blob | undefined> {
   if (!(await recorder.isHere())) return pickFile('audio/*')
   const chosen = await chooseOption({
@@ -25,7 +25,7 @@ export async function chooseSound(): Promise<Blob | undefined> {
   return chosen === 0 ? new Recording().show() : pickFile('audio/*')
 }
 
-/** Records from when it opens until the learner says that it is enough. */
+/** Records from the moment it opens until the learner stops it. */
 @customElement('app-recording')
 export class Recording extends Dialog<Blob> {
   override heading = text('record')

@@ -8,7 +8,7 @@ import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/progress-bar'
 
-/** Keeps the sounds and pictures of one topic on the device. Closing it drops what is still to come. */
+/** Downloads the sounds and pictures of a topic. Closing it cancels the rest. */
 @customElement('app-media-download')
 export class MediaDownload extends Dialog<boolean> {
   @property({ attribute: false }) topic!: Topic
@@ -19,7 +19,7 @@ export class MediaDownload extends Dialog<boolean> {
   protected override hasCloseButton = false
   protected override closesOnBackground = false
 
-  /** Archives that another try needs no more. */
+  /** Finished archives, which are skipped when the learner tries again. */
   private readonly kept = new Set<string>()
 
   override show() {
@@ -69,7 +69,7 @@ export class MediaDownload extends Dialog<boolean> {
       }`
   }
 
-  /** Also when back closes it, what is here is here. */
+  /** Also returns true if the dialog is closed with "back" after the download has finished. */
   override hide(isDone = this.status === 'done') {
     super.hide(isDone)
   }

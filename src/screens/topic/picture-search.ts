@@ -8,7 +8,7 @@ import '../../widgets/signs/dots'
 import '../../widgets/layout/message'
 import '../../widgets/controls/text-field'
 
-/** Searches the web for a picture, and answers the address of the one that was tapped. */
+/** Searches the web for pictures. Returns the address of the chosen one. */
 @customElement('app-picture-search')
 export class PictureSearch extends Dialog<string> {
   override heading = text('searchImagesOnline')
@@ -38,7 +38,7 @@ export class PictureSearch extends Dialog<string> {
     await this.load()
   }
 
-  /** What comes late for earlier words changes nothing. */
+  /** Ignores results of an earlier search. */
   private async load() {
     const { asked, page } = this
     const isLate = () => this.asked !== asked || this.page !== page
@@ -95,12 +95,12 @@ export class PictureSearch extends Dialog<string> {
     return nothing
   }
 
-  /** A picture that has gone leaves no hole. */
+  /** Removes a picture that can't be loaded. */
   private drop(address: string) {
     this.addresses = this.addresses.filter(other => other !== address)
   }
 
-  /** Watched anew, since the end may still be in sight after a short page. */
+  /** Observes again, since the end of the list may still be visible after a short page. */
   protected override updated() {
     this.watcher.disconnect()
     const end = this.renderRoot.querySelector('.end')

@@ -9,22 +9,22 @@ import type { QuestionRow } from './question-row'
 
 const pageSize = 20
 
-/** The cards that have to be there before a list of these ids shows. */
+/** The ids whose cards must be loaded before the list is shown. */
 export const firstPage = (ids: readonly Id[]) => ids.slice(0, pageSize)
 
 /**
- * Questions in pages that get their rows as they come near, so that thousands scroll as lightly as
- * ten. Tells the ids of such a page as `cards-wanted`.
+ * A list of questions that renders rows only when they are about to be visible, so that it stays fast
+ * with thousands. Fires `cards-wanted` with the ids to load.
  */
 @customElement('app-question-list')
 export class QuestionList extends LitElement {
   declare readonly tells: QuestionRow['tells'] & { 'cards-wanted': readonly Id[] }
 
   @property({ attribute: false }) ids: readonly Id[] = []
-  /** Those that were loaded; nothing stands for an id whose card is gone. */
+  /** The loaded cards; undefined for cards that no longer exist. */
   @property({ attribute: false }) cards: ReadonlyMap<Id, Card | undefined> = new Map()
   @property({ attribute: false }) bookmarks: ReadonlySet<Id> = new Set()
-  /** Those of a test. */
+  /** Set for tests, where answers are hidden until the question was answered. */
   @property({ type: Boolean }) secret = false
 
   @queryAll('.coming') private coming!: NodeListOf<HTMLElement>
@@ -100,7 +100,7 @@ export class QuestionList extends LitElement {
       height: calc(var(--rows) * 97px);
       background: linear-gradient(var(--color-surface) 96px, var(--color-line) 0) 0 0 / 100% 97px;
     }
-    /* Reaches further than the page, so that its rows are there before it shows. */
+    /* Starts before the visible area, so that the rows are ready when they become visible. */
     .coming {
       position: absolute;
       inset: -1500px 0;

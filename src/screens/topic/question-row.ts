@@ -20,14 +20,14 @@ import '../../widgets/media/markup'
 import '../../widgets/media/picture'
 import { tell } from '../../widgets/tell'
 
-/** A question in a list, with its answer and how the learner did lately. */
+/** A question with its answer and the learner's last results. */
 @customElement('app-question-row')
 export class QuestionRow extends LitElement {
   declare readonly tells: { question: Card; 'question-menu': Card }
 
   @property({ attribute: false }) card!: Card
   @property({ type: Boolean }) bookmarked = false
-  /** A test tells nothing before the question was answered once. */
+  /** Hides the answer until the question was answered once, as in tests. */
   @property({ type: Boolean }) secret = false
 
   @state() private comments = 0
@@ -41,7 +41,7 @@ export class QuestionRow extends LitElement {
     })
   }
 
-  /** Nobody else knows a card that is only here. */
+  /** Whether the service knows the card, so that others can comment on it. */
   private get isShared() {
     return !isValidDate(this.card.id)
   }
@@ -55,7 +55,7 @@ export class QuestionRow extends LitElement {
     const isAsked = isJudged(this.card)
     const isSecret = this.secret && !this.card.progress?.history.length
     const isHeard = this.card.frontSound !== ''
-    // Whoever is to write a text looks at the example after that.
+    // For writing tasks, the example is only shown when the task is open.
     const answer =
       isAsked && !isSecret && (back.text || [front.hint, back.hint].filter(Boolean).join('<br>'))
     const images = new Set([front.image, back.image].filter(Boolean))
@@ -101,7 +101,7 @@ export class QuestionRow extends LitElement {
       </div>`
   }
 
-  /** Right, wrong and open ones also differ in shape. */
+  /** The results differ in shape as well as colour. */
   private results() {
     const results = latestResults(this.card.progress)
     const said = results.filter(result => result !== undefined)
@@ -137,7 +137,7 @@ export class QuestionRow extends LitElement {
         width: 100%;
         padding-right: var(--space-2);
       }
-      /* Whole lines: a text that goes on does so in the question itself. */
+      /* Cuts the text after whole lines. The full text is shown when the question is opened. */
       app-markup {
         max-height: 7.5em;
         overflow: hidden;

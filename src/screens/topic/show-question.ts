@@ -10,7 +10,7 @@ import { showAlert } from '../../widgets/dialogs/alert'
 import '../../widgets/media/markup'
 import { fill } from '../../widgets/tell'
 
-/** The whole question with its answer; it counts for nothing. */
+/** Shows a question with its answer. Nothing is recorded. */
 export async function showQuestion(card: Card) {
   const question = isPlayable(card) && (await prepareCard(card))
   if (!question) return showWhole(card)
@@ -18,7 +18,7 @@ export async function showQuestion(card: Card) {
   await fill(new QuestionPreview(), { marks }).show()
 }
 
-/** A text that no game asks about yet is there to be read. */
+/** For cards that no game can ask, shows their text. */
 function showWhole(card: Card) {
   const { front, back } = studyQuestion(card)
   const picture = front.image && `@PS@${front.image}@PE@`

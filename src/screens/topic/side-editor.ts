@@ -16,10 +16,10 @@ import '../../widgets/controls/text-field'
 import { toast } from '../../widgets/dialogs/toast'
 import { PictureSearch } from './picture-search'
 
-/** Of the side's text, as first words to search for. */
+/** The maximum length of the side's text to be used as the initial search text. */
 const longestGuess = 10
 
-/** What a side of a card says, shows and lets hear. */
+/** Edits the text, picture and sound of one side of a card. */
 @customElement('app-side-editor')
 export class SideEditor extends LitElement {
   declare readonly tells: { side: DraftSide }
@@ -28,12 +28,12 @@ export class SideEditor extends LitElement {
   @property() label = ''
   @property({ type: Number }) rows = 1
   @property() error = ''
-  /** Wrong answers are only read and seen. */
+  /** Hides the sound, for wrong answers. */
   @property({ type: Boolean }) silent = false
 
   private canSearch = false
 
-  /** Ends when all that was added is there. */
+  /** Resolves when all added files have been stored. */
   ready: Promise<unknown> = Promise.resolve()
 
   protected override render() {
@@ -94,7 +94,7 @@ export class SideEditor extends LitElement {
     })
   }
 
-  /** The service copies it, so nothing comes back that has to be uploaded. */
+  /** The service copies the picture from the web itself, so it needn't be uploaded from here. */
   private readonly searched: Source = {
     label: text('searchImagesOnline'),
     icon: 'search',
@@ -142,7 +142,7 @@ export class SideEditor extends LitElement {
     .buttons {
       display: flex;
       min-width: calc(2 * var(--touch));
-      /* Beside the first line, below the label. */
+      /* Aligned with the first line of text, below the label. */
       padding-top: calc(var(--text-s) * var(--line) + var(--space-1) + 2px);
       color: var(--color-action);
     }

@@ -61,10 +61,10 @@ import { firstPage } from './question-list'
 import { showQuestion } from './show-question'
 import { TopicView } from './topic-view'
 
-/** Kinds of topics whose pages are no theory. */
+/** Types of topics whose pages aren't theory. */
 const withoutTheory: readonly number[] = [TopicType.cards, TopicType.vocabulary, TopicType.own]
 
-/** Shows where the learner stands with a topic, and leads into a practice of it or of one box. */
+/** Shows the learner's progress in a topic, and starts a practice of it or of one box. */
 export class TopicActivity extends Activity<'aboutTopic'> {
   readonly view = new TopicView()
 
@@ -99,13 +99,13 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.when('upload', () => this.upload())
     this.when('download', () => this.download())
     this.onOtherData()
-    // Once the next screen is there.
+    // Synchronises the learner's data after the next screen has opened.
     if (this.view.isMine) this.signal.addEventListener('abort', () => setTimeout(bringUpToDate))
   }
 
   protected override async loadData() {
     const id = currentIdOf(this.topic.id!)
-    // It was on its way to the service when the learner opened it.
+    // The topic was uploaded since the learner opened it, so it has a new id.
     if (id !== this.topic.id) return this.reopen({ ...this.topic, id, childrentIds: [id] })
     await Promise.all([this.sort(), this.findTheory()])
     this.view.hasDownload =
@@ -115,7 +115,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     if (this.view.isMine) void this.findLocal()
   }
 
-  /** On a first visit the page comes with the content, after the topic itself. */
+  /** On a first visit the theory is part of the content, which loads after the topic. */
   private async findTheory() {
     const { topic, view } = this
     if (withoutTheory.includes(topic.type)) return
@@ -126,7 +126,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     view.hasTheory = topic.contents.length > 0
   }
 
-  /** Shows in which boxes the cards lie now. */
+  /** Updates the boxes. */
   private async sort() {
     this.boxes = await practice.loadBoxes(this.topic)
     this.view.counts = countBuckets(this.boxes)
@@ -164,10 +164,10 @@ export class TopicActivity extends Activity<'aboutTopic'> {
 
   private async choose(bucket: Bucket) {
     const ids = cardIdsIn(bucket, this.boxes)
-    // Their rows are there when the list changes, so nothing flickers.
+    // Loads the first cards before the list changes, to avoid flickering.
     await this.loadCards(firstPage(ids)).catch(console.error)
     fill(this.view, { bucket, ids })
-    // Whoever comes back here finds the same box.
+    // Keeps the selected box for when the learner comes back to this place.
     Object.assign(this.place, { tab: bucket })
   }
 
@@ -175,7 +175,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     const { place, topic, view } = this
     if (view.bucket === 'all') return practise([topic], place, place.parent ?? topic, mode)
     sounds.play('SFX_Play.mp3')
-    // Who studies goes on through the whole pile.
+    // The study game continues through the whole box.
     const ids = mode === 'study' ? view.ids : view.ids.slice(0, mostOfBucket)
     const game = this.practiceOf(ids)
     goTo({ name: 'game', previous: place, ...game, mode })
@@ -192,7 +192,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     goTo({ name: 'theory', topic, pages: topic.contents, previous: place })
   }
 
-  /** A text to speak or to write is there to be worked with, not to be looked at. */
+  /** Speaking and writing tasks are started instead of being shown. */
   private show(card: Card) {
     if (!isPlayable(card) || isJudged(card)) return showQuestion(card)
     return goTo({ name: 'game', ...this.practiceOf([card.id!]), previous: this.place })
@@ -212,13 +212,13 @@ export class TopicActivity extends Activity<'aboutTopic'> {
         run: () => this.toggleBookmark(card),
       },
       { icon: 'note', label: text('note'), run: () => writeNote(card, practice.loadNote(card)) },
-      // Another learner's device may have made a card with the same id.
+      // Local ids aren't unique: another device may use the same one.
       !isValidDate(card.id) && {
         icon: 'discussion',
         label: text('discussion'),
         run: () => panels.discussion(card.id!, TalkType.card),
       },
-      // Own cards are on this device or in this account only.
+      // Own cards can't be shared, since others have no access to them.
       sharing.isHere &&
         isPlayable(card) &&
         !isOwn(this.topic) && {
@@ -226,7 +226,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
           label: text('share'),
           run: async () => shareQuestion((await prepareCard(card)) ?? studyQuestion(card)),
         },
-      // What is wrong with one's own can be mended.
+      // Learners can correct their own cards, so there is nothing to report.
       !isOwn(this.topic) && {
         icon: 'report',
         label: text('reportIssues'),
@@ -253,7 +253,10 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     if (!this.view.ids.length) await this.choose('all')
   }
 
-  /** Closed by mistake, it opens again with what was typed. */
+  /**
+   * Kept while the screen is open, so that the typed text is still there if the editor is closed by
+   * mistake.
+   */
   private readonly newCards = fill(new CardEditor(), {
     repeats: true,
     save: (draft: CardDraft) => this.addCard(draft),
@@ -350,7 +353,10 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     await attempt(async () => this.reopen(await changeOwnTopic(topic, change)))
   }
 
-  /** What was made without a network goes up when this screen is left, or when the learner wants it now. */
+  /**
+   * Looks for cards that were created offline. They are uploaded when the learner leaves this screen
+   * or taps the button.
+   */
   private async findLocal() {
     const isLocal = isValidDate(this.topic.id) || (await cardsToUpload(this.topic)).length > 0
     this.view.isLocal = isLocal && isLoggedIn()
@@ -367,7 +373,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     hideLoading()
   }
 
-  /** The topic is another one now, for all screens that come back to this one. */
+  /** Replaces the topic, also for screens that come back to this one. */
   private reopen(topic: Topic) {
     if (!this.signal.aborted) goTo({ ...this.place, topic })
   }

@@ -35,7 +35,7 @@ const empty = {
   ignored: 'emptyIgnored',
 } as const
 
-/** A topic with its boxes and the questions in one of them. */
+/** A topic with its boxes, and the questions of the selected box. */
 @customElement('app-topic')
 export class TopicView extends View {
   declare readonly tells: View['tells'] &
@@ -48,19 +48,19 @@ export class TopicView extends View {
 
   @property({ attribute: false }) counts?: BucketCounts
   @property() bucket: Bucket = 'all'
-  /** The questions in the chosen box. */
+  /** The questions in the selected box. */
   @property({ attribute: false }) ids: readonly Id[] = []
   @property({ attribute: false }) cards: ReadonlyMap<Id, Card | undefined> = new Map()
   @property({ attribute: false }) bookmarks: ReadonlySet<Id> = new Set()
   @property({ type: Boolean }) hasTheory = false
-  /** The learner made the topic. */
+  /** Whether the learner created the topic. */
   @property({ type: Boolean }) isMine = false
-  /** It holds what only this device has. */
+  /** Whether the topic has content that was not uploaded yet. */
   @property({ type: Boolean }) isLocal = false
 
-  /** Its questions count for an exam score. */
+  /** Whether the questions count towards the exam score. */
   @property({ type: Boolean }) isTest = false
-  /** Its sounds and pictures can be kept on the device. */
+  /** Whether the topic has sounds and pictures to download. */
   @property({ type: Boolean }) hasDownload = false
 
   protected override actions() {
@@ -74,7 +74,7 @@ export class TopicView extends View {
 
   protected override content() {
     const { bucket, counts, ids } = this
-    // What no game asks stays where it is.
+    // Cards that no game can ask aren't sorted into boxes.
     const isSorted = bucket !== 'all' || ((counts?.all ?? 0) > 1 && this.has(isJudged))
     return html`${this.isLocal ? this.upload() : nothing}
       ${this.hasDownload ? this.download() : nothing}
@@ -132,7 +132,7 @@ export class TopicView extends View {
         </app-empty>`
   }
 
-  /** The first questions are here before the list shows, and tell what can be done with all. */
+  /** Whether any of the first questions passes the test. They are loaded before the list is shown. */
   private has(test: (card: Card) => boolean) {
     return this.ids.some(id => {
       const card = this.cards.get(id)

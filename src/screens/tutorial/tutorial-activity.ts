@@ -3,7 +3,7 @@ import { preferences } from '../../device/preferences'
 import { Activity } from '../../frame/activity'
 import { TutorialView } from './tutorial-view'
 
-/** Shows what the app can do. Home points to it until it was seen. */
+/** Shows the tutorial. The menu marks it as new until it was opened. */
 export class TutorialActivity extends Activity<'tutorial'> {
   readonly view = new TutorialView()
 

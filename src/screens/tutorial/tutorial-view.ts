@@ -6,7 +6,7 @@ import '../../widgets/controls/button'
 import { pageLook, pagerLook, scrollToPage, shownPage } from '../../widgets/layout/pager'
 import { tell } from '../../widgets/tell'
 
-/** What the pictures show, in their order; `scripts/pictures.ts` takes them from the running app. */
+/** The captions of the pictures, which `scripts/pictures.ts` takes from the running app. */
 const steps = [
   ['tutorialPracticeTopicTitle', 'tutorialOpenTopic'],
   ['tutorialTopicInfoTitle', 'tutorialBoxCounts'],
