@@ -3,19 +3,19 @@ import { markHeader, maxLength, requestHeader, sessionHeader } from '../model/wi
 import { CallFailure } from './failure'
 
 export const connection = {
-  /** Where the service lies; ends with a slash. */
+  /** The address of the service, with a slash at the end. */
   base: AppConstants.serviceBaseUrl,
-  /** The long random text by which the service knows this device. */
+  /** The secret that identifies this device to the service. */
   session: '',
   isOnline: () => true,
-  /** Gets a version of the app that the service understands. */
+  /** Updates the app, when its version is too old for the service. */
   update: async () => {},
-  /** What the service has to hear before anything else. */
+  /** Runs before each request, for instance to report log-outs that happened offline. */
   settle: async () => {},
   fetch: (address: string, request: RequestInit) => fetch(address, request),
 }
 
-/** Tells how to reach the service; tests hand in a service of their own. */
+/** Configures the connection. Tests use this to replace the service. */
 export function connect(changes: Partial<typeof connection>) {
   Object.assign(connection, changes)
 }
@@ -23,8 +23,8 @@ export function connect(changes: Partial<typeof connection>) {
 const checkMs = 3000
 
 /**
- * Whether the service really answers. A device also says "online" in a network that leads nowhere, and
- * there the page for a login may answer in the service's place.
+ * Whether the service can really be reached. A device can be "online" without internet access, and
+ * login pages of public networks answer in place of the service.
  */
 export async function isServiceThere() {
   try {
@@ -36,15 +36,15 @@ export async function isServiceThere() {
 }
 
 const patienceMs = 30_000
-/** Slower than this no connection is worth waiting for. */
+/** The minimum speed, as the number of characters that must be sent within `patienceMs`. */
 const lettersPerPatience = 256 * 1024
 
 export interface Letter {
   text: string
-  /** Names the request, so that the service carries out a repeated one only once. */
+  /** The request id, so that the service carries out a repeated request only once. */
   request: string
   mark?: number
-  /** A session that this device has left, so that the service ends it. */
+  /** The session to end, for a log-out. */
   session?: string
 }
 
@@ -56,7 +56,7 @@ export async function post({ text, request, mark, session }: Letter) {
     clearTimeout(timer)
     timer = setTimeout(() => ending.abort(new CallFailure('network', 'No answer in time')), ms)
   }
-  // A page isn't told how far an upload got, so each further piece has a time of its own.
+  // Browsers don't report the progress of uploads, so the timeout depends on the length.
   wait(patienceMs * (1 + Math.floor(text.length / lettersPerPatience)))
   try {
     const response = await connection.fetch(`${connection.base}tavrin/dataservice`, {
@@ -84,7 +84,7 @@ export async function post({ text, request, mark, session }: Letter) {
   }
 }
 
-/** The text of a reply, as long as pieces keep coming and it doesn't grow beyond all measure. */
+/** Reads the response. The timeout starts again with each chunk; responses that are too long are rejected. */
 async function read(response: Response, onPiece: () => void) {
   const reader = response.body?.getReader()
   const decoder = new TextDecoder()

@@ -1,13 +1,13 @@
 import { WireFailure, type WireProblem } from '../model/wire/wire'
 
 /**
- * Why a call has no result:
- * - `offline`: refused at once, since the device has no network
- * - `network`: no answer came, or one that isn't the service's
- * - `incompatible`: app and service are of different versions
- * - `serialization`: the arguments can't be written
- * - `damaged`: the answer says something impossible
- * - `refused`: the service said no; `code` is one of `refusals`
+ * Why a call failed:
+ * - `offline`: the device has no network, so nothing was sent
+ * - `network`: there was no response, or it wasn't from the service
+ * - `incompatible`: the app and the service have different versions
+ * - `serialization`: the arguments can't be converted
+ * - `damaged`: the response is invalid
+ * - `refused`: the service refused the request; `code` is one of `refusals`
  */
 export type CallProblem =
   'offline' | 'network' | 'incompatible' | 'serialization' | 'damaged' | 'refused'
@@ -32,7 +32,7 @@ const problems: Record<WireProblem, CallProblem> = {
   mismatch: 'damaged',
 }
 
-/** The failure of a call, for an error of any of its steps. */
+/** Converts any error of a call to a `CallFailure`. */
 export function asCallFailure(error: unknown) {
   if (error instanceof CallFailure) return error
   if (error instanceof WireFailure) return new CallFailure(problems[error.problem], error.message)

@@ -22,23 +22,27 @@ export { copyPicture, upload } from './upload'
 
 export interface Reply<T> {
   readonly result: T
-  /** The service's own time up to which the result is complete, where it says so. */
+  /** The service's time up to which the result is complete, if the response has one. */
   readonly mark?: number
 }
 
-/** What only some requests tell. */
+/** Options that only some requests need. */
 export interface Asking {
-  /** The id of this request: one that was sent with it before only gets its answer again. */
+  /**
+   * The request id. If the service has already carried out a request with this id, it only repeats the
+   * response.
+   */
   readonly request?: string
-  /** The newest mark that is known here of the rows which are sent. */
+  /** The latest known mark of the rows that are being sent. */
   readonly mark?: number
-  /** A session that this device has left, so that the service ends it. */
+  /** The session to end, for a log-out. */
   readonly session?: string
 }
 
 /**
- * Calls a method of the service that the learner waits for, as the method's row says unless the
- * caller does: `await call('getTopicByIds', { ids })`. A failure is a `CallFailure`.
+ * Calls a method of the service while the learner waits: `await call('getTopicByIds', { ids })`. The
+ * loading dialog and retries are configured in `methods`, unless given in `options`. Throws a
+ * `CallFailure`.
  */
 export async function call<K extends MethodName>(
   name: K,
@@ -48,7 +52,7 @@ export async function call<K extends MethodName>(
   return (await send(name, args, { ...methods[name], ...options })).result
 }
 
-/** Calls it in the background: nobody sees that, and what fails is tried again later. */
+/** Calls a method in the background, without a loading dialog. The caller repeats failed calls later. */
 export const ask = <K extends MethodName>(
   name: K,
   args: ArgumentsOf<K>,
@@ -64,7 +68,7 @@ async function send<K extends MethodName>(
   const hideLoading = loading ? ui.loading() : undefined
   const own = currentSession()
   try {
-    // Written once: a repeated request is the same to the letter.
+    // Created once, so that a retry sends exactly the same request.
     const letter = {
       text: writeRequest(connection.base, name, args, userAgent),
       request,
@@ -82,7 +86,7 @@ async function send<K extends MethodName>(
   } catch (error) {
     const failure = asCallFailure(error)
     tell(failure)
-    // Somebody may have logged in meanwhile.
+    // Ignored if another learner has logged in meanwhile.
     if (failure.code === refusals.needsAccount && own === currentSession() && isLoggedIn()) {
       own.isRefused = true
       panels.signInAgain?.(loading || online)
@@ -106,10 +110,10 @@ async function exchange<K extends MethodName>(name: K, letter: Letter) {
 }
 
 let asksForUpdate = false
-/** What waits is sent again and again, so saying it once is enough. */
+/** Waiting changes are sent repeatedly, but this message is shown only once. */
 let hasToldOfRoom = false
 
-/** Says what only this folder can explain; the caller learns of every failure too. */
+/** Shows messages for failures that are the same for all callers. The error is also thrown to the caller. */
 function tell({ code, problem, message }: CallFailure) {
   if (problem === 'offline') ui.toast(text('offlineMode'))
   if (problem === 'serialization') ui.toast(text('serializationFailed', message))
@@ -120,7 +124,7 @@ function tell({ code, problem, message }: CallFailure) {
   }
 }
 
-/** One dialog is enough, however many calls find out at the same time. */
+/** Shows only one dialog, even if several calls fail at the same time. */
 async function askForUpdate() {
   if (asksForUpdate) return
   asksForUpdate = true

@@ -4,33 +4,34 @@ import { type LiveChange, type LiveLine, mostPaths } from '../model/wire/live'
 import { sessionHeader } from '../model/wire/wire'
 import { connection } from './connection'
 
-/** Without news, something may have been missed: ask for what the path is about. */
+/** Called without an argument when events may have been missed; then the data must be loaded again. */
 type Listener = (news?: unknown) => void
 
-/** Longer than the service is ever silent. */
+/** The service sends something more often than this, so after a longer silence the connection is broken. */
 const silenceMs = 60_000
-/** How often the listeners ask by themselves while there is no stream. */
+/** How often the listeners are told to reload while there is no connection. */
 const askingMs = 30_000
-/** A page that nobody looks at needs no news, and a browser opens only few connections. */
+/** When the page is hidden for this long, the connection is closed. Browsers allow only a few per server. */
 const hiddenMs = 20_000
 const firstPauseMs = 1000
 const longestPauseMs = 60_000
 
 const listeners = new Map<string, Set<Listener>>()
 const forever = new AbortController().signal
-/** Runs while somebody listens and the page is looked at. */
+/** Set while there are listeners and the page is visible. */
 let running: AbortController | undefined
 let stream: Stream | undefined
 let isHidden = false
 let isPlanned = false
 
 /**
- * Hears what happens on a path of the service until the signal ends. The listener is called without news
- * once the path is heard, after each gap, and now and then while there is no stream.
+ * Receives the service's events for a path until the signal is aborted. The listener is called without
+ * an argument after each (re)connection, and regularly while there is no connection, so that it
+ * reloads its data.
  */
 export function listen(path: string, listener: Listener, signal: AbortSignal) {
   if (signal.aborted) return
-  // A wrapper of its own for each call, so that two owners may share one function.
+  // A new function for each call, so that the same listener can be added twice.
   const own: Listener = news => listener(news)
   const known = listeners.get(path) ?? new Set()
   listeners.set(path, known.add(own))
@@ -42,7 +43,7 @@ export function listen(path: string, listener: Listener, signal: AbortSignal) {
   plan()
 }
 
-/** What changes together is told together. */
+/** Combines changes that are made at the same time. */
 function plan() {
   if (isPlanned) return
   isPlanned = true
@@ -59,7 +60,7 @@ function stop() {
   running = undefined
 }
 
-/** Keeps a stream open, with longer and longer pauses while that fails. */
+/** Keeps the connection open. After failures, waits longer and longer before the next attempt. */
 async function run() {
   running = new AbortController()
   const { signal } = running
@@ -73,7 +74,7 @@ async function run() {
     const start = Date.now()
     if (connection.isOnline()) await new Stream(signal).hear().catch(() => {})
     if (Date.now() - start > longestPauseMs) pause = firstPauseMs
-    // Not all devices at the same moment, when the service starts again.
+    // A random delay, so that not all devices reconnect at the same moment after a restart of the service.
     await wait(pause * (0.5 + Math.random()), signal)
     pause = Math.min(pause * 2, longestPauseMs)
   }
@@ -92,7 +93,7 @@ function tell(path: string, news?: unknown) {
 class Stream {
   private readonly ending = new AbortController()
   private readonly signal: AbortSignal
-  /** As the service named it. */
+  /** The id of this connection, assigned by the service. */
   private id = ''
   private told = new Set<string>()
 
@@ -100,7 +101,7 @@ class Stream {
     this.signal = AbortSignal.any([signal, this.ending.signal])
   }
 
-  /** Ends when the connection does. */
+  /** Reads events until the connection ends. */
   async hear() {
     const end = () => this.ending.abort()
     let timer = setTimeout(end, silenceMs)
@@ -147,7 +148,7 @@ class Stream {
         await this.post('/paths', JSON.stringify(change))
       }
     } catch {
-      // A stream that doesn't know its paths is worth nothing.
+      // Without its paths the connection is useless, so it is opened again.
       this.ending.abort()
     }
   }
@@ -179,9 +180,9 @@ function beginAnew() {
   plan()
 }
 
-/** Another learner has another session at the service. */
+/** The connection belongs to the session, so it must be opened again for another learner. */
 onSession(beginAnew, forever)
-// The stream may be dead without having noticed, or wait for its next try.
+// The old connection may be broken without an error, or waiting for its next attempt.
 on('OnlineAgainEvent', beginAnew, forever)
 
 let hiding: ReturnType<typeof setTimeout> | undefined

@@ -27,7 +27,7 @@ let answer: number | undefined
 let said: string[]
 let isOnline: boolean
 
-/** Answers the requests to come with one step each. */
+/** Each step answers one request. */
 function answerWith(...steps: Step[]) {
   connect({
     base: 'https://study.example/',

@@ -6,16 +6,16 @@ import { CallFailure } from './failure'
 
 const patienceMs = 120_000
 
-/** Sends a picture or recording to the service. What fails is a `CallFailure`. */
+/** Uploads a picture or recording. Throws a `CallFailure`. */
 export async function upload(file: Blob, name: string, bucket: Bucket): Promise<void> {
   const form = new FormData()
-  // The service reads the form in this order.
+  // The service expects the fields in this order.
   form.append('bucket', bucket)
   form.append('file', file, name)
   await post('upload', form)
 }
 
-/** Lets the service keep a picture of the web, and returns its path. */
+/** Makes the service copy a picture from the web. Returns the path of the copy. */
 export const copyPicture = (address: string) =>
   post(`web/uploadmedia?bucket=userdata&&fileUrlGoogle=${encodeURIComponent(address)}`)
 

@@ -1,7 +1,7 @@
 import type { Value } from '../model/records/row'
 import type { DatabaseName } from './databases'
 
-/** A statement and the values of as many rows as it runs for, one after the other. */
+/** An SQL statement that runs once for each row of values. */
 export interface Change {
   readonly sql: string
   readonly values: readonly Value[]
@@ -9,18 +9,18 @@ export interface Change {
 
 export interface Rows {
   readonly columns: readonly string[]
-  /** The values of all rows in one flat array: it travels faster than an array a row. */
+  /** The values of all rows in one flat array, which is faster to transfer than an array per row. */
   readonly values: readonly Value[]
 }
 
 export interface Requests {
   open(name: DatabaseName): void
   read(name: DatabaseName, sql: string, args: readonly Value[]): Rows
-  /** Carries out all of the changes or, when it fails, none. */
+  /** Makes all changes in one transaction. */
   write(name: DatabaseName, changes: readonly Change[]): void
 }
 
-/** Carries requests to where the databases are open: a worker, or the same thread in tests. */
+/** Sends requests to the databases, which are open in a worker or, in tests, in the same thread. */
 export type Connection = {
   [K in keyof Requests]: (
     ...args: Parameters<Requests[K]>
@@ -28,8 +28,8 @@ export type Connection = {
 }
 
 /**
- * Why the databases can't be used: another tab holds them, the browser can't keep them,
- * no room is left for them, the content couldn't be loaded, or a statement failed.
+ * Why the databases can't be used: another tab has them open, the browser doesn't support them, the
+ * storage is full, the content couldn't be loaded, or a statement failed.
  */
 export type StorageProblem = 'in use' | 'unsupported' | 'full' | 'content' | 'statement'
 

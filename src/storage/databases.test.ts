@@ -16,7 +16,7 @@ const tables = Object.entries(databasePlans).flatMap(([database, { tables }]) =>
   ]),
 )
 
-/** A value that no new record has. */
+/** A value that differs from the field's default. */
 function sample({ kind, element, key, isId }: Field, seed: number): unknown {
   if (kind === 'list') return [sample(element!, seed), sample(element!, seed + 1)]
   if (kind === 'map') return new Map([[sample(key!, seed), sample(element!, seed)]])
@@ -25,7 +25,7 @@ function sample({ kind, element, key, isId }: Field, seed: number): unknown {
   return isId ? `9${'0'.repeat(15)}${100 + seed}` : 1000 + seed
 }
 
-/** Everything but what only travels; the texts of maps follow from the maps. */
+/** The fields that are stored, without those that exist only in messages. */
 function storedPart(type: RecordType, record: object) {
   const stored = storedFields(type).filter(({ constant }) => constant === undefined)
   const names = stored.map(({ name, field }) => field.textOf ?? name)

@@ -33,18 +33,21 @@ import { learnerUpgrades } from './upgrades'
 
 export interface DatabasePlan {
   readonly file: string
-  /** Comes ready-made with the app, and is replaced when a newer one comes. */
+  /** The file is delivered with the app, and replaced when there is a newer one. */
   readonly packed?: true
   readonly tables: Readonly<Record<string, RecordType>>
-  /** Columns that rows are found by, besides their key. */
+  /** Indexes in addition to the primary key. */
   readonly indexes?: Readonly<Record<string, string>>
-  /** Statements that each run once, on what earlier versions left. */
+  /** Statements to migrate data of earlier versions. Each runs only once. */
   readonly upgrades?: readonly string[]
 }
 
-/** What the device keeps. The names of files and tables never change: learners have them already. */
+/**
+ * All databases on the device. Their file and table names must never change, since learners already
+ * have them.
+ */
 export const databasePlans = {
-  /** What the learner did and made. */
+  /** The learner's progress and own content. */
   learner: {
     file: 'userdata.sqlite',
     tables: {
@@ -77,7 +80,7 @@ export const databasePlans = {
     },
     upgrades: learnerUpgrades,
   },
-  /** The edition's topics and cards, and what the service adds to them. */
+  /** The edition's topics and cards, including updates from the service. */
   content: {
     file: `${EditionConfig.appName.replaceAll(' ', '_').toLowerCase()}_1.1.6.sqlite`,
     packed: true,
@@ -89,9 +92,9 @@ export const databasePlans = {
     file: 'userinfo.sqlite',
     tables: { UserSetting, UserInfo, Waiting, KnownMark, KeptText },
   },
-  /** Words by category and language, which the app only reads. */
+  /** Words by category and language; read-only. */
   vocabulary: { file: 'language_1.1.6.db', packed: true, tables: {} },
-  /** What the words of the content mean, for who looks them up. */
+  /** Translations for words in the content, for learners who look them up. */
   dictionary: { file: 'dictionary_1.1.6.db', packed: true, tables: {} },
 } as const satisfies Record<string, DatabasePlan>
 

@@ -4,11 +4,11 @@ import { type Change, type Connection, type Rows, StorageError } from './connect
 import { type DatabaseName, type DatabasePlan, databasePlans } from './databases'
 
 export interface Engine extends Connection {
-  /** Lets go of a file; the next use opens it anew. */
+  /** Closes a file. It is opened again when it is next used. */
   close(file: string): Promise<void>
 }
 
-/** Opens each database on its first use, and answers requests in the order in which they came. */
+/** Opens each database on first use, and answers requests in order. */
 export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>): Engine {
   const databases = new Map<DatabaseName, Promise<Database>>()
 
@@ -40,7 +40,7 @@ export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>
         if (databasePlans[name].file !== file) continue
         databases.delete(name)
         const opened = await database
-        // Requests that hold this database already use it before the next task begins.
+        // Requests that already have this database finish before the next task.
         await new Promise(resolve => setTimeout(resolve))
         opened.close()
       }
@@ -48,7 +48,10 @@ export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>
   }
 }
 
-/** The failure names the table; statements hold no data, since all values are bound. */
+/**
+ * Adds the table's name to the error. This reveals no personal data, since statements contain only
+ * placeholders.
+ */
 function attempt<T>(sql: string, run: () => T): T {
   try {
     return run()
@@ -58,9 +61,9 @@ function attempt<T>(sql: string, run: () => T): T {
   }
 }
 
-/** Makes missing tables, and brings those of earlier versions up to date. */
+/** Creates missing tables and columns, and migrates data of earlier versions. */
 function updateTables(database: Database, plan: DatabasePlan) {
-  // Nobody else ever has the file, so that nothing has to be looked up again before each statement.
+  // No other connection uses the file, so SQLite needn't check for changes before each statement.
   database.exec('PRAGMA locking_mode = EXCLUSIVE')
   const mark = markOf(plan)
   if (database.selectValue('PRAGMA application_id') === mark) return
@@ -79,7 +82,7 @@ function updateTables(database: Database, plan: DatabasePlan) {
   })
 }
 
-/** Another number for each plan. A database that has it needs no look at its tables. */
+/** A hash of the plan. If it is stored in the database, the tables are up to date. */
 function markOf({ tables, indexes, upgrades }: DatabasePlan) {
   const made = Object.entries(tables).map(([table, type]) => createTable(table, type))
   let mark = 0

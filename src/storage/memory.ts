@@ -3,8 +3,8 @@ import { createEngine } from './engine'
 import { Databases } from './store'
 
 /**
- * Databases that live as long as the page or the test; they work outside a browser too. They are empty
- * but for those of which the files are given, by their names.
+ * Databases in memory, for tests and for use without a browser. They are empty, except for those whose
+ * files are given by name.
  */
 export async function openMemoryDatabases(
   files: ReadonlyMap<string, Uint8Array> = new Map(),

@@ -3,7 +3,7 @@ import type { Connection, Rows } from './connection'
 import type { DatabaseName } from './databases'
 import workerUrl from './worker?worker&url'
 
-/** Whether nothing was ever stored here. Where the browser can't tell, the databases are opened to find out. */
+/** Whether nothing was ever stored on this device. Returns false if the browser can't tell. */
 export async function isNewDevice(): Promise<boolean> {
   try {
     const folder = await navigator.storage.getDirectory()
@@ -13,7 +13,7 @@ export async function isNewDevice(): Promise<boolean> {
   }
 }
 
-/** Fetches what the worker will ask for, so that it comes from the browser's cache then. */
+/** Loads the files for the worker in advance, so that it gets them from the browser's cache. */
 export async function fetchEngine(): Promise<void> {
   const load = async (url: string) => {
     const response = await fetch(url, { priority: 'low' })
@@ -25,7 +25,10 @@ export async function fetchEngine(): Promise<void> {
 
 const nothing: Rows = { columns: [], values: [] }
 
-/** Until the databases are open, those of a new device have nothing to tell, except what was just written. */
+/**
+ * Answers requests on a new device before the databases are open: reading returns nothing, unless
+ * something was written to the table.
+ */
 export function answerEarly(later: Promise<Connection>): Connection {
   const empty = new Set<DatabaseName>(['learner', 'account'])
   const written: { name: DatabaseName; table: string }[] = []
@@ -33,7 +36,7 @@ export function answerEarly(later: Promise<Connection>): Connection {
     await Promise.all([...empty].map(name => connection.open(name)))
     empty.clear()
   })
-  opened.catch(() => {}) // Whoever waits for an answer hears of it.
+  opened.catch(() => {}) // The error is handled where `later` is awaited.
   return {
     open: async name => (await later).open(name),
     async read(name, sql, args) {

@@ -4,14 +4,14 @@ import { answerEarly } from './new-device'
 import { Databases } from './store'
 import workerUrl from './worker?worker&url'
 
-/** What the page asks of the worker. */
+/** A request to the worker. */
 export interface WorkerMessage {
   readonly id: number
   readonly method: keyof Requests
   readonly args: readonly unknown[]
 }
 
-/** What the worker says: that content has to be fetched, that newer content is in place, or the answer to one message. */
+/** A message from the worker: the response to a request, or news about the content. */
 export type WorkerReply =
   | { readonly news: ContentNews }
   | { readonly id: number; readonly result: unknown }
@@ -19,14 +19,17 @@ export type WorkerReply =
 
 export type ContentNews = 'missing' | 'renewed'
 
-/** The databases of this device while they open; whoever reads or writes waits until they are. */
+/** The databases of this device. Requests wait until the databases are open. */
 export interface Opening {
   readonly databases: Databases
-  /** Opens one, or fails with a `StorageError`; calling it again is the way to retry. */
+  /** Opens a database. Throws a `StorageError`; call it again to retry. */
   open(name: DatabaseName): Promise<void>
 }
 
-/** A new device waits for the `engine` to be fetched, and answers meanwhile what it can. */
+/**
+ * Starts to open the databases. On a new device, `engine` is the download of the files for the worker;
+ * until it has finished, requests are answered as far as possible.
+ */
 export function beginOpening(
   onNews: (news: ContentNews) => void = () => {},
   engine?: Promise<void>,
@@ -37,7 +40,7 @@ export function beginOpening(
   return { databases: new Databases(connection), open: connection.open }
 }
 
-/** Opens all that the app needs, or throws a `StorageError`. */
+/** Opens all databases that the app needs. Throws a `StorageError`. */
 export async function openDatabases(): Promise<Databases> {
   const { databases, open } = beginOpening()
   await Promise.all((['learner', 'account', 'content'] as const).map(open))

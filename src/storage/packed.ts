@@ -1,20 +1,20 @@
-/** The list of ready-made databases that come with the app, at `content/manifest.json`. */
+/** The list of databases that are delivered with the app, from `content/manifest.json`. */
 export interface Manifest {
   readonly databases: readonly PackedDatabase[]
 }
 
 export interface PackedDatabase {
-  /** The name under which the app knows the database, such as "vek_1.1.6.sqlite". */
+  /** The database's file name, such as "vek_1.1.6.sqlite". */
   readonly file: string
-  /** Changes with the content, and with nothing else. */
+  /** Changes only when the content changes. */
   readonly version: string
-  /** In bytes. */
+  /** The size in bytes. */
   readonly size: number
 }
 
 let manifest: Promise<Manifest> | undefined
 
-/** The packed form of a database, if it has one. A device that has no content yet waits longer for it. */
+/** Finds a database in the manifest. The timeout is longer on devices that have no content yet. */
 export async function findPacked(
   file: string,
   isFirst: boolean,

@@ -4,10 +4,10 @@ import { fromRow, insertRow, keyColumn, selectRows, toRow, type Value } from '..
 import type { Change, Connection } from './connection'
 import { type DatabaseName, databasePlans } from './databases'
 
-/** A value for a place marked ? in a condition; a list is for the places made by `among`. */
+/** A value for a `?` in a condition, or a list for `among`. */
 export type Argument = Value | undefined | readonly (string | number)[]
 
-/** The condition that a column holds one of the values of a list. */
+/** A condition that matches a column against a list of values. */
 export const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
 
 export class Database {
@@ -18,7 +18,7 @@ export class Database {
     private readonly name: DatabaseName,
   ) {}
 
-  /** The table of a kind of record. */
+  /** Returns the store for a type of record. */
   store<T extends object>(type: RecordType<T>): Store<T> {
     let store = this.stores.get(type)
     if (!store) {
@@ -31,13 +31,13 @@ export class Database {
     return store as unknown as Store<T>
   }
 
-  /** Makes the changes of several stores together: `write(boxes.saving(a), counts.saving(b))`. */
+  /** Makes the changes of several stores in one transaction: `write(boxes.saving(a), counts.saving(b))`. */
   async write(...changes: Change[][]): Promise<void> {
     const all = changes.flat()
     if (all.length) await this.logged(this.connection.write(this.name, all))
   }
 
-  /** Rows of any reading statement, such as a join, as plain objects. */
+  /** Runs any SELECT statement, such as a join, and returns the rows as plain objects. */
   async query(sql: string, args: readonly Argument[] = []): Promise<Record<string, Value>[]> {
     const { columns, values } = await this.read(sql, args)
     const rows: Record<string, Value>[] = []
@@ -78,7 +78,7 @@ export class Store<T extends object> {
     return records
   }
 
-  /** The time of the latest change among the records, or -1 without any. */
+  /** The latest `lastUpdate` among the records, or -1 if there are none. */
   async newest(where = 'true', args: readonly Argument[] = []): Promise<number> {
     const time = 'max(CAST(lastUpdate AS INTEGER))'
     const sql = `SELECT ${time} FROM ${this.table} WHERE ${where}`
@@ -86,7 +86,7 @@ export class Store<T extends object> {
     return Number(values[0] ?? -1)
   }
 
-  /** Writes all of the records or none; those whose status is -1 are deleted instead. */
+  /** Saves all records in one transaction. Those with a status of -1 are deleted. */
   save(records: readonly T[]): Promise<void> {
     return this.database.write(this.saving(records))
   }
@@ -108,7 +108,7 @@ export class Store<T extends object> {
     return changes
   }
 
-  /** Writes those of the records for which the condition doesn't hold at that moment. */
+  /** The changes that save only the records for which the condition doesn't hold. */
   savingUnless(
     condition: string,
     records: readonly T[],
@@ -124,7 +124,7 @@ export class Store<T extends object> {
   }
 }
 
-/** Records whose status never changes aren't deleted through it. */
+/** Only types with a status field can be deleted this way. */
 const isDeleted = (type: RecordType, record: object) =>
   type.options.status === undefined && (record as { status?: number }).status === -1
 

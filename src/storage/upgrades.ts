@@ -3,16 +3,16 @@ const progressId = "appId || '_' || cardId || '_' || userId"
 const boxLists = ['cardBox1', 'cardBox2', 'cardBox3', 'cardBox4', 'cardBoxn']
 
 /**
- * What earlier versions of the app left otherwise than this one reads it. Each statement runs once in
- * the life of a database, so new ones go to the end.
+ * Migrates data of earlier versions. Each statement runs only once in a database, so new ones must be
+ * added at the end.
  */
 export const learnerUpgrades: readonly string[] = [
-  // A card had several rows after a guest had signed up; the latest tells how the learner stands.
+  // After a guest had signed up, a card could have several rows; the latest one is right.
   `DELETE FROM CardProgress WHERE rowid NOT IN (SELECT latest FROM (
      SELECT rowid AS latest, max(CAST(lastUpdate AS INTEGER)) FROM CardProgress
      GROUP BY userId, appId, cardId))`,
   `UPDATE OR IGNORE CardProgress SET id = ${progressId} WHERE id <> ${progressId}`,
-  // Boxes were stored as lists, which may name cards that have no progress.
+  // Boxes used to be stored as lists, which may contain cards without a progress record.
   ...boxLists.map(
     (list, index) => `INSERT OR IGNORE INTO
       CardProgress(id, userId, appId, cardId, parentId, boxNum, dataType, status, lastUpdate, reviewDate)

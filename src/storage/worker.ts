@@ -7,7 +7,7 @@ import { fetchPacked, findPacked, type PackedDatabase } from './packed'
 
 const say = (reply: WorkerReply) => postMessage(reply)
 const pool = openPool()
-pool.catch(() => {}) // Whoever opens a database hears of it.
+pool.catch(() => {}) // The error is handled where `pool` is awaited.
 
 const engine = createEngine(async plan => {
   const files = await pool
@@ -30,10 +30,10 @@ function toStorageError(error: unknown) {
   return error instanceof StorageError ? error : new StorageError('unsupported', String(error))
 }
 
-/** The browser's own word for it, and what SQLite says when a write fails. */
+/** The browser's error name, and SQLite's errors when a write fails. */
 const isFull = /QuotaExceeded|SQLITE_FULL|SQLITE_IOERR/
 
-/** The files are open for one tab only; the lock tells a second tab from a page that is just closing. */
+/** Only one tab can open the files. The lock shows whether another tab is using them or is just closing. */
 async function openPool(): Promise<SAHPoolUtil> {
   const sqlite3 = sqlite3InitModule()
   await holdLock()
@@ -60,7 +60,7 @@ function holdLock() {
   })
 }
 
-/** A closed page may keep its files for a moment longer than its lock. */
+/** After a page is closed, its files may stay locked slightly longer than the lock itself. */
 async function patiently<T>(run: () => Promise<T>): Promise<T> {
   for (let triesLeft = 10; ; triesLeft--) {
     try {
@@ -76,7 +76,10 @@ async function patiently<T>(run: () => Promise<T>): Promise<T> {
 const isLocked = (error: unknown) =>
   error instanceof DOMException && error.name === 'NoModificationAllowedError'
 
-/** Where the database lies. What is there serves at once, and newer content takes its place later. */
+/**
+ * The path of the database. Existing content is used at once, and replaced in the background when
+ * there is a newer version.
+ */
 async function placeOf({ file, packed }: DatabasePlan, files: SAHPoolUtil): Promise<string> {
   if (!packed) return `/${file}`
   const installed = installedOf(file, files)
@@ -93,22 +96,26 @@ async function placeOf({ file, packed }: DatabasePlan, files: SAHPoolUtil): Prom
   }
 }
 
-/** Files that newer ones take the place of. */
+/** Files that are being replaced. */
 const outdated = new Set<string>()
 
 const installedOf = (file: string, files: SAHPoolUtil) =>
   files.getFileNames().find(path => path.endsWith(`/${file}`) && !outdated.has(path))
 
-/** Each version has a path of its own, so that a broken start leaves the old one whole. */
+/**
+ * Installs each version under its own path, so that an interrupted installation doesn't damage the old
+ * one.
+ */
 async function install(packed: PackedDatabase, files: SAHPoolUtil): Promise<string> {
   const path = `/${packed.version}/${packed.file}`
   const bytes = await fetchPacked(packed)
-  // In one go: while it waits for more, the pool might give the same place to another file.
+  // With the complete file, since the pool could otherwise assign the same slot to another file in
+  // between.
   await files.importDb(path, bytes)
   return path
 }
 
-/** Looks for newer content, and tells when it has taken the place of the old one. */
+/** Replaces the content if there is a newer version, and then notifies the page. */
 async function renew(file: string, files: SAHPoolUtil) {
   const latest = await findPacked(file, false)
   if (!latest) return
