@@ -5,7 +5,10 @@ import { prepareIos } from './ios.ts'
 
 const { VITE_SERVICE_URL: address = '' } = loadEnv('production', process.cwd())
 if (!URL.canParse(address)) {
-  throw new Error('Say where the study service runs, as for the build: VITE_SERVICE_URL')
+  console.error(
+    'The project is not ready: VITE_SERVICE_URL has to say where the study service runs, here as for the build. Then run "npx cap sync".',
+  )
+  process.exit(1)
 }
 const service = new URL(address)
 

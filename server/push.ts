@@ -24,6 +24,8 @@ interface Key {
   readonly token_uri: string
 }
 
+/** Without it an iPhone stays silent. */
+const apns = { payload: { aps: { sound: 'default' } } }
 const scope = 'https://www.googleapis.com/auth/firebase.messaging'
 const patienceMs = 10_000
 const hourMs = 3_600_000
@@ -91,7 +93,7 @@ export class Push {
     const notification = { title: EditionConfig.appName, body: text }
     const response = await this.ask(this.address, {
       headers: { Authorization: `Bearer ${await this.accessToken()}` },
-      body: JSON.stringify({ message: { token, notification, data: { message: text } } }),
+      body: JSON.stringify({ message: { token, notification, data: { message: text }, apns } }),
     })
     const { status } = response
     const answer = await response.text()

@@ -2,11 +2,12 @@ import { expect } from '@playwright/test'
 import { startServer } from '../server/server'
 import { appId, Device } from '../server/testing/device'
 import { startSocialNetwork } from '../server/testing/social-network'
+import type { Card } from '../src/model/records'
 import { openMenu, signUp } from './accounts'
 import { button, open, test } from './app'
 import { enterShell } from './shell'
 
-test('the app starts in a phone’s shell, and shows the advertisements that the service knows', async ({
+test('the app starts in a phone’s shell, with the advertisements that the service knows, and opens links to questions', async ({
   page,
 }) => {
   const shell = await enterShell(page)
@@ -19,6 +20,19 @@ test('the app starts in a phone’s shell, and shows the advertisements that the
     return y + height
   }
   await expect.poll(bottom).toBe(844 - 60)
+
+  await button(page, /^Start now/)
+    .first()
+    .tap()
+  const question = page.locator('app-question')
+  await expect(question).toBeVisible()
+  const { id, database } = await question.evaluate(
+    element => (element as unknown as { question: { card: Card } }).question.card,
+  )
+  await open(page)
+  const link = `https://study.example.org/?question${id}database${database}gametype17`
+  await shell.tell('App', 'appUrlOpen', { url: link })
+  await expect(page.getByRole('dialog').locator('app-question')).toBeVisible()
 })
 
 test('a learner signs in with the social network in the phone’s browser, which leads back', async ({
