@@ -1,7 +1,7 @@
 /**
- * An element that tells what was tapped or chosen in it. `tells` names each event with its detail;
- * it is a declaration alone: `declare readonly tells: { rate: undefined; open: Topic }`. What the
- * elements inside tell passes through, so their `tells` may be joined with `&`.
+ * An element with typed events. `tells` is only a declaration and maps the name of each event to the
+ * type of its detail: `declare readonly tells: { rate: undefined; open: Topic }`. Events of nested
+ * elements bubble, so their `tells` can be added with `&`.
  */
 interface Telling<T> extends HTMLElement {
   readonly tells: T
@@ -10,7 +10,7 @@ interface Telling<T> extends HTMLElement {
 type Name<T> = keyof T & string
 type Detail<D> = D extends undefined ? [] : [detail: D]
 
-/** Tells it through every shadow root up to the activity. */
+/** Fires an event that bubbles through all shadow roots up to the activity. */
 export function tell<T, N extends Name<T>>(
   element: Telling<T>,
   name: N,
@@ -19,7 +19,7 @@ export function tell<T, N extends Name<T>>(
   element.dispatchEvent(new CustomEvent(name, { detail, bubbles: true, composed: true }))
 }
 
-/** Calls the handler with what the element, or one in it, tells until the signal ends. */
+/** Handles an event of the element, or of one inside it, until the signal is aborted. */
 export function when<T, N extends Name<T>>(
   element: Telling<T>,
   name: N,
@@ -30,6 +30,6 @@ export function when<T, N extends Name<T>>(
   element.addEventListener(name, listener, { signal })
 }
 
-/** Sets several properties of an element, and returns it. */
+/** Sets several properties of an element and returns it. */
 export const fill = <E extends HTMLElement>(element: E, properties: Partial<NoInfer<E>>): E =>
   Object.assign(element, properties)

@@ -1,6 +1,6 @@
 import type { ReactiveControllerHost } from 'lit'
 
-/** Does this each time the element comes to the page. The signal ends when it leaves. */
+/** Runs the function each time the element is added to the page. The signal is aborted when it is removed. */
 export function whileConnected(
   element: ReactiveControllerHost,
   follow: (signal: AbortSignal) => void,

@@ -8,7 +8,10 @@ export type ButtonState = 'idle' | 'busy' | 'done' | 'failed'
 
 const marksFor = { done: 2000, failed: 1500 }
 
-/** A button with words. While busy it takes no taps; the marks for done and failed go by themselves. */
+/**
+ * A button with text. It can't be tapped while its state is busy; the states "done" and "failed" end
+ * by themselves.
+ */
 @customElement('app-button')
 export class Button extends LitElement {
   @property({ reflect: true }) look: 'primary' | 'secondary' | 'plain' | 'danger' = 'primary'

@@ -3,12 +3,12 @@ import { customElement, property } from 'lit/decorators.js'
 import { controls } from './controls'
 import '../signs/icons'
 
-/** A box to tick, with its words inside. Fires `change`; `checked` holds the new value. */
+/** A checkbox with slotted text. Fires `change`; `checked` has the new value. */
 @customElement('app-checkbox')
 export class Checkbox extends LitElement {
   @property({ type: Boolean }) checked = false
   @property({ type: Boolean }) disabled = false
-  /** Says what is ticked where no words stand beside the box. */
+  /** The accessible name, if there is no slotted text. */
   @property() label?: string
 
   protected override render() {

@@ -1,6 +1,6 @@
 import { css } from 'lit'
 
-/** What every control starts from: the browser's own look taken away, our focus ring put on. */
+/** Common styles for all controls: resets the browser's styles and adds our focus ring. */
 export const controls = css`
   *,
   *::before,
@@ -10,7 +10,7 @@ export const controls = css`
   [hidden] {
     display: none !important;
   }
-  /* Words for those who can't see a sign. */
+  /* Text that is only for screen readers. */
   .said {
     position: absolute;
     width: 1px;
@@ -39,7 +39,7 @@ export const controls = css`
   }
 `
 
-/** Words, and at the end of their line the control that they name. */
+/** Text with its control at the end of the line. */
 export const labelledControl = css`
   label {
     display: flex;
@@ -51,7 +51,7 @@ export const labelledControl = css`
   }
 `
 
-/** A button with the class `main` takes the taps on all of the element around it. */
+/** Makes the whole element the touch target of the button with the class `main`. */
 export const wholeRow = css`
   .main::after {
     content: '';

@@ -1,18 +1,18 @@
 interface Press {
   readonly time: number
-  /** The key, or where the finger was. */
+  /** The pressed key; undefined for taps, which have a position instead. */
   readonly key?: string
   readonly x: number
   readonly y: number
 }
 
 const never: Press = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 }
-/** The last two presses of a finger or key. */
+/** The last two taps or key presses. */
 let [before, last] = [never, never]
 let openedAt = never.time
 let closedAt = never.time
 
-/** A dialog opens, or is about to. */
+/** Call this when a dialog opens, or is about to. */
 export function noteOpening() {
   openedAt = performance.now()
 }
@@ -31,9 +31,12 @@ const isDouble = () =>
   last.key === before.key &&
   Math.hypot(last.x - before.x, last.y - before.y) < 20
 
-/** Where the first of two quick taps opened or closed a dialog, the second wasn't meant for what is there now. */
+/**
+ * Ignores the second click of a double tap if the first one opened or closed a dialog, since it would
+ * hit something else.
+ */
 function dropSecondTap(event: Event) {
-  // A finger still meets the closing dialog, while keys have gone back to what was there before.
+  // After a dialog closes, keys already reach the page below, while taps still hit the closing dialog.
   const changedAt = last.key ? Math.max(openedAt, closedAt) : openedAt
   if (!event.isTrusted || !isDouble() || changedAt < before.time) return
   event.preventDefault()

@@ -5,15 +5,15 @@ import type { IconName } from '../signs/icons'
 import { controls } from './controls'
 import '../signs/icons'
 
-/** A sign to tap. `label` says aloud what it does. */
+/** A button with an icon. `label` is its accessible name. */
 @customElement('app-icon-button')
 export class IconButton extends LitElement {
   @property() icon?: IconName
   @property() label = ''
-  /** Shows the label under the sign. */
+  /** Also shows the label below the icon. */
   @property({ type: Boolean, reflect: true }) caption = false
   @property({ type: Boolean }) disabled = false
-  /** Set for a button that switches something on and off. */
+  /** Set for toggle buttons. */
   @property({ type: Boolean }) pressed?: boolean
   @property({ type: Number }) count = 0
   @property({ type: Boolean }) dot = false
@@ -84,7 +84,7 @@ export class IconButton extends LitElement {
         top: 3px;
         left: 50%;
         font-size: min(var(--text-xs), 14px);
-        /* A long number grows to the left, away from the next button. */
+        /* A long number extends to the left, so that it doesn't cover the next button. */
         translate: min(0px, var(--touch) / 2 - 100%);
       }
       .dot {

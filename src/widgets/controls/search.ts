@@ -7,7 +7,7 @@ import { tell } from '../tell'
 import './text-field'
 import type { TextField } from './text-field'
 
-/** A line for what the learner looks for: `value`, with `input` at each change. Tells it when they ask to `find` it. */
+/** A search field. Fires `input` when `value` changes, and `find` when the learner starts the search. */
 @customElement('app-search')
 export class Search extends LitElement {
   declare readonly tells: { find: string }

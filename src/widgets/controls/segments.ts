@@ -2,12 +2,12 @@ import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { controls } from './controls'
 
-/** A few choices side by side, of which one holds. */
+/** A few options side by side, of which one is selected. */
 @customElement('app-segments')
 export class Segments<T = unknown> extends LitElement {
   @property({ attribute: false }) options: readonly (readonly [value: T, name: string])[] = []
   @property({ attribute: false }) value?: T
-  /** Says aloud what is chosen. */
+  /** The accessible name of the group. */
   @property() label = ''
 
   protected override render() {

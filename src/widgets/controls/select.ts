@@ -2,12 +2,12 @@ import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { controls, labelledControl } from './controls'
 
-/** One of several values, with its words before it. Fires `change`; `value` holds the new one. */
+/** A drop-down list with slotted text before it. Fires `change`; `value` has the new value. */
 @customElement('app-select')
 export class Select extends LitElement {
   @property({ attribute: false }) options: readonly (readonly [value: number, name: string])[] = []
   @property({ type: Number }) value?: number
-  /** Where no words stand inside. */
+  /** The accessible name, if there is no slotted text. */
   @property() label = ''
 
   protected override render() {
@@ -33,7 +33,7 @@ export class Select extends LitElement {
       :host {
         display: block;
       }
-      /* Below the words where both don't fit in a line. */
+      /* Moves the list below the text if both don't fit in a line. */
       label {
         flex-wrap: wrap;
         gap: var(--space-1) var(--space-4);

@@ -6,7 +6,7 @@ import '../signs/icons'
 
 const words = ['ratingHated', 'ratingDisliked', 'ratingOk', 'ratingLiked', 'ratingLoved'] as const
 
-/** Five stars in half steps. With `editable` a tap sets 1 to 5 and fires `change`. */
+/** A rating of up to five stars, in half steps. With `editable`, a tap sets 1 to 5 and fires `change`. */
 @customElement('app-stars')
 export class Stars extends LitElement {
   @property({ type: Number }) value = 0

@@ -2,7 +2,7 @@ import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { controls, labelledControl } from './controls'
 
-/** Switches something on and off at once. Fires `change`; `checked` holds the new value. */
+/** A switch. Fires `change`; `checked` has the new value. */
 @customElement('app-switch')
 export class Switch extends LitElement {
   @property({ type: Boolean }) checked = false

@@ -7,8 +7,9 @@ import './icon-button'
 import { tell } from '../tell'
 
 /**
- * A line or, with `rows`, a growing area to write in. `input` fires at each change and `enter` when
- * the learner is done with a line, which also puts the keyboard away; `value` holds the text.
+ * A text field; with `rows`, it has several lines and grows with its text. Fires `input` when `value`
+ * changes, and `enter` when Enter is pressed in a single line, which also closes the on-screen
+ * keyboard.
  */
 @customElement('app-text-field')
 export class TextField extends LitElement {
@@ -16,19 +17,19 @@ export class TextField extends LitElement {
 
   @property() value = ''
   @property() label = ''
-  /** Names the field to a screen reader where the text beside it names it to others. */
+  /** The accessible name, if the visible text beside the field isn't its label. */
   @property({ attribute: 'spoken-label' }) spokenLabel = ''
   @property() placeholder = ''
   @property() type: 'text' | 'password' | 'email' | 'number' | 'search' | 'tel' | 'time' = 'text'
-  /** What the browser may fill in, as `username` or `current-password`. */
+  /** What the browser may fill in, such as `username` or `current-password`. */
   @property({ attribute: 'fill-in' }) fillIn?: AutoFill
-  /** Where given, several lines are possible. */
+  /** The number of lines; without it there is only one. */
   @property({ type: Number }) rows?: number
   @property({ type: Number }) longest?: number
-  /** Says what is wrong with the text. */
+  /** The error message for the text. */
   @property() error = ''
   @property({ type: Boolean }) disabled = false
-  /** The keyboard neither corrects nor completes what is typed. */
+  /** Turns off correction and completion by the keyboard. */
   @property({ type: Boolean }) exact = false
 
   @state() private isShown = false
@@ -70,7 +71,7 @@ export class TextField extends LitElement {
       }`
   }
 
-  /** The copy behind the area has the same text and so gives it its height. */
+  /** An invisible copy of the text gives the area its height. */
   private area() {
     return html`<span class="grow" data-copy=${`${this.value} `}>
       <textarea
@@ -93,7 +94,8 @@ export class TextField extends LitElement {
 
   private pressed(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.isComposing) return
-    // The same press would tap the button that gets the focus when a dialog closes.
+    // Otherwise the same key press would also activate the button that gets the focus when a dialog
+    // closes.
     event.preventDefault()
     ;(event.target as HTMLElement).blur()
     tell(this, 'enter', this.value)
@@ -151,7 +153,7 @@ export class TextField extends LitElement {
         color: inherit;
         font: inherit;
       }
-      /* The box shows the focus. */
+      /* The focus is shown by the surrounding box. */
       :is(input, textarea):focus-visible {
         outline: 0;
       }

@@ -6,15 +6,18 @@ import { Dialog } from './dialog'
 
 export interface Alert {
   title?: string
-  /** Plain text, or a template for anything else. */
+  /** Plain text or a Lit template. */
   text: unknown
-  /** The first agrees and stands out. */
+  /** The first button confirms and is highlighted. */
   buttons?: string[]
-  /** Only a button closes it: no cross, no tap beside it. Back always does. */
+  /**
+   * Whether only a button or "back" closes the dialog; there is no close button, and a tap beside it
+   * does nothing.
+   */
   insist?: boolean
 }
 
-/** Returns the position of the pressed button, or nothing when the alert was closed otherwise. */
+/** Returns the index of the pressed button, or nothing if the alert was closed in another way. */
 export function showAlert({ title = '', text, buttons = [], insist = false }: Alert) {
   const dialog = new AlertDialog()
   fill(dialog, { heading: title, text, buttons, insist })
@@ -36,7 +39,7 @@ export class AlertDialog extends Dialog<number> {
     return typeof this.text === 'string' ? html`<p>${this.text}</p>` : this.text
   }
 
-  /** As in every dialog, the button that agrees comes last. */
+  /** The confirming button is the last one, as in every dialog. */
   protected override footer() {
     if (this.buttons.length === 0) return nothing
     const buttons = this.buttons.map(

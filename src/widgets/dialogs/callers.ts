@@ -1,6 +1,6 @@
 /**
- * Counts who needs something to show. It stays while anybody does, but goes when nobody asked again
- * for the given time: a caller that forgot to end must not block the learner.
+ * Counts the callers that need something to be visible. It stays until all of them have finished, or
+ * until `longest` has passed since the last call, in case a caller never finishes.
  */
 export class Callers {
   private readonly present = new Set<object>()
@@ -15,7 +15,7 @@ export class Callers {
     return this.present.size > 0
   }
 
-  /** Returns the function that ends this caller's need. */
+  /** Registers a caller. Returns the function to call when it has finished. */
   begin() {
     const caller = {}
     this.present.add(caller)

@@ -3,7 +3,7 @@ import { dialogStack } from './dialog-stack'
 
 const log: string[] = []
 
-/** A dialog that needs the given number of `hide` calls before it leaves. */
+/** A dialog that closes only after this number of calls to `hide`. */
 function open(name: string, hidesNeeded = 1) {
   const dialog = {
     hide() {

@@ -4,7 +4,7 @@ export interface Stacked {
 
 const open: Stacked[] = []
 
-/** The dialogs that are open, the one shown last on top. Back closes the top. */
+/** The open dialogs; the last one shown is on top. Back closes the topmost dialog. */
 export const dialogStack = {
   get size() {
     return open.length
@@ -18,7 +18,7 @@ export const dialogStack = {
   has(dialog: Stacked) {
     return open.includes(dialog)
   },
-  /** Puts the dialog on top, also when it was open already. */
+  /** Puts a dialog on top, even if it was already open. */
   enter(dialog: Stacked) {
     dialogStack.leave(dialog)
     open.push(dialog)
@@ -34,8 +34,8 @@ export const dialogStack = {
     return top !== undefined
   },
   /**
-   * Closes every open dialog, the top first. A dialog may use its first `hide` to close a page
-   * of its own, so each is asked twice, and never more.
+   * Closes all open dialogs, starting at the top. `hide` is called up to twice for each, since a
+   * dialog may use the first call to close a page of its own.
    */
   closeAll() {
     const dialogs = open.toReversed()

@@ -8,21 +8,20 @@ import '../layout/header'
 import '../controls/icon-button'
 
 /**
- * Base of everything that opens over a screen. A subclass gives `content` and, where it needs them,
- * `footer` and `actions`; it answers with `hide(result)`.
- *
- * `const result = await new MyDialog().show()` is undefined when the learner closed it otherwise.
+ * Base class of all dialogs. Subclasses define `content` and, if needed, `footer` and `actions`. They
+ * return a result with `hide(result)`: `const result = await new MyDialog().show()`. The result is
+ * undefined if the learner closed the dialog in another way.
  */
 export abstract class Dialog<Result = void> extends LitElement {
   @property() heading = ''
-  /** A smaller line under it, on a page. */
+  /** A smaller line below the heading; only on a page. */
   @property() subheading = ''
 
-  /** A box in the middle, a sheet from below, or a whole page with a header and a way back. */
+  /** A box in the middle, a sheet at the bottom, or a full page with a header and back button. */
   protected look: 'box' | 'sheet' | 'page' = 'box'
   protected hasCloseButton = true
   protected closesOnBackground = true
-  /** There is only something to read, so keys scroll the content itself. */
+  /** Set if the content has no controls, so that it can be scrolled with the keyboard. */
   protected isText = false
 
   private opening?: Opening<Result>
@@ -33,7 +32,7 @@ export abstract class Dialog<Result = void> extends LitElement {
     return nothing
   }
 
-  /** Buttons at the right of a page's header. */
+  /** Buttons on the right side of a page's header. */
   protected actions(): unknown {
     return nothing
   }
@@ -42,12 +41,12 @@ export abstract class Dialog<Result = void> extends LitElement {
     return this.opening !== undefined
   }
 
-  /** Ends when the dialog closes: for its listeners, timers and late answers. */
+  /** Aborted when the dialog closes. Pass it to listeners, timers and requests. */
   get signal() {
     return this.opening?.life.signal ?? AbortSignal.abort()
   }
 
-  /** Opens the dialog on top of all others, or brings it there when it is open. */
+  /** Opens the dialog on top of all others. If it is already open, moves it to the top. */
   show(): Promise<Result | undefined> {
     if (!this.opening) noteOpening()
     this.opening ??= new Opening()
@@ -111,18 +110,18 @@ export abstract class Dialog<Result = void> extends LitElement {
   private async raise() {
     await this.updateComplete
     if (!this.isShowing || !this.dialog) return
-    // Only a dialog that opens anew comes to the front of the browser's layers.
+    // The browser only moves a dialog to the top when it is opened again.
     if (this.dialog.open) this.dialog.close()
     this.dialog.ariaHidden = null
     this.dialog.showModal()
-    // The browser doesn't look for it inside of our own elements.
+    // The browser doesn't find `autofocus` inside shadow roots.
     this.renderRoot.querySelector<HTMLElement>('[autofocus]')?.focus()
   }
 
   private async lower() {
     const dialog = this.dialog
     dialog?.close()
-    // It fades away, but it is over.
+    // Hides the dialog from screen readers while it fades out.
     if (dialog) dialog.ariaHidden = 'true'
     await Promise.allSettled(dialog?.getAnimations().map(animation => animation.finished) ?? [])
     if (!this.isShowing) this.remove()

@@ -1,6 +1,6 @@
 import { LanguageId } from '../../model/records/codes'
 
-/** What the picker needs of a language; the rows of the language list have more. */
+/** The fields of a language that the picker uses. */
 export interface LanguageChoice {
   languageId: number
   languageName: string
@@ -11,13 +11,13 @@ export interface LanguageChoice {
 
 export interface LanguageQuestion<L extends LanguageChoice = LanguageChoice> {
   languages: L[]
-  /** The language that holds now. */
+  /** The id of the current language. */
   current?: number
-  /** For editions that teach English, which then is no native language to choose. */
+  /** Leaves English out, for editions that teach it. */
   withoutEnglish?: boolean
-  /** Ends the list with a row for everybody whose language is missing; it stands for English. */
+  /** The text of an additional last row, for languages that aren't in the list. It selects English. */
   otherCountry?: string
-  /** Its language stands on top, after the current one. */
+  /** A country code; its language is listed right after the current one. */
   country?: string
 }
 
@@ -40,7 +40,7 @@ export function languageChoices<L extends LanguageChoice>(question: LanguageQues
   return [...new Set([...likely, ...offered])].filter(language => language !== undefined)
 }
 
-/** What is chosen before the learner taps: what holds now, or else the first of the list. */
+/** The preselected language: the current one, or else the first in the list. */
 export function firstChoice<L extends LanguageChoice>(question: LanguageQuestion<L>) {
   return (
     question.languages.find(language => language.languageId === question.current) ??

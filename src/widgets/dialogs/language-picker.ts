@@ -13,13 +13,13 @@ import {
   languageChoices,
 } from './language-choices'
 
-/** Here the learner chooses the native language, on a page or in a box over what goes on. */
+/** Lets the learner choose the native language, on a page or in a box. */
 @customElement('app-language-picker')
 export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends Dialog<L> {
   override heading = text('nativeLanguageLabel')
   @property({ attribute: false }) question: LanguageQuestion<L> = { languages: [] }
 
-  /** What it is for, where the heading does not say so. */
+  /** An explanation, if the heading isn't enough. */
   @property() reason = text('selectNativeLanguageTitle')
   @property() action = text('startNow')
   override look: 'page' | 'box' = 'page'
@@ -84,7 +84,7 @@ export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends D
         background: var(--color-surface);
         cursor: pointer;
       }
-      /* The whole row is the control. */
+      /* The whole row is the touch target. */
       input {
         position: absolute;
         inset: 0;

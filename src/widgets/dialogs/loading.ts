@@ -12,15 +12,15 @@ let words = ''
 let status = ''
 let layer: LoadingLayer | undefined
 
-/** Blocks the page with three dots until the returned function is called, 20 s at the longest. */
+/** Blocks the page and shows three dots until the returned function is called, for at most 20 s. */
 export function showLoading(message = '') {
   words = message
   return loads.begin()
 }
 
 /**
- * Darkens the page for a job that takes long, as a download does. `say` tells how far it is.
- * While it shows, no dots do. Only `end` ends it.
+ * Darkens the page during a long task, such as a download. `say` updates the message, and only `end`
+ * closes it. The loading dots are hidden meanwhile.
  */
 export function startJob(message = '') {
   status = message
@@ -72,7 +72,7 @@ export class LoadingLayer extends LitElement {
     this.renderRoot.querySelector('dialog')?.showModal()
   }
 
-  /** Closed first, it gives the focus back. */
+  /** Closes the dialog before removing it, so that the browser restores the focus. */
   leave() {
     this.renderRoot.querySelector('dialog')?.close()
     this.remove()

@@ -8,18 +8,18 @@ import { fill } from '../tell'
 export interface Option {
   label: string
   icon?: IconName
-  /** Takes something away for good. */
+  /** For actions that delete something. */
   danger?: boolean
 }
 
 export interface OptionSheetOptions {
   title?: string
   options: (Option | string)[]
-  /** The position of what holds now. */
+  /** The index of the current option. */
   selected?: number
 }
 
-/** Slides the options up from below and returns the position of the tapped one, or nothing. */
+/** Shows the options in a sheet. Returns the index of the chosen one, or nothing. */
 export function chooseOption({ title = '', options, selected }: OptionSheetOptions) {
   const sheet = new OptionSheet()
   fill(sheet, { heading: title, options, selected })
@@ -30,7 +30,7 @@ export interface Action extends Option {
   run(): unknown
 }
 
-/** Slides up what can be done, and does what is tapped. What is false can't be done now. */
+/** Shows a sheet of actions and runs the chosen one. Actions that are `false` are left out. */
 export async function offerActions(all: readonly (Action | false)[], title?: string) {
   const actions = all.filter(action => action !== false)
   const chosen = await chooseOption({ title, options: actions })

@@ -11,17 +11,17 @@ interface Field {
   label: string
   rows?: number
   type?: TextField['type']
-  /** What stands there at first. */
+  /** The initial text. */
   value?: string
-  /** The message when the field is left empty; without one it may stay empty. */
+  /** The error message if the field is empty; without it the field is optional. */
   missing?: string
-  /** Says what is wrong with a text. */
+  /** Returns an error message if the text is invalid. */
   check?: (typed: string) => string | undefined
 }
 
 type Texts = readonly string[]
 
-/** Takes some texts. It is done when `save` has answered that all went well. */
+/** A dialog with some text fields. It closes when `save` returns true. */
 @customElement('app-text-form')
 export class TextForm extends Dialog {
   @property({ attribute: false }) fields: readonly Field[] = []
@@ -33,7 +33,7 @@ export class TextForm extends Dialog {
 
   @state() private texts: Texts = []
   @state() private isSaving = false
-  /** Which field has to be mended first. */
+  /** The first field with an error. */
   @state() private wrong?: Field
 
   protected override look = 'page' as const

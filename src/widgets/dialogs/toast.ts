@@ -2,7 +2,7 @@ import { css, html, LitElement, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 
 export interface ToastOptions {
-  /** Stays longer, for texts that take time to read. */
+  /** Shows the message longer, for long texts. */
   long?: boolean
   position?: 'top' | 'centre' | 'bottom'
 }
@@ -15,18 +15,18 @@ interface ToastMessage {
   time: number
 }
 
-/** Messages that come together stay together; a later one takes their place. */
+/** Messages within this time are shown together; a later one replaces them. */
 const togetherMs = 500
 
 /**
- * Reads a text aloud where a screen reader runs. Older browsers lack it; they watch the messages
- * themselves, but not while a dialog is open.
+ * Lets screen readers announce a text. Older browsers don't support this; there, the messages are a
+ * live region, which doesn't work while a dialog is open.
  */
 const page = globalThis.document as (Document & { ariaNotify?(text: string): void }) | undefined
 
 /**
- * Says something in a line that goes by itself and lies above everything, dialogs too. The returned function
- * takes it away earlier.
+ * Shows a short message on top of everything, including dialogs. It disappears by itself, or earlier
+ * when the returned function is called.
  */
 export function toast(
   text: string,
@@ -52,7 +52,7 @@ export class Toasts extends LitElement {
         (other.text !== message.text && message.time - other.time < togetherMs),
     )
     this.messages = [...others, message]
-    // Opened anew, the layer comes to the front of dialogs that opened since.
+    // Opens the layer again, to bring it in front of dialogs that opened since.
     if (this.matches(':popover-open')) this.hidePopover()
     this.showPopover()
   }
@@ -85,7 +85,7 @@ export class Toasts extends LitElement {
       grid-template-rows: 1fr auto 1fr;
       width: auto;
       height: auto;
-      /* Over the header: what a message speaks of lies below it. */
+      /* Covers the header, so that the content below stays visible. */
       padding: calc(var(--safe-top) + var(--space-1)) var(--space-4)
         calc(var(--space-7) + var(--safe-bottom));
       border: 0;

@@ -3,7 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { controls } from '../controls/controls'
 import '../signs/icons'
 
-/** A heading that opens and shuts what stands inside. */
+/** A heading that shows or hides the slotted content. */
 @customElement('app-expander')
 export class Expander extends LitElement {
   @property() heading = ''

@@ -5,25 +5,25 @@ import { controls } from '../controls/controls'
 import '../controls/icon-button'
 import { tell } from '../tell'
 
-/** Names of more letters get smaller ones. */
+/** Longer headings use smaller text. */
 const longHeading = 16
 
 /**
- * The bar on top of a screen. Tells `back`, `menu` and, while the learner types, `search` with the
- * words. Buttons of the screen stand inside the element.
+ * The bar at the top of a screen. Fires `back`, `menu` and, while the learner types, `search` with the
+ * text. Further buttons can be slotted in.
  */
 @customElement('app-header')
 export class Header extends LitElement {
   declare readonly tells: { back: undefined; menu: undefined; search: string }
 
   @property() heading = ''
-  /** A smaller line under it. */
+  /** A smaller line below the heading. */
   @property() subheading = ''
   @property({ type: Boolean }) back = false
   @property({ type: Boolean }) menu = false
-  /** News behind the menu. */
+  /** Shows a dot on the menu button. */
   @property({ type: Boolean }) news = false
-  /** What can be searched here, shown in the empty search box. Without it there is no search. */
+  /** The placeholder of the search field; without it there is no search. */
   @property() searchFor?: string
   @property({ type: Boolean }) searching = false
 
@@ -115,7 +115,7 @@ export class Header extends LitElement {
         line-height: var(--line-tight);
         text-overflow: ellipsis;
       }
-      /* Long names need a second line on a phone. */
+      /* Long headings need two lines on a phone. */
       h1 {
         display: -webkit-box;
         -webkit-box-orient: vertical;

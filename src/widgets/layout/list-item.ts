@@ -5,18 +5,18 @@ import '../signs/icons'
 import type { IconName } from '../signs/icons'
 
 /**
- * A row of a list: a sign or a picture (slot `start`), two texts, more under them, and what stands
- * at the end (slot `end`), whose taps are not taps on the row. Listen to `click`.
+ * A row of a list, with an icon or picture (slot `start`), two texts, further content, and controls at
+ * the end (slot `end`). Listen to `click`; clicks in the slot `end` aren't included.
  */
 @customElement('app-list-item')
 export class ListItem extends LitElement {
   @property() heading = ''
   @property() text = ''
   @property() icon?: IconName
-  /** Shows that a tap leads further. */
+  /** Shows an arrow, if a tap opens something. */
   @property({ type: Boolean }) more = false
   @property({ type: Boolean, reflect: true }) current = false
-  /** For a row that only informs. */
+  /** Set for rows that can't be tapped. */
   @property({ type: Boolean }) still = false
 
   protected override render() {

@@ -1,6 +1,6 @@
 import { css } from 'lit'
 
-/** Rows on one card, parted by lines. */
+/** Rows on a card, separated by lines. */
 export const list = css`
   .list {
     display: grid;

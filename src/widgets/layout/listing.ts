@@ -13,18 +13,18 @@ import type { Refresh } from './refresher'
 import { HeldPlace, scrollerOf } from './scroller'
 
 /**
- * Draws a `Listing` in something that scrolls, and loads its pages as they come near. `row` makes the
- * element of a record; it also gets the record above. What stands inside shows while the list is empty.
+ * Displays a `Listing` inside a scrolling element, and loads further pages when needed. `row` renders
+ * a record; its second argument is the record above. Slotted content is shown while the list is empty.
  */
 @customElement('app-listing')
 export class ListingView<T = unknown> extends LitElement {
   @property({ attribute: false }) listing!: Listing<T>
   @property({ attribute: false }) row!: (item: T, above?: T) => unknown
-  /** Another order than that of the listing, for one that is here as a whole. */
+  /** Sorts the rows, for lists that are loaded completely. */
   @property({ attribute: false }) order?: (a: T, b: T) => number
-  /** For rows that lie on one card. */
+  /** Puts the rows on a card. */
   @property({ type: Boolean }) card = false
-  /** A talk: it opens at its end, and older pages come at the top. */
+  /** For chats: starts at the bottom, and adds older pages at the top. */
   @property({ type: Boolean, attribute: 'newest-last' }) newestLast = false
 
   @query('.edge') private edge?: HTMLElement
@@ -81,7 +81,7 @@ export class ListingView<T = unknown> extends LitElement {
     event.detail.until(this.reload())
   }
 
-  /** What shows stays when this fails, and the refresher says that it did. */
+  /** Throws, so that the refresher shows a message. The old rows stay. */
   private async reload() {
     await this.listing.reload()
     if (this.listing.failed) throw new Error('The list stays as it was')
@@ -92,7 +92,7 @@ export class ListingView<T = unknown> extends LitElement {
     void this.listing.retry()
   }
 
-  /** Scrolls to the newest record, as after one of the learner's own. */
+  /** Scrolls to the newest record, for instance after the learner has added one. */
   showNewest() {
     this.place?.goToEnd()
   }
@@ -106,7 +106,7 @@ export class ListingView<T = unknown> extends LitElement {
     this.watch()
   }
 
-  /** A page that leaves the edge in view calls for the next one. */
+  /** Loads the next page when the end of the list is near. */
   private watch() {
     this.watcher?.disconnect()
     const { edge, listing } = this
@@ -138,7 +138,7 @@ export class ListingView<T = unknown> extends LitElement {
       :host {
         display: block;
       }
-      /* The element itself keeps the place. */
+      /* `HeldPlace` keeps the scroll position instead of the browser. */
       :host([newest-last]) {
         overflow-anchor: none;
       }
@@ -160,7 +160,7 @@ export class ListingView<T = unknown> extends LitElement {
         color: var(--color-text-soft);
         font-size: var(--text-s);
       }
-      /* As high before the dots show, so that nothing moves. */
+      /* Has the same height before the dots appear, so that nothing moves. */
       .edge[data-more] {
         min-height: 72px;
       }

@@ -8,7 +8,7 @@ import '../signs/icons'
 import type { IconName } from '../signs/icons'
 import { tell } from '../tell'
 
-/** What stands where a list has nothing yet. A button for the way on may stand inside. */
+/** Shown instead of an empty list. A button can be slotted in. */
 @customElement('app-empty')
 export class Empty extends LitElement {
   @property() icon: IconName = 'inbox'
@@ -47,7 +47,7 @@ export class Empty extends LitElement {
   `
 }
 
-/** What stands where loading failed. */
+/** Shown if loading has failed. */
 @customElement('app-failed')
 export class Failed extends LitElement {
   declare readonly tells: { retry: undefined }

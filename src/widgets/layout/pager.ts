@@ -1,6 +1,6 @@
 import { css } from 'lit'
 
-/** The look of an element whose pages lie side by side, to be swiped. */
+/** Styles for an element with pages side by side, which can be swiped. */
 export const pagerLook = css`
   display: flex;
   overflow: auto hidden;
@@ -9,7 +9,7 @@ export const pagerLook = css`
   scrollbar-width: none;
 `
 
-/** The look of each page in it. */
+/** Styles for each page. */
 export const pageLook = css`
   flex: 0 0 100%;
   min-width: 0;
@@ -18,7 +18,7 @@ export const pageLook = css`
   scroll-snap-stop: always;
 `
 
-/** The position of the page that shows, or most of it. */
+/** The index of the visible page, or of the one that is visible for the most part. */
 export const shownPage = ({ clientWidth, scrollLeft }: HTMLElement) =>
   Math.round(scrollLeft / (clientWidth || 1))
 

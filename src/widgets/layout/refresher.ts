@@ -5,14 +5,14 @@ import '../signs/dots'
 import { tell } from '../tell'
 import { scrollerOf } from './scroller'
 
-/** What `refresh` carries: the dots stay until the promise settles. */
+/** The detail of `refresh`. The dots are shown until the promise given to `until` settles. */
 export interface Refresh {
   until(work: Promise<unknown>): void
 }
 
 const enough = 72
 
-/** Stands around a list in something that scrolls, and tells when the learner pulls it down. */
+/** Wraps a list inside a scrolling element, and fires `refresh` when the learner pulls it down. */
 @customElement('app-refresher')
 export class Refresher extends LitElement {
   declare readonly tells: { refresh: Refresh }
@@ -25,7 +25,7 @@ export class Refresher extends LitElement {
 
   override connectedCallback() {
     super.connectedCallback()
-    // Not a listener of the template: the browser must know that it may hold the page back.
+    // Not in the template, since this listener must not be passive: it prevents scrolling.
     this.addEventListener('touchmove', this.moved, { passive: false })
   }
 

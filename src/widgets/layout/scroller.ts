@@ -1,4 +1,4 @@
-/** The nearest element around this one that scrolls down, through shadow roots. */
+/** The nearest ancestor that scrolls vertically, even outside the shadow root. */
 export function scrollerOf(element: Element): Element {
   let node: Element | null = element
   while (node) {
@@ -11,13 +11,13 @@ export function scrollerOf(element: Element): Element {
 }
 
 /**
- * Keeps what somebody reads where it is while rows come or grow above it. Who is at the end stays
- * there, so that new rows show at once.
+ * Keeps the visible rows in place while rows are added or grow above them. If the end is visible, it
+ * stays visible, so that new rows appear at once.
  */
 export class HeldPlace {
   private isAtEnd = true
   private height = 0
-  /** The first row in view, and where it lay in the content. */
+  /** The first visible row, and its position within the content. */
   private row?: Element
   private top = 0
 
@@ -42,7 +42,7 @@ export class HeldPlace {
     this.scroller.removeEventListener('scroll', this.scrolled)
   }
 
-  /** Rows that came since are dealt with first, in the same frame. */
+  /** If the height has changed, `hold` runs first, in the same frame. */
   private readonly scrolled = () => {
     if (this.scroller.scrollHeight === this.height) this.note()
   }

@@ -14,8 +14,8 @@ export interface Tab {
 const longestWayMs = 800
 
 /**
- * Pages side by side, each an element inside, with their tabs below. A swipe and a tap select;
- * both tell `tab-selected` with the position, a tap also for the tab that shows already.
+ * Pages side by side, with tabs below them. A swipe or tap selects a page and fires `tab-selected`
+ * with its index; a tap does so even if the page is already selected.
  */
 @customElement('app-tabs')
 export class Tabs extends LitElement {
@@ -26,7 +26,7 @@ export class Tabs extends LitElement {
 
   @query('.pages') private pages!: HTMLElement
 
-  /** The page that a tap scrolls to; those on the way are not selected. */
+  /** The page to which a tap scrolls. The pages in between aren't selected. */
   private heading?: number
   private patience?: ReturnType<typeof setTimeout>
   private hasPages = false
@@ -58,10 +58,10 @@ export class Tabs extends LitElement {
   }
 
   protected override updated(changed: PropertyValues<this>) {
-    // At first the pages come after the tabs, and then scroll.
+    // At first the pages are added after the tabs; `pagesChanged` scrolls then.
     if (!changed.has('selected') || !this.hasPages) return
     this.hideOthers()
-    // A way that is still being scrolled ends at the new page too.
+    // Also corrects a scroll that is still in progress.
     if (this.heading !== undefined || shownPage(this.pages) !== this.selected) {
       this.scrollToSelected('smooth')
     }
@@ -70,7 +70,7 @@ export class Tabs extends LitElement {
 
   private pagesChanged() {
     this.hideOthers()
-    // The first page is there by itself, and a look at it would take time from the start.
+    // The first page needs no scrolling, and measuring it would slow down the start.
     if (this.hasPages || this.selected > 0) {
       this.scrollToSelected('instant')
       this.showTab('instant')
@@ -84,7 +84,7 @@ export class Tabs extends LitElement {
       ?.scrollIntoView({ behavior, block: 'nearest', inline: 'center' })
   }
 
-  /** Neither the focus nor a screen reader gets to pages that lie beside the shown one. */
+  /** Makes the hidden pages inaccessible to the keyboard and screen readers. */
   private hideOthers() {
     for (const [position, page] of [...this.children].entries()) {
       page.toggleAttribute('inert', position !== this.selected)
@@ -95,7 +95,8 @@ export class Tabs extends LitElement {
     this.heading = behavior === 'smooth' ? this.selected : undefined
     scrollToPage(this.pages, this.selected, behavior)
     clearTimeout(this.patience)
-    // A page that changes its size on the way makes the browser snap back to where it began.
+    // If a page changes its size while scrolling, the browser jumps back, so this makes sure that the
+    // target is reached.
     if (behavior === 'smooth') this.patience = setTimeout(() => this.endLate(), longestWayMs)
   }
 
@@ -108,7 +109,7 @@ export class Tabs extends LitElement {
     tell(this, 'tab-selected', position)
   }
 
-  /** Arrow keys go along the tabs, and Enter selects. */
+  /** Arrow keys move between the tabs, and Enter selects one. */
   private walk({ key, target }: KeyboardEvent) {
     const tab = target as HTMLElement
     const next = { ArrowLeft: tab.previousElementSibling, ArrowRight: tab.nextElementSibling }[key]

@@ -13,18 +13,18 @@ export interface Source {
 }
 
 /**
- * Lets the learner pick, take or paste a picture, and returns a small copy of it; nothing when they
- * don't. `learner().uploads.add` keeps it.
+ * Lets the learner choose, take or paste a picture. Returns a smaller copy, or nothing if they cancel.
+ * Use `learner().uploads.add` to store it.
  */
 export async function choosePicture(): Promise<Blob | undefined> {
   const picture = await pickPicture()
   return picture && preparePicture(picture)
 }
 
-/** Makes it small, which takes a moment. */
+/** Reduces the size of a picture. */
 export const preparePicture = (picture: Blob) => readable(() => smallerPicture(picture))
 
-/** The same as the learner gave it. */
+/** Like `choosePicture`, but returns the original picture. */
 export async function pickPicture(...more: Source[]): Promise<Blob | undefined> {
   const hasCamera = matchMedia('(pointer: coarse)').matches
   const sources: Source[] = [
@@ -53,7 +53,7 @@ async function readable<T>(take: () => Promise<T>): Promise<T | undefined> {
   }
 }
 
-/** While the sources show, a picture may also be pasted by the keyboard. */
+/** While the dialog is open, a picture can also be pasted with the keyboard. */
 async function choose(sources: Source[]): Promise<Blob | undefined> {
   const sheet = new OptionSheet()
   fill(sheet, { heading: text('picture'), options: sources })

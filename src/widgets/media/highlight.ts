@@ -1,4 +1,4 @@
-/** Marks the words wherever they stand in the text of a node, and leaves its markup alone. */
+/** Highlights words in the text of a node without changing its other markup. */
 export function highlight(root: Node, words: string[]) {
   const wanted = words.map(word => word.trim()).filter(Boolean)
   if (wanted.length === 0) return

@@ -7,15 +7,15 @@ import { sanitise } from './sanitise'
 import { loadTypesetter } from './typesetter'
 
 /**
- * Shows markup of content or people, cleaned, and draws the formulas in it. `updateComplete` waits
- * for them, so that what is measured afterwards has its last size.
+ * Shows HTML of the content or of people, after removing anything unsafe, and renders formulas.
+ * `updateComplete` waits for the formulas, so that the size can be measured.
  */
 @customElement('app-markup')
 export class Markup extends LitElement {
   @property() text = ''
-  /** Words to mark wherever they stand in the text. */
+  /** Words to highlight in the text. */
   @property({ attribute: false }) highlight: string[] = []
-  /** Ends after five lines, with a sign that the text goes on. */
+  /** Cuts the text after five lines. */
   @property({ type: Boolean, reflect: true }) brief = false
 
   @query('div') private place!: HTMLElement
@@ -42,7 +42,7 @@ export class Markup extends LitElement {
     return result
   }
 
-  /** Without the typesetter the formula stays readable as it was written. */
+  /** If the typesetter can't be loaded, the formula's source stays visible. */
   private async drawFormulas() {
     const content = document.createElement('span')
     content.append(...this.place.childNodes)
@@ -68,7 +68,7 @@ export class Markup extends LitElement {
       display: block;
       min-width: 0;
       overflow-wrap: anywhere;
-      /* Shows that the words can be tapped. */
+      /* Underlines the words while they can be tapped for a translation. */
       text-decoration: var(--word-line, none);
       text-underline-offset: 3px;
     }
@@ -84,7 +84,7 @@ export class Markup extends LitElement {
     .waiting {
       visibility: hidden;
     }
-    /* Formulas that take their time leave a sign that something comes. */
+    /* Shows a placeholder if formulas take long. */
     div:has(> .waiting) {
       border-radius: var(--radius-s);
       animation: wait 1.2s 0.4s ease-in-out infinite alternate;
@@ -148,7 +148,7 @@ export class Markup extends LitElement {
   `
 }
 
-/** The copy on the device, where there is one; what comes from afar is kept. */
+/** Uses the copy on the device, if there is one. Otherwise the picture is stored for next time. */
 async function showFromDevice(picture: HTMLImageElement) {
   const address = picture.getAttribute('src')
   if (!address) return

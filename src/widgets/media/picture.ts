@@ -7,21 +7,21 @@ import { toast } from '../dialogs/toast'
 import { tell } from '../tell'
 
 /**
- * A picture that may come from far. It is tried twice; then it leaves a sign when the device is
- * offline, and no trace (`gone`) when it doesn't exist.
+ * A picture that may come from the network. It is tried twice. Then an icon is shown if the device is
+ * offline; if the picture doesn't exist, the element is hidden and fires `gone`.
  */
 @customElement('app-picture')
 export class Picture extends LitElement {
   declare readonly tells: { gone: undefined }
 
   @property() src = ''
-  /** Taken for the second try, where `src` is a copy on the device. */
+  /** The address for the second attempt, if `src` is a copy on the device. */
   @property() original?: string
   @property() alt = ''
-  /** One of many in a list: without a network it just stays away. */
+  /** For pictures in lists: shows nothing if the device is offline. */
   @property({ type: Boolean }) quiet = false
 
-  /** The copy on the device, if there is one. */
+  /** The address of the copy on the device, if there is one, or else the original one. */
   @state() private address = ''
   @state() private tries = 0
   @state() private state: 'loading' | 'shown' | 'offline' | 'gone' = 'loading'
@@ -60,7 +60,7 @@ export class Picture extends LitElement {
   private failed(event: Event) {
     this.tries++
     if (this.tries === 1) {
-      // The same address isn't asked again by itself.
+      // Setting the same address again wouldn't load the picture again.
       if (!this.original || this.original === this.src) {
         ;(event.target as HTMLImageElement).src = this.src
       }

@@ -1,6 +1,9 @@
 import DOMPurify from 'dompurify'
 
-/** What a style may say: how text and boxes look, never where they lie over the page or what they load. */
+/**
+ * The allowed style properties: text and boxes, but nothing that positions an element over the page or
+ * loads a file.
+ */
 const safeStyle =
   /^(color|background-color|font(-\w+)*|text-(align|decoration|indent|transform)(-\w+)*|line-height|letter-spacing|vertical-align|white-space(-\w+)*|list-style-type|((min|max)-)?(width|height)|(margin|padding|border)(-\w+)*|float|clear|display)$/
 
@@ -16,8 +19,8 @@ purifier.addHook('afterSanitizeAttributes', node => {
 })
 
 /**
- * Markup from people and from content, ready for the page: formatting, tables, pictures, MathML and
- * frames over https stay; scripts, handlers and forms don't. Nothing else may turn text into markup.
+ * Makes HTML from people and the content safe. Formatting, tables, pictures, MathML and HTTPS frames
+ * are kept; scripts, event handlers and forms are removed. All HTML must go through this function.
  */
 export function sanitise(markup: string): DocumentFragment {
   return purifier.sanitize(markup, {
@@ -42,7 +45,7 @@ function keepSafeStyles(element: HTMLElement) {
   if (element.style.length === 0) element.removeAttribute('style')
 }
 
-/** A frame of our own address could reach out of its sandbox, so there is none. */
+/** Removes frames from our own address, since they could escape their sandbox. */
 function keepSafeFrame(frame: Element) {
   const source = frame.getAttribute('src') ?? ''
   const address = URL.canParse(source) ? new URL(source) : undefined

@@ -8,22 +8,25 @@ import '../signs/dots'
 import '../controls/icon-button'
 import { toast } from '../dialogs/toast'
 
-/** How long a question is looked at before its recording begins to count down. */
+/** The time to look at the question before the countdown starts. */
 const lookMs = 500
 
-/** A recording of another device may not be here yet. */
+/** A recording that was added on another device may not be uploaded yet. */
 export function whyNotHeard(heard: Heard) {
   if (!('sound' in heard)) return text('errorOccurred')
   return text(network.isOnline ? 'soundNotPlayed' : 'soundNeedsInternet')
 }
 
-/** A tap plays a recording or speaks a text, another one halts it. A recording can be moved along. */
+/**
+ * Plays a recording or speaks a text when tapped, and pauses on the next tap. Recordings have a slider
+ * for the position.
+ */
 @customElement('app-sound')
 export class Sound extends LitElement {
   @property({ attribute: false }) heard!: Heard
-  /** The recording begins by itself after so many seconds. */
+  /** Seconds until the recording starts automatically. */
   @property({ type: Number }) countdown = 0
-  /** Only the button: there is no room to move along. */
+  /** Shows only the button, without the slider. */
   @property({ type: Boolean }) brief = false
 
   @state() private isPlaying = false
@@ -66,7 +69,7 @@ export class Sound extends LitElement {
     if (this.countdown) this.beginning = setTimeout(() => this.play(this.countdown), lookMs)
   }
 
-  /** A question that has gone is heard no longer. */
+  /** Stops the sound when the question is gone. */
   override disconnectedCallback() {
     super.disconnectedCallback()
     clearTimeout(this.beginning)
@@ -75,7 +78,7 @@ export class Sound extends LitElement {
   }
 
   private tap(event: Event) {
-    // The button lies on cards that turn over when they are tapped.
+    // The button may be on a card that turns over when it is tapped.
     event.stopPropagation()
     clearTimeout(this.beginning)
     const { state } = player.status
@@ -91,7 +94,8 @@ export class Sound extends LitElement {
     const ending = await player.play(this.heard, countdown)
     if (this.run !== run) return
     this.isPlaying = false
-    // Some browsers play nothing before the first tap; whoever wants to hear it taps.
+    // Some browsers don't play sounds before the first tap. This is no error: the learner can tap the
+    // button.
     if (ending === 'failed' && !countdown) toast(whyNotHeard(this.heard))
   }
 

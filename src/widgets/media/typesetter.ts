@@ -1,4 +1,4 @@
-/** The parts of the typesetter that are used here; it puts itself into the window. */
+/** The parts of MathJax that are used here. It is available as a global variable. */
 interface MathJax {
   startup: { promise: Promise<void> }
   typesetPromise(elements: HTMLElement[]): Promise<void>
@@ -7,9 +7,9 @@ interface MathJax {
 }
 
 export interface Typesetter {
-  /** Draws every formula inside the element. */
+  /** Renders all formulas inside the element. */
   typeset(element: HTMLElement): Promise<void>
-  /** What drawn formulas need in their own shadow root. */
+  /** The styles for rendered formulas, to be added to their shadow root. */
   styles: CSSStyleSheet
 }
 
@@ -17,7 +17,7 @@ const home = new URL(`${import.meta.env.BASE_URL}mathjax`, document.baseURI).hre
 
 const settings = {
   loader: {
-    // Without these it would ask a public address.
+    // By default, these files would be loaded from a public server.
     paths: { mathjax: home, fonts: `${home}/fonts`, 'mathjax-newcm': `${home}/font` },
     load: [
       'core',
@@ -35,7 +35,7 @@ const settings = {
       ['\\(', '\\)'],
     ],
     packages: { '[+]': ['noerrors'] },
-    // These need fonts that the app doesn't have.
+    // These extensions need fonts that the app doesn't include.
     autoload: { bbm: [], bboldx: [], dsfont: [], mhchem: [] },
   },
   output: { font: 'mathjax-newcm' },
@@ -49,7 +49,7 @@ const settings = {
 
 let loading: Promise<Typesetter> | undefined
 
-/** Loads the typesetter at the first formula; a failed load is tried again at the next. */
+/** Loads the typesetter when the first formula is shown. If this fails, the next formula tries again. */
 export function loadTypesetter() {
   loading ??= load().catch(error => {
     loading = undefined
@@ -77,8 +77,8 @@ async function load(): Promise<Typesetter> {
   return {
     styles,
     typeset(element) {
-      // It works on one request at a time. What it isn't told to forget it would draw again with the
-      // next, and fail again where it failed.
+      // MathJax handles one request at a time. Finished formulas must be cleared, or it would render them
+      // again and repeat their errors.
       const work = last.then(() =>
         mathjax.typesetPromise([element]).finally(() => mathjax.typesetClear([element])),
       )

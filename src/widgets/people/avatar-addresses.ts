@@ -3,8 +3,8 @@ import { isUpload } from '../../model/basics/uploads'
 import { AppConstants, EditionConfig } from '../../model/edition'
 
 /**
- * Where the picture of a user may lie, the likeliest place first. Users are stored with a whole
- * address, the path of an upload, their id in the social network (digits only), or with the name of a file.
+ * The possible addresses of a user's picture, the most likely first. The stored reference can be a
+ * full address, the path of an upload, an id in the social network (digits only) or a file name.
  */
 export function avatarAddresses(reference: string) {
   if (!reference) return []

@@ -3,10 +3,10 @@ import { customElement, property, state } from 'lit/decorators.js'
 import { avatarAddresses } from './avatar-addresses'
 import '../signs/icons'
 
-/** A user's picture, or the first letter of the name. `font-size` gives its size. */
+/** A user's picture, or the first letter of the name. `font-size` sets the size. */
 @customElement('app-avatar')
 export class Avatar extends LitElement {
-  /** As the user's record holds it: an address, a social id or a file name. */
+  /** The reference from the user's record: an address, an id in the social network or a file name. */
   @property() picture?: string
   @property() name = ''
 

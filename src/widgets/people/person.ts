@@ -10,17 +10,17 @@ import '../layout/list-item'
 import './portrait'
 import { tell } from '../tell'
 
-/** The row of a learner wherever people are listed. What stands inside (slot `end`) comes last. */
+/** A row for a person in a list. Slotted content (slot `end`) is shown last. */
 @customElement('app-person')
 export class Person extends LitElement {
   declare readonly tells: { person: Profile; 'add-friend': Profile }
 
   @property({ attribute: false }) person = Profile.create()
-  /** Stands under the name in place of the level. */
+  /** Shown below the name instead of the level. */
   @property() text?: string
-  /** Set where people are chosen by a tap on their rows. */
+  /** Set in lists where people are selected by tapping on them. */
   @property({ type: Boolean }) chosen?: boolean
-  /** Shows a way to add the learner as a friend, or that this is done. */
+  /** Shows a button to add the person as a friend, or that they already are one. */
   @property({ type: Boolean }) addable = false
 
   constructor() {

@@ -6,7 +6,7 @@ import { watchPresence } from '../../data/people/presence'
 import { text } from '../../texts'
 import './avatar'
 
-/** Somebody's picture, with a green dot on friends who are here. `font-size` gives its size. */
+/** A person's picture, with a green dot for friends who are online. `font-size` sets the size. */
 @customElement('app-portrait')
 export class Portrait extends LitElement {
   @property({ attribute: 'user-id' }) userId = ''

@@ -5,7 +5,7 @@ import { text } from '../../texts'
 import './avatar'
 import '../signs/progress-bar'
 
-/** The learner on a dark ground: picture, name, level and the way to the next one. */
+/** The learner's picture, name, level and progress to the next level, on a dark background. */
 @customElement('app-profile')
 export class Profile extends LitElement {
   @property() name = ''

@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 
-/** How many are new. Nothing shows for 0; without a number it is a dot. */
+/** The number of new items. Hidden for 0; without a number it is a dot. */
 @customElement('app-badge')
 export class Badge extends LitElement {
   @property({ type: Number }) count = 0

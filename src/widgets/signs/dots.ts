@@ -1,7 +1,7 @@
 import { css, html, LitElement } from 'lit'
 import { customElement } from 'lit/decorators.js'
 
-/** Three dots that move while something loads. */
+/** Three animated dots, shown while something loads. */
 @customElement('app-dots')
 export class Dots extends LitElement {
   protected override render() {

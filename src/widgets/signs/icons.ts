@@ -76,7 +76,7 @@ import muteIcon from 'lucide-static/icons/volume-x.svg?raw'
 import offlineIcon from 'lucide-static/icons/wifi-off.svg?raw'
 import closeIcon from 'lucide-static/icons/x.svg?raw'
 
-/** Named by what they mean here, so that a sign can change everywhere at once. */
+/** Named by their meaning in the app, so that an icon can be changed everywhere at once. */
 const pictures = {
   back: backIcon,
   menu: menuIcon,
@@ -157,7 +157,7 @@ const pictures = {
 export type IconName = keyof typeof pictures
 export const iconNames = Object.keys(pictures) as IconName[]
 
-/** A sign that takes the size and colour of the text around it. Says nothing to a screen reader. */
+/** An icon in the size and colour of the surrounding text. It is hidden from screen readers. */
 @customElement('app-icon')
 export class Icon extends LitElement {
   @property() name?: IconName

@@ -1,11 +1,11 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 
-/** How far something is, in percent. */
+/** A progress bar, in percent. */
 @customElement('app-progress-bar')
 export class ProgressBar extends LitElement {
   @property({ type: Number }) value = 0
-  /** Stands beside the bar, as "5/12" does. */
+  /** Text beside the bar, such as "5/12". */
   @property() label = ''
 
   protected override render() {

@@ -2,7 +2,7 @@ import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import './icons'
 
-/** A ring filled to the given percent, with a tick when it is full. `font-size` gives its size. */
+/** A progress ring, in percent, with a tick when it is full. `font-size` sets the size. */
 @customElement('app-progress-ring')
 export class ProgressRing extends LitElement {
   @property({ type: Number }) value = 0

@@ -26,8 +26,8 @@ import { toast } from '../dialogs/toast'
 import { tell } from '../tell'
 
 /**
- * The card of a topic in a list. Tells `practice-topic`, `about-topic`, `topic-tips` and
- * `approve-topic` with the topic. A topic that isn't released yet says so instead.
+ * A topic in a list. Fires `practice-topic`, `about-topic`, `topic-tips` and `approve-topic` with the
+ * topic. For topics that aren't published yet, a tap only shows a message.
  */
 @customElement('app-topic-item')
 export class TopicItem extends LitElement {
@@ -37,13 +37,13 @@ export class TopicItem extends LitElement {
   >
 
   @property({ attribute: false }) topic?: Topic
-  /** How others rated it. */
+  /** The topic's rating by other learners. */
   @property({ attribute: false }) rating?: ItemInfo
-  /** Where it lies, for lists from several places. */
+  /** The path of the topic, for lists with topics from several folders. */
   @property() path = ''
-  /** There is a page of advice for it. */
+  /** Whether there is a page of exam advice. */
   @property({ type: Boolean }) tips = false
-  /** The learner may approve what others wrote. */
+  /** Whether the learner may approve texts by others. */
   @property({ type: Boolean }) admin = false
 
   protected override render() {
@@ -71,7 +71,7 @@ export class TopicItem extends LitElement {
       ${this.actions(topic)}`
   }
 
-  /** Where else a topic leads, if a tap on it doesn't already show all that it holds. */
+  /** Additional buttons, unless a tap on the topic already shows everything. */
   private end(topic: Topic, hasProgress: boolean) {
     if (hasProgress && hasPractice(topic)) {
       return html`<button class="about" @click=${() => this.tellIfReleased('about-topic', topic)}>
@@ -137,7 +137,10 @@ export class TopicItem extends LitElement {
     </div>`
   }
 
-  /** Tasks of speaking and writing open in any state: an administrator reads them before approval. */
+  /**
+   * Speaking and writing tasks can be opened before they are published, so that administrators can
+   * read them.
+   */
   private practise(topic: Topic) {
     if (isTask(topic)) return this.tellTap('practice-topic', topic)
     sounds.play('SFX_Click.wav')
@@ -207,7 +210,7 @@ export class TopicItem extends LitElement {
       .next {
         color: var(--color-control);
       }
-      /* Large letters need its place. */
+      /* With large text, this space is needed for the name. */
       @container (width < 14rem) {
         .next {
           display: none;
@@ -266,7 +269,7 @@ export class TopicItem extends LitElement {
   ]
 }
 
-/** What can't be practised has no progress to show. */
+/** Topics without practice have no progress. */
 function progressOf(topic: Topic) {
   const { levels, percent } = standingIn(topic)
   return levels
