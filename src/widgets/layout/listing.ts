@@ -138,7 +138,7 @@ export class ListingView<T = unknown> extends LitElement {
       :host {
         display: block;
       }
-      /* `HeldPlace` keeps the scroll position instead of the browser. */
+      /* Turned off, since HeldPlace keeps the scroll position. */
       :host([newest-last]) {
         overflow-anchor: none;
       }
