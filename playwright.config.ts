@@ -5,9 +5,12 @@ const port = Number(process.env.TEST_PORT ?? 4178)
 const sourcePort = port + 1
 
 /** Tests that reach into the source, which a server of its own gives them. */
+/** Journeys through the second edition, which is built into a folder of its own. */
+const ofListening = /listening\.spec\.ts$/
+
 const fromSource = /(games|kit|navigation|storage)\.spec\.ts$/
 
-export default defineConfig({
+export default defineConfig<object, { appFolder: string | undefined }>({
   testDir: 'tests',
   outputDir: 'test-results',
   workers: 4,
@@ -26,7 +29,12 @@ export default defineConfig({
     },
   },
   projects: [
-    { name: 'app', testIgnore: fromSource, use: { baseURL: `http://localhost:${port}` } },
+    {
+      name: 'app',
+      testIgnore: [fromSource, ofListening],
+      use: { baseURL: `http://localhost:${port}` },
+    },
+    { name: 'listening', testMatch: ofListening, use: { appFolder: 'dist-listening' } },
     { name: 'source', testMatch: fromSource, use: { baseURL: `http://localhost:${sourcePort}` } },
   ],
   webServer: [

@@ -7,11 +7,11 @@ process.chdir(join(import.meta.dirname, '..'))
 
 const commands = {
   start() {
-    run('npx', ['vite', 'build', '--logLevel', 'warn'])
+    build()
     serve()
   },
   demo() {
-    run('npx', ['vite', 'build', '--logLevel', 'warn'])
+    build()
     serve('server/demo.ts')
   },
   dev() {
@@ -23,17 +23,18 @@ const commands = {
     run('npx', ['biome', 'ci', '--colors=off', '--error-on-warnings', '.'])
     run('npx', ['tsx', 'scripts/check-imports.ts'])
     run('npx', ['vitest', 'run'])
-    run('npx', ['vite', 'build', '--logLevel', 'warn'])
+    build()
+    build('listening')
     run('npx', ['playwright', 'test'])
   },
   pictures() {
     run('npx', ['tsx', 'scripts/ensure-browser.ts'])
-    run('npx', ['vite', 'build', '--logLevel', 'warn'])
+    build()
     run('npx', ['tsx', 'scripts/pictures.ts'])
   },
   bench() {
     run('npx', ['tsx', 'scripts/ensure-browser.ts'])
-    run('npx', ['vite', 'build', '--logLevel', 'warn'])
+    build()
     run('npx', ['tsx', 'bench/run.ts', ...rest])
   },
 }
@@ -42,8 +43,13 @@ const [name, ...rest] = process.argv.slice(2)
 install()
 commands[name]()
 
-function run(command, args) {
-  const { status, signal } = spawnSync(command, args, { stdio: 'inherit' })
+/** The edition that was asked for, or another one. */
+function build(edition = process.env.EDITION) {
+  run('npx', ['vite', 'build', '--logLevel', 'warn'], { ...process.env, EDITION: edition ?? '' })
+}
+
+function run(command, args, env = process.env) {
+  const { status, signal } = spawnSync(command, args, { stdio: 'inherit', env })
   if (signal || status !== 0) process.exit(status ?? 1)
 }
 

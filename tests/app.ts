@@ -5,16 +5,17 @@ import { startOthers } from './outside'
 let address = ''
 
 /** The built app together with its service, as people use it. Each test begins on its first screen. */
-export const test = base.extend<object, { service: undefined }>({
+export const test = base.extend<object, { appFolder: string | undefined; service: undefined }>({
+  /** Where another edition was built. */
+  appFolder: [process.env.APP_FOLDER, { option: true, scope: 'worker' }],
   service: [
-    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that stand here.
-    async ({}, use) => {
+    async ({ appFolder }, use) => {
       const others = await startOthers()
       const server = await startServer({
         port: 0,
         lookups: others.lookups,
         database: ':memory:',
-        appFolder: process.env.APP_FOLDER,
+        appFolder,
       })
       address = server.address
       await use(undefined)

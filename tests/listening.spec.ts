@@ -1,0 +1,112 @@
+import { expect, type Page } from '@playwright/test'
+import { answerRight, answerWrong, button, heading, open, test } from './app'
+
+/** What a device with voices does with each text: it notes what it would say, and is done soon. */
+function speakAloud() {
+  const said: string[] = []
+  const speechSynthesis = {
+    speaking: true,
+    pending: false,
+    cancel: () => {},
+    speak(utterance: SpeechSynthesisUtterance) {
+      said.push(utterance.text)
+      utterance.onstart?.(new Event('start') as SpeechSynthesisEvent)
+      setTimeout(() => utterance.onend?.(new Event('end') as SpeechSynthesisEvent), 20)
+    },
+  }
+  Object.defineProperty(window, 'speechSynthesis', { value: speechSynthesis })
+  Object.assign(window, { said })
+}
+
+const said = (page: Page) => page.evaluate(() => (window as unknown as { said: string[] }).said)
+
+const score = (page: Page) => page.locator('app-score-strip strong')
+
+/** The first visit: the learner says which language is theirs, and what to begin with. */
+async function choose(page: Page, content: string, language = 'Deutsch') {
+  await page.getByRole('radio', { name: language }).tap()
+  await button(page, 'Start now').tap()
+  await button(page, content).tap()
+  await expect(heading(page, content)).toBeVisible()
+}
+
+/** The topic's own row, below the big button that may name it too. */
+const openTest = (page: Page, name: string) =>
+  page.locator('app-topic-item').getByRole('button', { name }).first().tap()
+
+test('a test asks each question once, back and forth, and gives a score', async ({ page }) => {
+  await expect(page.getByRole('radio', { name: 'English' })).toHaveCount(0)
+  await choose(page, 'Listening')
+  await expect(score(page)).toHaveText(['0', '0', '0'])
+  await openTest(page, 'Photographs 1')
+
+  const cells = page.locator('app-test-cells button')
+  await expect(cells).toHaveCount(6)
+  await expect(page.getByText('You can read it instead')).toBeVisible()
+  await expect(page.getByText(/^A\. /)).toBeVisible()
+  await answerWrong(page)
+  await expect(page.getByText('Wrong answer', { exact: true })).toBeVisible()
+
+  await cells.nth(5).tap()
+  await expect(cells.nth(5)).toHaveAttribute('aria-current', 'true')
+  await answerRight(page)
+  // What was answered stays as it was, and the game goes on with what is open.
+  await cells.first().tap()
+  await expect(page.getByText('Wrong answer', { exact: true })).toBeVisible()
+  await button(page, 'Continue').tap()
+  for (let question = 2; question <= 5; question++) {
+    await expect(cells.nth(question - 1)).toHaveAttribute('aria-current', 'true')
+    await answerRight(page)
+    await button(page, 'Continue').tap()
+  }
+
+  await expect(page.getByText('5 of 6 right')).toBeVisible()
+  await expect(page.getByText(/Level/)).toHaveCount(0)
+  const total = await page.locator('app-score-panel strong').innerText()
+  await button(page, 'Home').tap()
+  await expect(score(page).first()).toHaveText(total)
+  expect(Number(total)).toBeGreaterThan(0)
+
+  await open(page)
+  await expect(heading(page, 'Listening')).toBeVisible()
+  await expect(score(page).first()).toHaveText(total)
+})
+
+test('a conversation is heard, each line in the voice of its speaker, and can be read after the answer', async ({
+  page,
+}) => {
+  await page.addInitScript(speakAloud)
+  await open(page)
+  await choose(page, 'Listening')
+  await page.getByRole('tab', { name: 'Conversations' }).tap()
+  await openTest(page, 'Conversations 1')
+  await expect(page.getByText("What is the woman's problem?")).toBeVisible()
+  await button(page, 'Play').tap()
+  await expect.poll(async () => (await said(page)).length).toBe(4)
+  expect((await said(page))[0]).toMatch(/^Hello, I ordered a desk lamp/)
+  await expect(page.getByText(/Hello, I ordered a desk lamp/)).toHaveCount(0)
+  await answerRight(page)
+  await expect(page.getByText(/Hello, I ordered a desk lamp/)).toBeVisible()
+})
+
+test('words of the exam and of every day are learnt, and advice is at hand', async ({ page }) => {
+  await choose(page, 'Reading')
+  await button(page, 'Tips & tricks').tap()
+  await expect(page.getByText(/Part 5/).first()).toBeVisible()
+  await button(page, 'Back').tap()
+
+  await button(page, 'Select content').tap()
+  await button(page, 'Words').tap()
+  await expect(heading(page, 'Words')).toBeVisible()
+  await openTest(page, 'Words')
+  await expect(page.getByText('1/10')).toBeVisible()
+  await answerRight(page)
+  await expect(page.getByText('Correct answer', { exact: true })).toBeVisible()
+  await button(page, 'Back').tap()
+  await button(page, 'Ok').tap()
+  await button(page, 'Home').tap()
+
+  await openTest(page, 'Vocabulary')
+  await page.locator('app-topic-item').first().getByRole('button').first().tap()
+  await expect(page.locator('app-question')).toBeVisible()
+})
