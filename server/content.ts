@@ -1,10 +1,8 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { type RecordType, simpleName } from '../src/model/records/record'
 import { fromRow, selectRows, type Value } from '../src/model/records/row'
-import { databasePlans } from '../src/storage/databases'
-import type { Manifest } from '../src/storage/packed'
 import { toBound } from './sqlite-store'
 import type { Argument } from './store'
 
@@ -13,13 +11,11 @@ export class Content {
   private readonly database: Database.Database | undefined
   private readonly statements = new Map<string, Database.Statement>()
 
-  /** Without a built app there is no content. The list tells what its edition calls the file. */
+  /** Without a built app there is no content. Each edition has a name of its own for the file. */
   constructor(appFolder: string) {
     const folder = join(appFolder, 'content')
-    const list = join(folder, 'manifest.json')
-    if (!existsSync(list)) return
-    const { databases }: Manifest = JSON.parse(readFileSync(list, 'utf8'))
-    const { file } = databases.find(({ file }) => file !== databasePlans.vocabulary.file)!
+    const file = existsSync(folder) && readdirSync(folder).find(name => name.endsWith('.sqlite'))
+    if (!file) return
     this.database = new Database(readFileSync(join(folder, file)))
     this.database.exec('CREATE INDEX CardParent ON Card(parentId)')
   }
