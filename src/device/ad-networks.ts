@@ -1,9 +1,9 @@
 import { Capacitor, registerPlugin } from '@capacitor/core'
 
-/** What the app asks of an advertising network. Ids are those of its places for banners and full screens. */
+/** An advertising network. The ids identify the banner or full-screen advertisement to load. */
 export interface AdNetwork {
   setup?(full: string): Promise<unknown>
-  /** Missing where the network has no banners. */
+  /** Missing if the network has no banners. */
   createBanner?(id: string): Promise<unknown>
   removeBanner?(): Promise<unknown>
   showFull(id: string): Promise<unknown>
@@ -11,7 +11,7 @@ export interface AdNetwork {
 
 type Plugin = Record<string, (...options: unknown[]) => Promise<unknown>>
 
-/** The shell has a plug-in only when whoever makes the phone's project puts it there. */
+/** A plug-in is only available if it was added to the phone project. */
 class Network {
   private readonly plugin: Plugin
   private isHeard = false
@@ -30,7 +30,7 @@ class Network {
     return undefined
   }
 
-  /** It lies over the page, and only tells how high it is once it has come. */
+  /** The banner covers the page, and its height is only known after it has loaded. */
   readonly createBanner = async (adId: string) => {
     if (this.isHere && !this.isHeard) {
       this.isHeard = true
@@ -45,7 +45,7 @@ class Network {
   }
 }
 
-/** Below the content of the page. */
+/** Reserves space for the banner below the page's content. */
 const leaveRoom = ({ height }: { height: number }) =>
   document.documentElement.style.setProperty('--banner-height', `${height}px`)
 
@@ -60,7 +60,7 @@ function adMob(): AdNetwork {
     createBanner: network.createBanner,
     removeBanner: network.removeBanner,
     async showFull(adId) {
-      // One that isn't ready yet is left out; the next one gets ready either way.
+      // An advertisement that isn't ready is skipped. In any case, the next one is loaded.
       await network.ask('showInterstitial').catch(console.warn)
       await prepare(adId)
     },

@@ -6,7 +6,7 @@ const run = String(Date.now())
 
 let visitor = ''
 
-/** Counts opened screens. Sends nothing until the edition names a tracker. */
+/** Counts opened screens. Sends nothing unless the edition has a tracker id. */
 export const analytics = {
   setVisitor(id: string) {
     visitor = id

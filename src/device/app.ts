@@ -1,17 +1,20 @@
 import { isWayBack } from './elsewhere'
 import { isPhoneApp, platform } from './platform'
 
-/** Returns the module. A promise of the plug-in itself never settles: it takes `then` for a method of the phone. */
+/**
+ * Returns the module, not the plug-in: a promise never resolves with a plug-in, since it treats `then`
+ * as a native method.
+ */
 const load = () => import('@capacitor/app')
 
-/** The app as the device sees it. In a browser the page's history stands in for the back button. */
+/** The app's life cycle. In a browser, the page's history replaces the back button. */
 export const app = {
   async onBackButton(listener: () => void) {
     if (isPhoneApp()) await (await load()).App.addListener('backButton', listener)
     else listenToHistory(listener)
   },
 
-  /** Hands over each link that opens the app, the one that started it too. */
+  /** Calls the listener for each link that opens the app, including the one that started it. */
   async onLink(listener: (link: string) => void) {
     if (!isPhoneApp()) return
     const { App: shell } = await load()
@@ -23,7 +26,7 @@ export const app = {
     if (start?.url) hear(start)
   },
 
-  /** Leaves the app, where the device lets it. */
+  /** Closes the app, if the device allows it. */
   async exit() {
     if (platform() === 'android' && isPhoneApp()) await (await load()).App.exitApp()
     else if (!isPhoneApp()) history.go(-2)
@@ -31,8 +34,8 @@ export const app = {
 }
 
 /**
- * The page stands on the second of two entries of the history. The browser's back button leads to
- * the first; the page steps forward again and lets the app decide what back means.
+ * The browser's history gets two entries for the page, and the second one is active. The back button
+ * goes to the first entry; the page then goes forward again and handles "back" itself.
  */
 function listenToHistory(listener: () => void) {
   if (history.state !== 'inside') {

@@ -3,21 +3,21 @@ import { AppConstants } from '../model/edition'
 import { isPhoneApp } from './platform'
 
 const pauseMs = 300
-/** An answer may come a little later than the sign that the page was closed. */
+/** The result may arrive shortly after the page was closed. */
 const patienceMs = 1500
 
 type Answer = URLSearchParams | undefined
 
-/** The page of ours that other services lead back to. */
+/** The page to which other services redirect. */
 export const wayBack = () =>
   new URL('back.html', new URL(AppConstants.serviceBaseUrl, location.href)).href
 
-/** Whether another service led to the app by this link. */
+/** Whether this link is a redirect from another service. */
 export const isWayBack = (link: string) => /^[\w.]+:\/\/back\?/.test(link)
 
 /**
- * Opens a page of another service beside the app, and returns what it led back with. Nothing when the
- * learner closes it before.
+ * Opens a page of another service, and returns the parameters of its redirect. Returns nothing if the
+ * learner closes the page.
  */
 export async function askElsewhere(address: string, signal: AbortSignal): Promise<Answer> {
   const state = `${isPhoneApp() ? 'phone' : 'page'}-${newUuid()}`
@@ -27,7 +27,7 @@ export async function askElsewhere(address: string, signal: AbortSignal): Promis
   const done = AbortSignal.any([signal, own.signal])
   try {
     return await new Promise<Answer>((resolve, reject) => {
-      // Whoever else leads back to the app can't bring in another answer.
+      // The random state prevents others from sending a false result.
       const hear = (text: string) => {
         const answer = new URLSearchParams(text)
         if (answer.get('state') === state) resolve(answer)
@@ -53,7 +53,8 @@ const openWindow: Open<void> = (address, hear, leave, done) => {
   const channel = new BroadcastChannel('back')
   channel.onmessage = ({ data }: MessageEvent<string>) => hear(data)
   const page = open(address, '_blank', 'popup,width=480,height=720')
-  // A page that cuts its ties to the app seems closed, but keeps the focus.
+  // Some pages cut the connection to the window that opened them, and then seem to be closed. They still
+  // have the focus.
   const timer = setInterval(() => {
     if (page && !(page.closed && document.hasFocus())) return
     clearInterval(timer)
@@ -66,7 +67,7 @@ const openWindow: Open<void> = (address, hear, leave, done) => {
   })
 }
 
-/** The phone's own browser, whose passwords people have at hand, shows the page over the app. */
+/** Uses the phone's browser, since people have their passwords there. */
 const openBrowser: Open<Promise<void>> = async (address, hear, leave, done) => {
   const [{ App }, { Browser }] = await Promise.all([
     import('@capacitor/app'),
@@ -80,7 +81,7 @@ const openBrowser: Open<Promise<void>> = async (address, hear, leave, done) => {
   ])
   done.addEventListener('abort', () => {
     for (const handle of handles) void handle.remove()
-    // Android has no such method: there, the app comes to the front by itself.
+    // Android has no such method, but the app returns to the foreground by itself.
     Browser.close().catch(() => {})
   })
   if (!done.aborted) await Browser.open({ url: address })

@@ -1,5 +1,5 @@
 export const keyboard = {
-  /** Takes the focus from the text box, which closes the on-screen keyboard everywhere. */
+  /** Closes the on-screen keyboard by removing the focus from the text field. */
   hide() {
     let focused = document.activeElement
     while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement

@@ -1,18 +1,18 @@
-/** Names in the cache have to be addresses; nobody ever asks this one for anything. */
+/** The cache needs addresses as keys. This one is never requested. */
 const addressOf = (name: string) => `https://media.invalid/${encodeURI(name)}`
 
 const addresses = new Map<string, string>()
 
 const open = () => globalThis.caches.open('media')
 
-/** Pictures and sounds that are kept on the device, by names such as "images/a/1.png". */
+/** Pictures and sounds on the device, by names such as "images/a/1.png". */
 export const mediaFiles = {
-  /** Pages that came over an open connection may keep nothing. */
+  /** The browser's cache is only available on HTTPS pages. */
   get areHere() {
     return 'caches' in globalThis
   },
 
-  /** An address by which the page can show or play the file, if it is here. */
+  /** Returns an address that the page can use to show or play the file, if it is on the device. */
   async find(name: string): Promise<string | undefined> {
     const known = addresses.get(name)
     if (known || !mediaFiles.areHere) return known
@@ -23,7 +23,7 @@ export const mediaFiles = {
     return address
   },
 
-  /** Looks only: many files are asked for at once. */
+  /** Only checks whether the file exists, which is faster for many files. */
   async has(name: string): Promise<boolean> {
     return addresses.has(name) || (await (await open()).match(addressOf(name))) !== undefined
   },

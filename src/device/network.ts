@@ -1,6 +1,6 @@
 import { isPhoneApp } from './platform'
 
-/** What browsers tell of the connection, if they do. */
+/** The browser's connection information, if available. */
 interface Line {
   saveData?: boolean
   type?: string
@@ -13,7 +13,7 @@ export const network = {
     return connected
   },
 
-  /** Whether nobody pays for what is loaded, as far as the device knows. */
+  /** Whether the connection is free of charge, as far as the device knows. */
   async isCheap() {
     const { saveData, type } = (navigator as { connection?: Line }).connection ?? {}
     if (!connected || saveData || type === 'cellular') return false
@@ -22,7 +22,7 @@ export const network = {
     return (await Network.getStatus()).connectionType === 'wifi'
   },
 
-  /** Calls the listener whenever the device gains or loses its connection. */
+  /** Calls the listener whenever the device goes online or offline. */
   async watch(listener: (online: boolean) => void, signal: AbortSignal) {
     const update = (online: boolean) => {
       if (signal.aborted || online === connected) return

@@ -2,10 +2,13 @@ import { Day } from '../model/basics/day'
 import { isPhoneApp } from './platform'
 import { push } from './push'
 
-/** Returns the module. A promise of the plug-in itself never settles: it takes `then` for a method of the phone. */
+/**
+ * Returns the module, not the plug-in: a promise never resolves with a plug-in, since it treats `then`
+ * as a native method.
+ */
 const load = () => import('@capacitor/local-notifications')
 
-/** One notice of each kind fits into a day; a new one takes the place of the old. */
+/** There is at most one notification of each kind per day; a new one replaces the old one. */
 export const NoticeKind = { review: 1, robotChallenge: 2, waitingChallenge: 3 } as const
 export type NoticeKind = (typeof NoticeKind)[keyof typeof NoticeKind]
 
@@ -14,7 +17,7 @@ export interface Notice {
   time: number
   title: string
   text: string
-  /** Comes back when the learner taps the notice. */
+  /** Passed to `onTap` when the learner taps the notification. */
   data?: object
 }
 
@@ -29,7 +32,7 @@ const toPlugin = ({ kind, time, title, text, data }: Notice) => ({
   extra: data && JSON.stringify(data),
 })
 
-/** Notices that the device shows later, also when the app is closed. A browser can't do that. */
+/** Scheduled notifications, which appear even if the app is closed. Not available in browsers. */
 export const notifications = {
   get areHere() {
     return isPhoneApp()
@@ -40,7 +43,7 @@ export const notifications = {
     await (await load()).LocalNotifications.schedule({ notifications: notices.map(toPlugin) })
   },
 
-  /** Makes these the only notices of their kind that are still to come. */
+  /** Replaces all scheduled notifications of this kind. */
   async replaceAll(kind: NoticeKind, notices: Notice[]) {
     if (!isPhoneApp()) return
     const kept = new Set(notices.map(({ time }) => idOf(time, kind)))
@@ -60,8 +63,8 @@ export const notifications = {
   },
 
   /**
-   * Makes sure that notices may show, those of the push service too. Whoever refused once is asked
-   * again only on their own `wish`.
+   * Asks for permission to show notifications, including push messages. Learners who have refused are
+   * only asked again if they request it (`wish`).
    */
   async askPermission(wish = false) {
     if (!isPhoneApp()) return
@@ -72,7 +75,7 @@ export const notifications = {
     if (display === 'granted') await push.register()
   },
 
-  /** Hands over the data of each notice that is tapped, the one that opened the app too. */
+  /** Calls the listener for each notification that is tapped, including the one that started the app. */
   async onTap(listener: (data: unknown) => void) {
     if (!isPhoneApp()) return
     await (await load()).LocalNotifications.addListener(

@@ -1,4 +1,4 @@
-/** Lets the learner choose a file, or make one with the device's camera; nothing when they don't. */
+/** Lets the learner choose a file or use the camera. Returns nothing if they cancel. */
 export function pickFile(accept: string, camera = false): Promise<File | undefined> {
   const input = document.createElement('input')
   Object.assign(input, { type: 'file', accept })

@@ -1,11 +1,11 @@
-/** What a card or a talk has room for; a larger picture only costs time. */
+/** The maximum size in pixels. Larger pictures have no advantage on cards and in chats. */
 const widest = 600
 const highest = 800
 const quality = 0.72
 
 export const canReadClipboard = () => 'read' in (globalThis.navigator?.clipboard ?? {})
 
-/** The picture that was copied last, if that is what was copied. */
+/** The picture in the clipboard, if there is one. */
 export async function copiedPicture(): Promise<Blob | undefined> {
   for (const item of await navigator.clipboard.read()) {
     const type = item.types.find(name => name.startsWith('image/'))
@@ -14,7 +14,7 @@ export async function copiedPicture(): Promise<Blob | undefined> {
   return undefined
 }
 
-/** A copy that is quick to send. Nothing else of the file stays, such as where a photo was taken. */
+/** Makes a smaller copy. This also removes metadata, such as the place where a photo was taken. */
 export async function smallerPicture(file: Blob): Promise<Blob> {
   const address = URL.createObjectURL(file)
   try {
@@ -27,7 +27,7 @@ export async function smallerPicture(file: Blob): Promise<Blob> {
     canvas.width = Math.round(naturalWidth * scale)
     canvas.height = Math.round(naturalHeight * scale)
     const context = canvas.getContext('2d')!
-    // What was transparent would turn black.
+    // Otherwise transparent areas would become black.
     context.fillStyle = 'white'
     context.fillRect(0, 0, canvas.width, canvas.height)
     context.drawImage(image, 0, 0, canvas.width, canvas.height)

@@ -4,17 +4,17 @@ interface Shell {
   isPluginAvailable(name: string): boolean
 }
 
-/** The phone app puts this on the page before any script runs; in a browser it is missing. */
+/** The phone app defines this before any script runs; it is missing in browsers. */
 const shell = () => (globalThis as { Capacitor?: Shell }).Capacitor
 
-/** Whether the page runs inside the phone app, where the plug-ins are. */
+/** Whether the page runs in the phone app. */
 export const isPhoneApp = () => shell()?.isNativePlatform() ?? false
 
-/** Whether the phone's project was made with this plug-in. */
+/** Whether the phone app includes this plug-in. */
 export const hasPlugin = (name: string) =>
   isPhoneApp() && (shell()?.isPluginAvailable(name) ?? false)
 
-/** The kind of device, in the browser too. */
+/** The operating system, also in browsers. */
 export function platform(): 'android' | 'ios' | 'web' {
   const known = shell()?.getPlatform()
   if (known && known !== 'web') return known
@@ -25,5 +25,5 @@ export function platform(): 'android' | 'ios' | 'web' {
 /** A language tag such as en-US. */
 export const preferredLanguage = () => globalThis.navigator?.language ?? 'en-US'
 
-/** What the maker of the app wants to know when something went wrong on it. */
+/** Information about the device for error reports. */
 export const describeDevice = async () => (await import('@capacitor/device')).Device.getInfo()

@@ -1,10 +1,13 @@
 import { newUuid } from '../model/basics/uuid'
 import { isPhoneApp } from './platform'
 
-/** Returns the module. A promise of the plug-in itself never settles: it takes `then` for a method of the phone. */
+/**
+ * Returns the module, not the plug-in: a promise never resolves with a plug-in, since it treats `then`
+ * as a native method.
+ */
 const load = () => import('@capacitor/preferences')
 
-/** The keys that belong to the device and not to one person. */
+/** The keys, which belong to the device and not to a user. */
 export type PreferenceKey =
   | 'maintopic-practice'
   | 'nativeLanguage'
@@ -20,7 +23,7 @@ export type PreferenceKey =
   | `syn_profile_${string}`
   | `${string}_auto_create_challenge`
 
-/** Small texts that outlive the run. What can't be read is empty, what can't be written is lost. */
+/** Stores short texts permanently. Errors are ignored: a value that can't be read is empty. */
 export const preferences = {
   async get(key: PreferenceKey): Promise<string> {
     try {
@@ -44,13 +47,16 @@ export const preferences = {
   },
 }
 
-/** A stored whole number as its decimal text, or nothing when there is none that can be read. */
+/** Reads a stored integer as text. Returns nothing if there is none. */
 export async function storedNumber(key: PreferenceKey) {
   const value = (await preferences.get(key)).trim()
   return /^[+-]?\d{1,19}$/.test(value) ? value.replace('+', '') : undefined
 }
 
-/** The id by which a guest is known. It stays, also where the phone's own id changes, as after moving to a new phone. */
+/**
+ * The id of the guest on this device. It is stored, since the phone's own id can change, for instance
+ * when moving to a new phone.
+ */
 export async function deviceId() {
   const known = await preferences.get('deviceId')
   if (known) return known

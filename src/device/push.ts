@@ -4,8 +4,8 @@ import { hasPlugin } from './platform'
 let plugin: { FirebaseMessaging: FirebaseMessagingPlugin } | undefined
 
 /**
- * Within an object: a promise of the plug-in itself would wait for ever. Its own module also holds a part
- * for browsers, which needs a large package that nobody here uses.
+ * Returns the plug-in inside an object, since a promise never resolves with a plug-in. The package's
+ * own module isn't used, since its browser version needs another large package.
  */
 async function load() {
   const { registerPlugin } = await import('@capacitor/core')
@@ -15,7 +15,7 @@ async function load() {
 
 let tell = (_token: string) => {}
 
-/** Messages that reach the phone while the app is closed, and those that come while it is open. */
+/** Push messages, which arrive even if the app is closed. */
 export const push = {
   async listen(onToken: (token: string) => void, onMessage: (message: unknown) => void) {
     if (!hasPlugin('FirebaseMessaging')) return
@@ -29,7 +29,10 @@ export const push = {
     if (receive === 'granted') await push.register()
   },
 
-  /** Asks for this device's token, once notices may show: nobody is asked for a permission here. */
+  /**
+   * Gets this device's push token. Doesn't ask for permission, so it must be called after that was
+   * granted.
+   */
   async register() {
     if (!hasPlugin('FirebaseMessaging')) return
     tell((await (await load()).FirebaseMessaging.getToken()).token)

@@ -1,6 +1,6 @@
 const devices = () => globalThis.navigator?.mediaDevices
 
-/** Records what the microphone hears. */
+/** Records with the microphone. */
 export const recorder = {
   async isHere(): Promise<boolean> {
     if (!globalThis.MediaRecorder || !devices()) return false
@@ -8,7 +8,10 @@ export const recorder = {
     return all.some(({ kind }) => kind === 'audioinput')
   },
 
-  /** Records until the signal ends, which may be before it begins. Fails when the learner or the device doesn't let it. */
+  /**
+   * Records until the signal is aborted, which may already be the case. Throws if the learner or the
+   * device doesn't allow it.
+   */
   async record(until: AbortSignal): Promise<Blob> {
     const stream = await devices().getUserMedia({ audio: true })
     try {

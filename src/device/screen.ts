@@ -1,6 +1,6 @@
 import { isPhoneApp, platform } from './platform'
 
-/** Turns the screen sideways while something fills it, and upright again after. */
+/** Turns the screen to landscape for full-screen content, and back afterwards. */
 export function followFullScreen() {
   if (!isPhoneApp()) return
   document.addEventListener('fullscreenchange', async () => {
@@ -11,14 +11,14 @@ export function followFullScreen() {
   })
 }
 
-/** An iPhone's status bar would lie over the header. */
+/** On iPhones, the status bar would cover the header. */
 export async function hideStatusBar() {
   if (!isPhoneApp() || platform() !== 'ios') return
   const { StatusBar } = await import('@capacitor/status-bar')
   await StatusBar.hide()
 }
 
-/** Keeps the screen lit until the signal ends. The device takes the lock back when the app is hidden. */
+/** Keeps the screen on until the signal is aborted. The device releases the lock when the app is hidden. */
 export function keepAwake(signal: AbortSignal) {
   const lock = async () => {
     if (signal.aborted || document.hidden || !('wakeLock' in navigator)) return

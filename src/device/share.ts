@@ -11,7 +11,7 @@ export const sharing = {
     return isPhoneApp() || 'share' in navigator
   },
 
-  /** Returns whether the learner shared it. */
+  /** Returns whether the learner has shared it. */
   async share(shared: Shared) {
     if (!sharing.isHere) return false
     const { Share } = await import('@capacitor/share')

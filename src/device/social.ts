@@ -6,7 +6,7 @@ interface Status {
 }
 type StatusHandler = (status: Status) => void
 
-/** What the phone's shell puts on the page where it has the network's own sign-in. */
+/** The plug-in for the network's own sign-in, if the phone app includes it. */
 interface Plugin {
   login(rights: string[], onAnswer: StatusHandler, onError: (error: unknown) => void): void
   getLoginStatus(onAnswer: StatusHandler, onError: (error: unknown) => void): void
@@ -14,12 +14,12 @@ interface Plugin {
 
 const plugin = () => (globalThis as { facebookConnectPlugin?: Plugin }).facebookConnectPlugin
 
-/** The token by which the service can ask the network who somebody is. It is kept nowhere. */
+/** The token that the service uses to verify the user with the network. It isn't stored. */
 const tokenOf = ({ status, authResponse }: Status) =>
   status?.toLowerCase() === 'connected' ? authResponse?.accessToken : undefined
 
 export const social = {
-  /** Lets people sign in at the network. Ends without a token when they don't. */
+  /** Lets the user sign in to the network. Returns nothing if they cancel. */
   async login(page: string, signal: AbortSignal): Promise<string | undefined> {
     const shell = plugin()
     if (shell) {
@@ -33,7 +33,7 @@ export const social = {
     return answer?.get('access_token') || undefined
   },
 
-  /** The token of whoever is signed in to the network on this phone. */
+  /** The token of the user who is signed in to the network on this phone. */
   async token(): Promise<string | undefined> {
     const shell = plugin()
     return new Promise(resolve => {

@@ -1,6 +1,6 @@
 import { settings } from '../core/settings'
 
-/** Frequency in Hz, when it begins and how long it rings, in seconds. */
+/** Frequency in Hz; start and length in seconds. */
 type Tone = readonly [frequency: number, start: number, length: number]
 
 interface Sound {
@@ -60,14 +60,15 @@ export type SoundEffect = keyof typeof effects
 let context: AudioContext | undefined
 
 /**
- * Short sounds, for learners who want them. They are made when they are played: nothing to load,
- * and no wait after a tap.
+ * Short sound effects, if the learner has turned them on. They are synthesised, so there is nothing to
+ * load.
  */
 export const sounds = {
   play(name: SoundEffect) {
     if (settings().usingSound !== 1 || !globalThis.AudioContext) return
     context ??= new AudioContext()
-    // Browsers keep a page silent until its first tap; what came before is dropped, not heaped up.
+    // Browsers don't play sounds before the first tap. Earlier sounds are dropped, so that they don't all
+    // play at once.
     if (context.state === 'suspended') void context.resume()
     const { wave, volume, tones }: Sound = effects[name]
     for (const tone of tones) ring(context, wave, volume, tone)

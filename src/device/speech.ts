@@ -6,16 +6,22 @@ export interface Utterance {
   locale: string
   /** 1 is the normal speed. */
   rate: number
-  /** 1 is the usual one. */
+  /** 1 is normal. */
   pitch?: number
 }
 
-/** The page's own voices; Android's web view has none, so there a plug-in speaks. */
+/**
+ * The browser's speech synthesis. Android's web view doesn't have it, so the phone app uses a plug-in
+ * there.
+ */
 const voices = () => globalThis.speechSynthesis
 
 const usesPlugin = () => isPhoneApp() && platform() === 'android'
 
-/** Returns the module. A promise of the plug-in itself never settles: it takes `then` for a method of the phone. */
+/**
+ * Returns the module, not the plug-in: a promise never resolves with a plug-in, since it treats `then`
+ * as a native method.
+ */
 const load = () => import('@capacitor-community/text-to-speech')
 
 /** Speaks one text at a time. */
@@ -24,7 +30,7 @@ export const speech = {
     return usesPlugin() || voices() !== undefined
   },
 
-  /** Done when the text was spoken to its end or stopped; fails when there is no voice for it. */
+  /** Resolves when the text was spoken or stopped. Throws if there is no voice for it. */
   async speak(utterance: Utterance): Promise<void> {
     await speech.stop()
     if (!usesPlugin()) return speakOnPage(utterance)
@@ -37,7 +43,7 @@ export const speech = {
     else voices()?.cancel()
   },
 
-  /** Whether speaking failed for want of a voice that the device can fetch. */
+  /** Whether speaking has failed because a voice must be installed first. */
   lacksVoice(error: unknown) {
     return usesPlugin() && String(error).includes('language is not supported')
   },
@@ -47,7 +53,10 @@ export const speech = {
   },
 }
 
-/** Some browsers tell neither that they have no voice nor that they stopped, so they are looked after. */
+/**
+ * Some browsers report neither a missing voice nor the end of a stopped text, so this is checked
+ * regularly.
+ */
 const lookMs = 1000
 
 function speakOnPage({ text, locale, rate, pitch = 1 }: Utterance) {

@@ -6,13 +6,13 @@ import { sharing } from './share'
 
 const { androidPackage, appName, iosStoreId } = EditionConfig
 
-/** The app's page in the store of this device; empty where there is none. */
+/** The app's page in the device's store; empty if there is none. */
 export function storeUrl() {
   if (platform() === 'android') return `market://details?id=${androidPackage}`
   return platform() === 'ios' && iosStoreId ? storePageUrl(iosStoreId, 0) : ''
 }
 
-/** Gets the newest version: a phone has it from its store, a browser from the service. */
+/** Updates the app: phones open the store, browsers load the new version. */
 export async function updateApp() {
   if (isPhoneApp()) {
     if (storeUrl()) open(storeUrl(), '_blank')
@@ -22,7 +22,7 @@ export async function updateApp() {
   location.reload()
 }
 
-/** Waits until the files of a newer version are here, if there is one. */
+/** Waits until the new version was downloaded, if there is one. */
 async function keepNewest() {
   const registration = await navigator.serviceWorker?.getRegistration()
   await registration?.update()
@@ -35,13 +35,13 @@ async function keepNewest() {
   })
 }
 
-/** Leads to the store, and remembers that the learner was asked. */
+/** Opens the store, and remembers this so that the learner isn't asked again. */
 export async function rateApp() {
   open(storeUrl(), '_blank')
   await preferences.set('rateApp', 'true')
 }
 
-/** Friends get a page that opens anywhere: this one, or that of the store for the phone app. */
+/** The address to share with friends: the web app, or the phone app's page in the store. */
 export function publicUrl() {
   if (!isPhoneApp()) return location.origin
   const isIos = platform() === 'ios' && iosStoreId !== ''

@@ -3,36 +3,39 @@ import { general } from './editions/general'
 import { listening } from './editions/listening'
 import type { Id } from './records/fields'
 
-// Filled in by the build for the page; empty where the same file runs in Node.
+// Set when the app is built; empty when the code runs in Node.
 const settings: Record<string, string | undefined> = import.meta.env ?? {}
 
-/** The name of the edition, written into the page when it is built. */
+/** The name of the edition, set when the app is built. */
 declare const __EDITION__: string
 const name = typeof __EDITION__ === 'undefined' ? globalThis.process?.env.EDITION : __EDITION__
 
 export const EditionConfig = {
   ...(name === 'listening' ? listening : (general as Edition)),
   productFamily: 'learning',
-  /** Empty until there is a tracker; analytics sends nothing before. */
+  /** The id for the analytics; while it is empty, nothing is sent. */
   trackerId: settings.VITE_TRACKER_ID ?? '',
 }
 
-/** The study service; a phone package names a full address, a page is served by the service itself. */
+/**
+ * The address of the service. In a browser, the service also delivers the page; the phone app needs
+ * the full address.
+ */
 const serviceBaseUrl = settings.VITE_SERVICE_URL ?? '/'
 
 export const AppConstants = {
   version: '1.1.6',
   buildDate: '2019-10-30/10:16:19',
 
-  /** The virtual topics under which the learner's own ones hang. */
+  /** Parent ids of the learner's own topics. These parents aren't stored anywhere. */
   myDataRootId: '-100' as Id,
   writingRootId: '-300' as Id,
   speakingRootId: '-400' as Id,
-  /** The importedId of the learner's topic that collects words from the dictionary. */
+  /** The `importedId` of the learner's topic for words from the dictionary. */
   dictionaryTopicMark: '-500' as Id,
 
   serviceBaseUrl,
-  /** Where pictures and sounds of the content lie; ends with a slash. */
+  /** The address of the content's pictures and sounds, with a slash at the end. */
   storageBaseUrl: settings.VITE_MEDIA_URL ?? `${serviceBaseUrl}media/`,
 
   minuteMs: 60_000,
@@ -51,20 +54,23 @@ const listeningApps = new Set<Id>([
   '5669125336596480',
 ])
 
-/** Whether questions may be asked by sound. */
+/** Whether questions can be asked by sound. */
 export const isListeningEdition = (appId: Id) =>
   EditionConfig.appMode === 1 || listeningApps.has(appId)
 
-/** Level 1 spans 0 to 49 points, and each level is 50 points longer than the one before. */
+/**
+ * The level for a number of points. Level 1 is from 0 to 49, and each level is 50 points longer than
+ * the one before.
+ */
 export function levelForExperience(experience: number) {
   const root = Math.sqrt(625 + 100 * experience)
   return Math.trunc(Math.trunc(root - 25 || 0) / 50) + 1
 }
 
-/** The experience at which a level ends. */
+/** The points at which a level ends. */
 export const experienceForLevel = (level: number) => 25 * level * (level + 1)
 
-/** The page of an app in the store of a platform: 0 is iOS, 1 is Android. */
+/** The address of an app in the store. Platform 0 is iOS, 1 is Android. */
 export function storePageUrl(appRef: string, platform: number) {
   if (platform === 0) return `https://apps.apple.com/app/id${appRef}`
   if (platform === 1) return `https://play.google.com/store/apps/details?id=${appRef}`
@@ -101,5 +107,5 @@ const bots: Readonly<Record<string, string>> = {
   yennhi2002: 'Yen Nhi',
 }
 
-/** Account names and display names of the built-in opponents. */
+/** The account names and display names of the built-in opponents. */
 export const botAccounts = (): Map<string, string> => new Map(Object.entries(bots))

@@ -49,7 +49,7 @@ const letters = {
 <p>Nếu bạn thấy lỗi hoặc thấy thiếu điều gì, hãy cho chúng tôi biết ở mục "Phản hồi". Cảm ơn bạn đã học cùng chúng tôi, chúc bạn thi tốt!</p>`,
 }
 
-/** The letter of the About screen in the current language, as HTML. */
+/** The text of the About screen in the current language, as HTML. */
 export function aboutText() {
   return `${letters[language()]}<small>${contentLicences()}</small>`
 }

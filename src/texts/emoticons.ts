@@ -1,4 +1,4 @@
-/** The pictures that stand for codes in what people write, in the order in which they are offered. */
+/** The emoticons and their codes, in the order in which they are offered. */
 const table: readonly (readonly [picture: string, ...codes: string[]])[] = [
   ['smile', ':)', ':-)', '=)'],
   ['smile-big', ':D', ':-D'],
@@ -72,7 +72,7 @@ const table: readonly (readonly [picture: string, ...codes: string[]])[] = [
 
 export interface Emoticon {
   readonly code: string
-  /** As `pictureAddress` takes it. */
+  /** The path for `pictureAddress`. */
   readonly picture: string
 }
 
@@ -80,10 +80,10 @@ export const emoticons: readonly Emoticon[] = table.flatMap(([name, ...codes]) =
   codes.map(code => ({ code, picture: `images/emoticons/${name}.png` })),
 )
 
-/** So that ":-)" isn't taken for ":" and "-)". */
+/** Longest first, so that ":-)" isn't read as ":" and "-)". */
 const longestFirst = emoticons.toSorted((a, b) => b.code.length - a.code.length)
 
-/** A text with its codes as emoticons. All the rest stays text. */
+/** Splits a text into emoticons and plain text. */
 export function withEmoticons(text: string): readonly (string | Emoticon)[] {
   return longestFirst.reduce<readonly (string | Emoticon)[]>(
     (parts, emoticon) =>

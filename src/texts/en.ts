@@ -256,7 +256,7 @@ export const en = {
   missed: 'Missed',
   cancelSubmit: 'Cancel',
   practice: 'Practice',
-  /** Goes to friends, before the name of a topic. */
+  /** Used in messages to friends, before the name of a topic. */
   practicedTopic: 'Practiced',
   practiced: 'Practiced',
   hint: 'Hint',

@@ -260,7 +260,7 @@ export const fr: Messages = {
   missed: 'À revoir',
   cancelSubmit: 'Annuler',
   practice: "S'entraîner",
-  /** Goes to friends, before the name of a topic. */
+  /** Used in messages to friends, before the name of a topic. */
   practicedTopic: 'Practiqué',
   practiced: 'Travaillées',
   hint: 'Indice',

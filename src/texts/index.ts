@@ -2,12 +2,12 @@ import { en, type Messages } from './en'
 
 export type Language = 'en' | 'fr' | 'vi'
 
-/** Messages that hold HTML. They go to the page through the sanitiser, all others as plain text. */
+/** Messages that contain HTML. They are sanitised; all others are used as plain text. */
 type MarkupKey = 'preferredGames' | 'wrongAnswersRetry'
 
 export type MessageKey = Exclude<keyof Messages, MarkupKey>
 
-/** Messages need an argument for each of {0} and {1} that they have. */
+/** The number of arguments depends on the placeholders {0} and {1} in the message. */
 type Arguments<K extends keyof Messages> = K extends unknown
   ? (typeof en)[K] extends `${string}{1}${string}`
     ? [first: string | number, second: string | number]
@@ -32,10 +32,10 @@ export function text<K extends MessageKey>(key: K, ...args: Arguments<K>) {
   return fill(messages[key], args)
 }
 
-/** The words with a capital letter, as they begin a line. */
+/** The text with its first letter capitalised. */
 export const capital = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
 
-/** A message that holds HTML; its arguments stay text. */
+/** A message that contains HTML. Its arguments are escaped. */
 export function markupText<K extends MarkupKey>(key: K, ...args: Arguments<K>) {
   return fill(messages[key], args.map(escapeHtml))
 }
@@ -44,13 +44,13 @@ export function language() {
   return current
 }
 
-/** Which messages an id of the language list stands for. Languages without any get English. */
+/** The language of the messages for an id from the list of languages. English is the default. */
 export const messagesOf = (languageId: number): Language =>
   languageId === 62 ? 'vi' : languageId === 21 ? 'fr' : 'en'
 
 /**
- * Switches to the messages of an id of the language list.
- * When two calls overlap, the later one holds.
+ * Loads the messages for an id from the list of languages. If called again meanwhile, only the last
+ * call counts.
  */
 export async function setLanguage(languageId: number) {
   const next = messagesOf(languageId)
@@ -66,7 +66,7 @@ export function onLanguageChange(listener: () => void, signal: AbortSignal) {
   changes.addEventListener('change', listener, { signal })
 }
 
-/** Of words like {card|cards} the first is for what the language counts as one. */
+/** For words like {card|cards}, the first form is used if the language treats the number as singular. */
 function fill(message: string, args: (string | number)[]) {
   return message
     .replace(/\{([^{}|]*)\|([^{}]*)\}/g, (_, one: string, other: string) =>
@@ -75,7 +75,10 @@ function fill(message: string, args: (string | number)[]) {
     .replace(/\{([01])\}/g, (place, index) => String(args[index] ?? place))
 }
 
-/** In French a blank stands before some signs, which never begin a line. */
+/**
+ * French has a space before some punctuation marks. It is made non-breaking, so that they don't start
+ * a line.
+ */
 const keepSigns = (messages: Messages) =>
   Object.fromEntries(
     Object.entries(messages).map(([key, message]) => [

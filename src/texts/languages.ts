@@ -1,7 +1,7 @@
 /**
- * The languages that words, speech and settings know by number:
- * id, name, locale, code for translation, support (0 = not offered), speech.
- * The codes are those that the translation service takes, whatever today's standard says.
+ * The languages as numbered in the vocabulary and settings: id, name, locale, code for translation,
+ * support (0: not offered), speech. The codes are those of the translation service, even if they
+ * differ from current standards.
  */
 const rows: [number, string, string, string, number, number][] = [
   [1, 'Afrikaans', 'af', 'af', 5, 0],
@@ -71,7 +71,7 @@ const rows: [number, string, string, string, number, number][] = [
   [65, 'Português (Brasil)', 'pt-BR', 'pt', 5, 1],
 ]
 
-/** The languages that the learner may choose, by name in plain code-unit order. */
+/** The languages that can be chosen, sorted by name. */
 export const languages = rows
   .map(
     ([languageId, languageName, languageCode, shortLanguageCode, languageSupport, ttsSupport]) => ({

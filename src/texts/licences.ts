@@ -1,6 +1,6 @@
 import { language } from './index'
 
-/** Collections that the questions and words come from, with the names of their licences. */
+/** The sources of questions and words, with their licences. */
 const collections = [
   ['world-countries', 'Mohammed Le Doze', 'ODbL 1.0'],
   ['Unicode CLDR', 'Unicode, Inc.', 'Unicode License v3'],
@@ -13,7 +13,7 @@ const introductions = {
   vi: 'Các câu hỏi, từ vựng và hình ảnh sử dụng những bộ dữ liệu sau:',
 }
 
-/** Whose work the content carries, as HTML for the About screen. */
+/** The sources and licences of the content, as HTML for the About screen. */
 export function contentLicences() {
   const items = collections.map(
     ([name, owner, licence]) => `<b>${name}</b>, © ${owner}, ${licence}`,

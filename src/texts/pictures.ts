@@ -1,7 +1,6 @@
 /**
- * The real address of a picture that records name by the app's own path, as in
- * "images/language/62.png". The app draws its pictures as SVG, wherever the page lies;
- * addresses of other places stay as they are.
+ * The address of one of the app's own pictures, given by a path such as "images/language/62.png". They
+ * are drawn as SVG. Other addresses are returned unchanged.
  */
 export function pictureAddress(path: string) {
   if (!path.startsWith('images/')) return path

@@ -260,7 +260,7 @@ export const vi: Messages = {
   missed: 'Quên',
   cancelSubmit: 'Bỏ qua',
   practice: 'Luyện tập',
-  /** Goes to friends, before the name of a topic. */
+  /** Used in messages to friends, before the name of a topic. */
   practicedTopic: 'Luyện tập',
   practiced: 'Luyện tập',
   hint: 'Gợi ý',

@@ -1,3 +1,3 @@
-/** The letters that somebody types in a hurry: small ones without accents. */
+/** The text in lower case and without accents, for searching. */
 export const plainLetters = (text: string) =>
   text.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('đ', 'd')

@@ -2,18 +2,18 @@ const hourMs = 3_600_000
 
 /** Calendar days of the device's time zone, for times in milliseconds. */
 export const Day = {
-  /** The midnight that the day of a time began with. */
+  /** The midnight at the start of a day. */
   start(time: number) {
     return new Date(time).setHours(0, 0, 0, 0)
   },
 
-  /** The midnight that many days later; days of 23 and 25 hours count as one. */
+  /** The midnight after this number of days, also across clock changes. */
   add(time: number, days: number) {
     const date = new Date(Day.start(time))
     return date.setDate(date.getDate() + days)
   },
 
-  /** How many midnights lie between two times. */
+  /** The number of midnights between two times. */
   between(from: number, to: number) {
     return Math.round((Day.start(to) - Day.start(from)) / (24 * hourMs))
   },
@@ -22,14 +22,17 @@ export const Day = {
     return Day.start(a) === Day.start(b)
   },
 
-  /** The day as one number that sorts, like 20240305. */
+  /** The day as a number that can be sorted, like 20240305. */
   number(time: number) {
     const date = new Date(time)
     return date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate()
   },
 }
 
-/** Whether an id is the time at which this device made it: such a record was never on the server. */
+/**
+ * Whether an id is local, that is, a timestamp assigned by this device. The service doesn't know such
+ * a record.
+ */
 export function isValidDate(value: string | number | undefined) {
   const time = Number(value ?? 0)
   const year = time > 0 ? new Date(time).getFullYear() : 0

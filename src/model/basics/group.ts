@@ -1,4 +1,4 @@
-/** The elements by what the function says of them, in the order in which they come. */
+/** Groups the elements by a key and keeps their order. */
 export function groupBy<T, K>(elements: Iterable<T>, keyOf: (element: T) => K): Map<K, T[]> {
   const groups = new Map<K, T[]>()
   for (const element of elements) {

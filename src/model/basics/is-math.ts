@@ -1,4 +1,4 @@
-/** Whether a text holds a formula. A lone dollar sign is a price. */
+/** Whether a text contains a formula. A single dollar sign is a price. */
 export function isMath(text: string | undefined) {
   if (!text) return false
   return (

@@ -2,7 +2,10 @@ import type { Id } from '../records/fields'
 
 let last = 0
 
-/** The id of a topic, card or note made on this device: the time, but never the same one twice. */
+/**
+ * Creates an id for a topic, card or note that is created on this device: the current time, but never
+ * the same id twice.
+ */
 export function newLocalId(now = Date.now()): Id {
   last = Math.max(now, last + 1)
   return String(last)

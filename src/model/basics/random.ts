@@ -1,7 +1,7 @@
-/** A number from 0 up to, not including, 1. Tests hand in their own. */
+/** Returns a number from 0 up to, but not including, 1. Tests can replace it. */
 export type Random = () => number
 
-/** The same numbers each time for the same seed, well spread. */
+/** A random generator that returns the same numbers for the same seed. */
 export function numbersFrom(seed: number): Random {
   let state = (seed % 2_147_483_646) + 1
   return () => {
@@ -10,15 +10,15 @@ export function numbersFrom(seed: number): Random {
   }
 }
 
-/** A whole number from 0 to below the limit. */
+/** A random integer from 0 up to, but not including, the limit. */
 export const randomInt = (limit: number, random: Random = Math.random) =>
   Math.floor(random() * limit)
 
-/** A whole number between two others, both included. */
+/** A random integer between two numbers, both included. */
 export const randomBetween = (from: number, to: number, random?: Random) =>
   from + randomInt(to - from + 1, random)
 
-/** The same elements in a new order. */
+/** Returns a shuffled copy. */
 export function shuffled<T>(list: readonly T[], random?: Random): T[] {
   const result = [...list]
   for (let last = result.length - 1; last > 0; last--) {

@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 
-/** What learners may upload, with the letters that such a file begins with. */
+/** The types of files that learners may upload, with the characters at the start of each. */
 const kinds = [
   { extension: 'jpg', type: 'image/jpeg', begins: /^\xff\xd8\xff/ },
   { extension: 'png', type: 'image/png', begins: /^\x89PNG/ },
@@ -21,9 +21,8 @@ export interface UploadKind {
 }
 
 /**
- * Where a picture or recording lies below the service's address; nothing for any other file. The name
- * follows from the content, so a device knows it before it has a network, and nobody can put another
- * file in its place.
+ * The path and type of a picture or recording; nothing for other files. The path contains a hash of
+ * the content, so a device can determine it offline, and nobody can replace the file by another one.
  */
 export function uploadOf(bytes: Uint8Array): UploadKind | undefined {
   const start = String.fromCharCode(...bytes.subarray(0, 16))

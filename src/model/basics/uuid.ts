@@ -1,6 +1,6 @@
-/** A new id that no other device makes: 36 characters, a hyphen, and the time in milliseconds. */
+/** Creates a unique id: 36 characters, a hyphen, and the time in milliseconds. */
 export function newUuid(now = Date.now()) {
-  // randomUUID exists only on https pages, and a page on the local network has to work too.
+  // randomUUID is only available on HTTPS pages, but the app must also work on a local network.
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   bytes[6] = (bytes[6]! & 0x0f) | 0x40
   bytes[8] = (bytes[8]! & 0x3f) | 0x80

@@ -1,13 +1,16 @@
-/** A word within a text. */
+/** Matches a word in a text. */
 export const wordForm = /[\p{L}\p{M}\p{N}'’-]*\p{L}[\p{L}\p{M}\p{N}'’-]*/gu
 
-/** A word as it stands in a text, without the signs around it. */
+/** A word without surrounding punctuation. */
 export const cleanWord = (word: string) =>
   word.replace(/[~@#$%^&*:;<>.,/{}+()"?=|!“”„«»…[\]]/g, ' ').trim()
 
 const contraction = /'(s|m|re|ve|ll|d)?$/
 
-/** What an English word may be a form of, itself first and then the likeliest: apples, apple. */
+/**
+ * The possible base forms of an English word, the word itself first, then the most likely ones:
+ * apples, apple.
+ */
 export function plainForms(word: string): string[] {
   const own = word.toLowerCase().replaceAll('’', "'").replace(contraction, '')
   const others: string[] = []

@@ -1,29 +1,33 @@
 import type { Id } from '../records/fields'
 import type { Score } from './exam-scores'
 
-/** All that sets one app of the family apart from the others; `EDITION` names the one to build. */
+/** The properties of an edition. The environment variable `EDITION` selects the one to build. */
 export interface Edition {
-  /** Id of the root topic whose content the app shows, and the edition's identity towards the service. */
+  /** The id of the root topic. The service also uses it to identify the edition. */
   appId: Id
   appName: string
-  /** The folder of `content/` that its topics and questions lie in. */
+  /** The subfolder of `content/` with the edition's topics and questions. */
   contentFolder: string
   androidPackage: string
-  /** Empty until the app is in that store. */
+  /** Empty while the app isn't in the store. */
   iosStoreId: string
-  /** 1 teaches a language by ear and by words, 2 prepares for exams of any kind. */
+  /** 1: a language, with vocabulary and listening; 2: any other exam. */
   appMode: 1 | 2
   /**
-   * Topics hold topics, levels lead through them, and a topic's cards are listed under its childrentIds.
-   * Otherwise they are listed under the topic itself, and each topic says how many questions it asks.
+   * If true, topics contain other topics and have levels, and a topic's cards are listed under its
+   * `childrentIds`. Otherwise cards are listed under the topic itself, and each topic sets its number
+   * of questions.
    */
   nestsContent: boolean
-  /** Topics, courses and news come with the app alone; otherwise the service is asked for newer ones. */
+  /**
+   * If true, topics, courses and news only change with the app. Otherwise the service can have newer
+   * ones.
+   */
   hasFixedTopics: boolean
-  /** Of the exam, where it has a score. */
+  /** Only for exams with a score. */
   exam?: {
     scores: ReadonlyMap<number, Score>
-    /** Advice by topic id, in the form that `tipsPage` reads. */
+    /** The exam advice by topic id, in the format that `tipsPage` reads. */
     loadTips(): Promise<Readonly<Record<Id, string>>>
   }
 }

@@ -4,7 +4,7 @@ export interface Score {
   readingScore: number
 }
 
-/** The scores by number of correct answers in one half of the exam. */
+/** The scores for each number of right answers in one half of the exam. */
 export const examScores: ReadonlyMap<number, Score> = new Map(
   Array.from({ length: 101 }, (_, correct) => [correct, scoreOf(correct)]),
 )

@@ -1,4 +1,4 @@
-/** Advice for each part of the exam, by the id of its topic. */
+/** Advice for each part of the exam, by topic id. */
 export const examTips: Readonly<Record<string, string>> = {
   '5676619362467840': `
 # TOEIC Part 1: Photographs

@@ -1,6 +1,6 @@
 import type { Edition } from './edition'
 
-/** Questions of many subjects. */
+/** Questions about many subjects. */
 export const general: Edition = {
   appId: '4782475343560704',
   appName: 'VEK',

@@ -1,7 +1,7 @@
 import type { Edition } from './edition'
 import { examScores } from './exam-scores.ts'
 
-/** An English exam with a score, half of which is heard. */
+/** An English exam with a score; half of it is listening. */
 export const listening: Edition = {
   appId: '5702387421413376',
   appName: 'VEK English',

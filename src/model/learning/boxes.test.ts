@@ -12,7 +12,7 @@ import {
 const allCardIds = ['1', '2', '3', '4', '5']
 const boxes = (lists: Partial<MyCardData>) => MyCardData.create({ allCardIds, ...lists })
 
-/** The lists that hold the card. */
+/** The lists that contain the card. */
 const placesOf = (record: MyCardData, cardId: string) =>
   Object.entries(record)
     .filter(([name, ids]) => name !== 'allCardIds' && Array.isArray(ids) && ids.includes(cardId))
@@ -70,7 +70,7 @@ test('passed cards come up for review when nothing else is left, round after rou
   const review = withTopicCards(passed, allCardIds)
   expect(review).toMatchObject({ cardBoxm: ['1', '2'], cardBoxn: [] })
   const oneAnswered = putInBox(review, '1', 5)
-  // The round goes on with what is left of it, and the next one begins with all.
+  // The current round continues with the remaining cards; the next one starts with all of them.
   const boxOf = new Map(allCardIds.map(id => [id, 5]))
   const rest = sortIntoBoxes(oneAnswered, ['1', '2'], boxOf)
   expect(rest).toMatchObject({ cardBoxm: ['2'], cardBoxn: ['1'] })

@@ -1,13 +1,13 @@
 import { MyCardData } from '../records'
 import type { Id } from '../records/fields'
 
-/** Boxes by number: 0 holds new cards, 5 the passed ones. */
+/** The boxes by number: 0 for new cards, 5 for passed ones. */
 const boxFields = ['cardBox0', 'cardBox1', 'cardBox2', 'cardBox3', 'cardBox4', 'cardBoxn'] as const
 
-/** A passed card that is up for review has left its box, but not the boxes. */
+/** `cardBoxm` has the passed cards that are being reviewed. */
 const everyBox = [...boxFields, 'cardBoxm'] as const
 
-/** The boxes of a topic that the learner has not studied; `lastUpdate` is now. */
+/** The boxes of a topic that the learner hasn't studied yet. */
 export const newBoxes = (userId: string, topicId: Id, appId: Id, now = Date.now()) =>
   MyCardData.create({
     id: [userId, topicId, appId].join('_'),
@@ -19,7 +19,10 @@ export const newBoxes = (userId: string, topicId: Id, appId: Id, now = Date.now(
     lastUpdate: now,
   })
 
-/** Puts each of a topic's cards where its progress says; `boxes` gives the marks, and what is under review. */
+/**
+ * Sorts a topic's cards into boxes by their progress. `boxes` has the marks and the current round of
+ * reviews.
+ */
 export function sortIntoBoxes(
   boxes: MyCardData,
   cardIds: readonly Id[],
@@ -39,8 +42,8 @@ export function sortIntoBoxes(
 }
 
 /**
- * The boxes as they stand for a topic with these cards: what is in no box is new.
- * When only passed cards are left, and those of boxes 3 and 4, the passed ones come up for review.
+ * The boxes for a topic with these cards; those that are in no box are new. If only cards from box 3
+ * upwards are left, a round of reviews starts with the passed ones.
  */
 export function withTopicCards(boxes: MyCardData, cardIds: readonly Id[]) {
   const { cardBox1, cardBox2, cardBox3, cardBox4, cardBoxn, cardBoxm, cardIgnores } = boxes
@@ -69,8 +72,8 @@ function withoutCard(boxes: MyCardData, cardId: Id) {
 }
 
 /**
- * Moves a card. One that the topic no longer has leaves the boxes; an ignored one stays out of them.
- * `onlyIfBoxed` also leaves alone what is in no box yet.
+ * Moves a card to a box. Cards that no longer belong to the topic are removed, and ignored cards don't
+ * change. With `onlyIfBoxed`, only cards that are already in a box are moved.
  */
 export function putInBox(boxes: MyCardData, cardId: Id, box: number, onlyIfBoxed = false) {
   if (!boxes.allCardIds.includes(cardId)) return withoutCard(boxes, cardId)
@@ -82,7 +85,7 @@ export function putInBox(boxes: MyCardData, cardId: Id, box: number, onlyIfBoxed
   return next
 }
 
-/** Sets or takes away a bookmark. An ignored card is back in its box when it gets one. */
+/** Adds or removes a bookmark. If the card was ignored, this ends. */
 export function toggleBookmark(boxes: MyCardData, cardId: Id, box: number) {
   const { cardBookmarks, cardIgnores } = boxes
   if (cardBookmarks.includes(cardId)) {
@@ -92,7 +95,7 @@ export function toggleBookmark(boxes: MyCardData, cardId: Id, box: number) {
   return MyCardData.copy(seen, { cardBookmarks: [...cardBookmarks, cardId] })
 }
 
-/** An ignored card is in no box and has no bookmark; one that is ignored no longer is back in its box. */
+/** Ignores a card, which removes it from its box and its bookmark, or puts it back into its box. */
 export function toggleIgnored(boxes: MyCardData, cardId: Id, box: number) {
   const { cardBookmarks, cardIgnores } = boxes
   if (cardIgnores.includes(cardId)) {

@@ -1,13 +1,13 @@
 import type { MyCardData } from '../records'
 import type { Id } from '../records/fields'
 
-/** The piles of cards that a learner sees and can practise on their own. */
+/** The groups of a topic's cards that a learner can practise separately. */
 export const piles = ['all', 'wrong', 'once', 'twice', 'passed', 'bookmarks'] as const
-/** Ignored cards are no pile to practise; they can be brought back. */
+/** Ignored cards can be viewed and restored, but not practised. */
 export const buckets = [...piles, 'ignored'] as const
 export type Bucket = (typeof buckets)[number]
 
-/** The most cards of a pile that one game has. */
+/** The maximum number of cards in a practice of one group. */
 export const mostOfBucket = 30
 
 const contents: Record<Bucket, (boxes: MyCardData) => readonly Id[][]> = {
@@ -22,7 +22,7 @@ const contents: Record<Bucket, (boxes: MyCardData) => readonly Id[][]> = {
 
 const passed = ({ cardBox4, cardBoxn, cardBoxm }: MyCardData) => [cardBox4, cardBoxn, cardBoxm]
 
-/** The cards in a pile, each once, in the order of their topic. */
+/** The cards of a group without duplicates, in the order of their topic. */
 export function cardIdsIn(bucket: Bucket, boxes: readonly MyCardData[]): Id[] {
   const pile = new Set(boxes.flatMap(contents[bucket]).flat())
   const inOrder = boxes.flatMap(({ allCardIds }) => allCardIds).filter(id => pile.has(id))

@@ -1,7 +1,7 @@
 import LZString from 'lz-string'
 import type { Card } from '../records'
 
-/** Marks a text that is stored compressed; texts with and without it lie side by side. */
+/** The prefix of compressed texts. A database can contain both compressed and plain texts. */
 const mark = '@cp@'
 
 export const compressText = (text: string) =>
@@ -10,10 +10,10 @@ export const compressText = (text: string) =>
 export const decompressText = (text: string) =>
   text.startsWith(mark) ? (LZString.decompressFromBase64(text.slice(mark.length)) ?? '') : text
 
-/** The card, and the questions of a passage, as they are stored and sent. */
+/** Compresses the texts of a card and its child cards for storage and transfer. */
 export const packCard = (card: Card): Card => withTexts(card, compressText)
 
-/** The card, and the questions of a passage, as people read them. */
+/** Decompresses the texts of a card and its child cards. */
 export function unpackCard(card: Card): Card {
   const unpacked = withTexts(card, decompressText)
   return { ...unpacked, frontText: markPictures(unpacked.frontText) }
@@ -30,10 +30,10 @@ const withTexts = (card: Card, change: (text: string) => string): Card => ({
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\n': '<br>' }
 
-/** Cards hold markup; what people type is plain text, whose lines stay lines. */
+/** Converts text typed by people to HTML, and keeps the line breaks. */
 export const toMarkup = (text: string) =>
   text.replace(/\r\n?/g, '\n').replace(/[&<>\n]/g, char => entities[char]!)
 
-/** Older texts hold a picture as markup of their own, where later ones have marks. */
+/** Older texts contain pictures as HTML; this converts them to the current format. */
 const markPictures = (text: string) =>
   text.replace(/<p align ="center"><img src="(.*?)"><\/p>/gs, '@PS@$1@PE@')

@@ -1,21 +1,21 @@
 import type { Card } from '../records'
 import { TopicType } from '../records/codes'
 
-/** 0 for a new card. */
+/** The card's box; 0 for a new card. */
 export const boxNumOf = ({ progress }: Card) => (progress ? Math.max(progress.boxNum, 1) : 0)
 
-/** 1 and one more for each right answer since the last wrong one, up to 5. */
+/** 1 plus the number of right answers since the last wrong one, up to 5. */
 export function masteryLevel({ progress }: Card) {
   const latest = progress?.history.slice(-4) ?? []
   return latest.length - latest.findLastIndex(result => result !== 1)
 }
 
-/** Whether the question makes sense only beside its choices; the sides of other cards belong to each other. */
+/** Whether the question only makes sense together with its choices. */
 export const needsChoices = ({ multiChoices, type }: Card) =>
   multiChoices.length > 0 && type !== TopicType.cards
 
-/** In place of a recording: the device speaks the text, which shows only after the answer. */
+/** The value of `frontSound` for text that is spoken by the device and shown only after the answer. */
 export const spokenText = 'spoken'
 
-/** Some content says "null" where there is nothing. */
+/** Some content has "null" instead of an empty text. */
 export const faceText = (text: string) => (text.toLowerCase() === 'null' ? '' : text)

@@ -46,7 +46,7 @@ const received = (rivals: ChallengeRun['rivals']) =>
 
 test('the time goes on while the app is closed', () => {
   const answered = answerQuiz(run(), true, 0, at(4))
-  // One second of pause, and twenty for the question that nobody saw.
+  // One second of pause, and twenty for the question that was skipped while the app was closed.
   const later = proceed(answered, at(26))
   expect(later.turns).toEqual([{ right: true, index: 0, time: 4000 }, null])
   expect(shownQuiz(later, at(26))).toEqual({ index: 2, isOpen: true })
@@ -63,7 +63,7 @@ test('whoever is right first gets the point', () => {
   const start = received({ 7: rival(true, 4), 8: rival(false, 2), 9: rival(true, 4) })
   const first = proceed(start, at(5))
   expect([first.turns, scoresOf(first)]).toEqual([[null], { rival: 1, own: 0 }])
-  // The question after it begins two seconds after the rival's answer.
+  // The next question starts two seconds after the opponent's answer.
   const second = answerQuiz(first, true, 0, at(9))
   expect(seenRival(second, 1, at(9))).toMatchObject({ right: false })
   const third = answerQuiz(second, false, 0, at(12))

@@ -5,28 +5,31 @@ import type { ChallengeAnswer, ChallengeAnswers, Quiz } from './challenges'
 import { finishCouple, PlayerState, winnerOf, writeAnswers, writeGame } from './challenges'
 
 /**
- * A challenge as one player plays it. It is plain data that can be kept at any moment, and the time goes
- * on while nobody looks: `proceed` says how it stands.
+ * A challenge from the view of one player. It is plain data that can be stored at any time. Time
+ * continues while the app is closed, and `proceed` updates the state.
  */
 export interface ChallengeRun {
-  /** The result is sent under this name, so that it counts once. */
+  /** Also the request id of the result, so that it is counted only once. */
   readonly id: string
   readonly userId: string
   readonly appId: Id
-  /** Who takes part, with their names; first who made the challenge. */
+  /** The ids and names of the players. The first one created the challenge. */
   readonly players: readonly (readonly [id: string, name: string])[]
-  /** Seconds; -1 is no limit. */
+  /** The limit in seconds; -1 for none. */
   readonly timePerQuestion: number
   readonly quizzes: readonly Quiz[]
-  /** The challenge that is answered, and what who made it answered; a new one has neither. */
+  /** Set if the challenge was created by somebody else. `rivals` then has that player's answers. */
   readonly received?: { readonly coupleId: string; readonly gameId: Id }
   readonly rivals: Readonly<Record<Id, ChallengeAnswer>>
-  /** One for each question that has ended; without an answer the time or the rival ended it. */
+  /**
+   * One entry for each finished question; null if the player didn't answer before the time was up or
+   * the opponent was right.
+   */
   readonly turns: readonly (ChallengeAnswer | null)[]
-  /** When the next question shows, or showed. */
+  /** The time at which the current question is or was shown. */
   readonly since: number
   readonly surrendered?: true
-  /** The learner has got what there was to gain. */
+  /** Whether the points were already added to the learner's experience. */
   readonly recorded?: true
 }
 
@@ -38,7 +41,10 @@ export const isPlayed = ({ quizzes, surrendered, turns }: ChallengeRun) =>
 const rivalIn = ({ quizzes, rivals }: ChallengeRun, index: number) =>
   rivals[String(quizzes[index]?.id)]
 
-/** How long the next question can be answered: until its time is up, or the rival was right. */
+/**
+ * How long the current question can be answered: until the time limit, or until the opponent's right
+ * answer.
+ */
 function answerableMs(run: ChallengeRun): number {
   const { timePerQuestion, turns } = run
   const rival = rivalIn(run, turns.length)
@@ -46,9 +52,9 @@ function answerableMs(run: ChallengeRun): number {
   return rival?.right ? Math.min(rival.time, limit) : limit
 }
 
-/** The challenge as it stands at a time, with all questions ended whose time is over. */
+/** The state at a given time: finishes all questions whose time is over. */
 export function proceed(run: ChallengeRun, now: number): ChallengeRun {
-  // The clock of the device was set back.
+  // The device's clock was set back.
   if (now < run.since - pauseMs(run)) return { ...run, since: now }
   let next = run
   while (!isPlayed(next) && now >= next.since + answerableMs(next)) {
@@ -63,7 +69,7 @@ const closed = (run: ChallengeRun, answer: ChallengeAnswer | null, time: number)
   since: time + pauseMs(run),
 })
 
-/** Takes the answer to the question on the screen. */
+/** Records the answer to the current question. */
 export const answerQuiz = (
   run: ChallengeRun,
   right: boolean,
@@ -71,14 +77,14 @@ export const answerQuiz = (
   now: number,
 ): ChallengeRun => closed(run, { right, index, time: Math.max(now - run.since, 0) }, now)
 
-/** The position of the question on the screen, and whether it can still be answered. */
+/** The index of the visible question, and whether it can still be answered. */
 export function shownQuiz(run: ChallengeRun, now: number) {
   const { since, turns } = run
   const isOpen = !isPlayed(run) && (now >= since || turns.length === 0)
   return { index: isOpen ? turns.length : Math.max(turns.length - 1, 0), isOpen }
 }
 
-/** The rival's answer to a question, as soon as the player may see it. */
+/** The opponent's answer to a question, as soon as the player may see it. */
 export function seenRival(
   run: ChallengeRun,
   index: number,
@@ -92,17 +98,17 @@ export function seenRival(
   return isBefore || (rival.right && !turn.right) ? rival : undefined
 }
 
-/** What the player answered; a surrender takes it back. */
+/** The player's own answers. After giving up, they don't count. */
 export function ownAnswers({ quizzes, surrendered, turns }: ChallengeRun): ChallengeAnswers {
   if (surrendered) return new Map()
   return new Map(turns.flatMap((turn, index) => (turn ? [[String(quizzes[index]!.id), turn]] : [])))
 }
 
-/** What who made the challenge answered. */
+/** The answers of the player who created the challenge. */
 const firstAnswers = (run: ChallengeRun): ChallengeAnswers =>
   run.received ? new Map(Object.entries(run.rivals)) : ownAnswers(run)
 
-/** The couples as they are after the game: one for each opponent of a new challenge. */
+/** The result for each pair of players; a new challenge has one pair for each opponent. */
 export function couplesOf(run: ChallengeRun): ChallengeCoupleInfo[] {
   const { players, received, since, surrendered } = run
   const [[hostId, hostName] = ['', ''], ...others] = players
@@ -123,7 +129,7 @@ export function couplesOf(run: ChallengeRun): ChallengeCoupleInfo[] {
   })
 }
 
-/** The challenge as the service takes it and gives it out. */
+/** The challenge in the format of the service. */
 export const gameOf = (run: ChallengeRun): ChallengeGame =>
   ChallengeGame.create({
     appId: run.appId,

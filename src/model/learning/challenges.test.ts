@@ -14,7 +14,10 @@ import {
 
 const { done, outOfTime, playing, surrendered } = PlayerState
 
-/** Right answers by their seconds, wrong ones below zero, and 0 for none. */
+/**
+ * Creates answers from their times in seconds: positive for right, negative for wrong, and 0 for no
+ * answer.
+ */
 const answers = (...seconds: number[]) =>
   new Map<string, ChallengeAnswer>(
     seconds.flatMap((second, card) =>

@@ -3,22 +3,22 @@ import { GameType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { parseJson } from '../records/json'
 
-/** What `playerStates` says of a player; whoever has another state than the first has finished. */
+/** The values of `playerStates`. In all states except `playing`, the player has finished. */
 export const PlayerState = { playing: 0, done: 1, surrendered: 2, outOfTime: 3 } as const
 
-/** How somebody answered a question of a challenge. */
+/** One player's answer to a question. */
 export interface ChallengeAnswer {
   readonly right: boolean
-  /** Milliseconds. */
+  /** In milliseconds. */
   readonly time: number
-  /** The position of the chosen answer; -1 where there was none. */
+  /** The index of the chosen answer, or -1. */
   readonly index: number
 }
 
-/** The answers of one player, by the id of the card. */
+/** One player's answers by card id. */
 export type ChallengeAnswers = ReadonlyMap<Id, ChallengeAnswer>
 
-/** A question as it travels in a challenge. The last three are there only where they are needed. */
+/** A question of a challenge, in the format of the service. The last three fields are optional. */
 export interface Quiz {
   readonly id: number
   readonly parentId: number
@@ -30,17 +30,17 @@ export interface Quiz {
   readonly questionImage: string
   readonly questionSound: string
   readonly answers: readonly { readonly a: string; readonly i: number }[]
-  /** A place in `answers`. */
+  /** An index in `answers`. */
   readonly correctIndex: number
-  /** All places of right answers, where there are several. */
+  /** The indexes of all right answers, if there are several. */
   readonly correctIndexes?: readonly number[]
-  /** How it is asked, when not by a choice of the answers. */
+  /** The game type; a multiple choice if missing. */
   readonly gameType?: number
-  /** Other orders of its words that are right too. */
+  /** Other accepted word orders or spellings. */
   readonly code?: string
 }
 
-/** The questions of a challenge, and the answers of who made it. */
+/** The questions of a challenge, and the answers of the player who created it. */
 export interface ChallengeQuestions {
   readonly quizzes: readonly Quiz[]
   readonly answers: ChallengeAnswers
@@ -74,7 +74,7 @@ export function writeGame({ quizzes, answers }: ChallengeQuestions): string {
   })
 }
 
-/** Nothing for a damaged text. A damaged question alone is left out. */
+/** Returns nothing if the text is invalid. Single invalid questions are left out. */
 export function readGame(text: string): ChallengeQuestions | undefined {
   const game = parseJson(text)
   if (!isObject(game) || !Array.isArray(game.gameObjects)) return undefined
@@ -115,8 +115,8 @@ function parseQuiz(raw: unknown): Quiz | [] {
 const toText = (value: unknown) => (typeof value === 'string' && value !== 'null' ? value : '')
 
 /**
- * The answers to these questions, with those wrong whose position says so: what a device claims to be right
- * counts only where no position can tell.
+ * Checks the answers that a device has sent. An answer only counts as right if the chosen index
+ * confirms it; for games without choices, the device is trusted.
  */
 export function judgeAnswers(quizzes: readonly Quiz[], given: ChallengeAnswers): ChallengeAnswers {
   const known = new Map(quizzes.map(quiz => [String(quiz.id), quiz]))
@@ -135,7 +135,7 @@ function mayBeRight(quiz: Quiz, { index }: ChallengeAnswer) {
   return correctIndexes.some(place => answers[place]?.a === chosen?.a && chosen !== undefined)
 }
 
-/** The answers of both players of a couple, as its `hostsAnswers`. */
+/** Converts the answers of both players to the format of `hostsAnswers`. */
 export function writeAnswers(players: ReadonlyMap<string, ChallengeAnswers>): string {
   const cards = new Set([...players.values()].flatMap(answers => [...answers.keys()]))
   const all = (part: keyof ChallengeAnswer) =>
@@ -156,7 +156,7 @@ export function writeAnswers(players: ReadonlyMap<string, ChallengeAnswers>): st
   })
 }
 
-/** The answers of one player; none when they haven't played, or the text is damaged. */
+/** One player's answers; empty if they haven't played or the text is invalid. */
 export function answersOf(
   { hostsAnswers = '' }: ChallengeCoupleInfo,
   userId = '',
@@ -177,7 +177,7 @@ export function answersOf(
 
 export const isOver = ({ status }: ChallengeCoupleInfo) => status >= 1 && status <= 3
 
-/** The player of a couple who isn't this one. */
+/** The opponent of this player. */
 export function rivalOf(couple: ChallengeCoupleInfo, userId: string) {
   const { hostId = '', hostName = '', competitorId = '', competitorName = '' } = couple
   return userId === hostId
@@ -185,7 +185,7 @@ export function rivalOf(couple: ChallengeCoupleInfo, userId: string) {
     : { id: hostId, name: hostName }
 }
 
-/** A couple with what its challenged player did: the scores follow from the answers. */
+/** Adds the challenged player's answers, and calculates the scores. */
 export function finishCouple(
   couple: ChallengeCoupleInfo,
   state: number,
@@ -215,21 +215,27 @@ export function finishCouple(
 
 export type Player = 'host' | 'competitor'
 
-/** Whoever is right first has won a question; of two who took as long, who was challenged. */
+/**
+ * The player who was the first to give the right answer. If both took the same time, the challenged
+ * player wins.
+ */
 export function winnerOf(host?: ChallengeAnswer, competitor?: ChallengeAnswer): Player | undefined {
   if (host?.right && !(competitor?.right && competitor.time <= host.time)) return 'host'
   return competitor?.right ? 'competitor' : undefined
 }
 
-/** How a couple that is over went; lists, sheets and notices all tell it from here. */
+/** The outcome of a finished challenge, for all places that show it. */
 export interface Outcome {
-  /** 0 as many points each, 1 and 2 the host or the other has more, 3 and 4 one gave up, 5 out of time. */
+  /**
+   * 0: draw; 1: the host has won; 2: the competitor has won; 3, 4: a player gave up; 5: the competitor
+   * ran out of time.
+   */
   readonly code: number
   readonly winner?: Player
   readonly crown?: Player
-  /** Missing where somebody gave up. */
+  /** Missing if a player gave up. */
   readonly scores?: Readonly<Record<Player, number>>
-  /** Milliseconds that the won answers took. */
+  /** The total time for the questions that each player has won, in milliseconds. */
   readonly times: Readonly<Record<Player, number>>
 }
 
@@ -255,7 +261,7 @@ export function outcomeOf(couple: ChallengeCoupleInfo): Outcome {
     case 2:
       return { code, winner: 'competitor', crown: 'competitor', scores, times }
     case 5:
-      // Nobody played against the host, so there is no crown to win.
+      // The competitor never played, so the host wins without a crown.
       return { code, winner: 'host', scores, times }
     default:
       return { code, winner: 'host', crown: 'host', times }
@@ -273,7 +279,7 @@ function codeOf(host: number | undefined, competitor: number | undefined, lead: 
   return competitor === PlayerState.outOfTime ? 5 : 0
 }
 
-/** The times of the won answers. */
+/** The times of the answers that won their question. */
 function wonOf(host: ChallengeAnswers, competitor: ChallengeAnswers): Record<Player, number[]> {
   const won: Record<Player, number[]> = { host: [], competitor: [] }
   for (const card of new Set([...host.keys(), ...competitor.keys()])) {

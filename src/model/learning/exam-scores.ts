@@ -4,6 +4,6 @@ import type { Id } from '../records/fields'
 
 const none: ReadonlyMap<number, Score> = new Map()
 
-/** Empty where no exam with a score is prepared for, also in a course of an edition that does. */
+/** The score table of an edition. Empty in editions without an exam score, and in courses. */
 export const scoreTable = (appId: Id | undefined) =>
   (appId === EditionConfig.appId && EditionConfig.exam?.scores) || none

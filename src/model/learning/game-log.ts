@@ -18,10 +18,10 @@ import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from './revi
 import { type AnswerMark, answerMark, newCardUserStatistic, withAnswer } from './statistics'
 import { afterVisit, countCards, newTopicHistory } from './topics'
 
-/** Listening counts apart from the rest in the learner's statistics. */
+/** The statistics count listening separately. */
 export const listeningSkill: Id = '-200'
 
-/** One answer as it is kept and recorded; it has to make sense without the game around it. */
+/** One recorded answer. It must contain everything needed to save it later, without the game. */
 export interface Answer {
   readonly cardId: Id
   readonly database: number
@@ -30,61 +30,60 @@ export interface Answer {
   readonly right: boolean
   readonly gameType: number
   readonly skill: Id
-  /** Missing for the partners in a question: it scores once, however many cards it asks. */
+  /** Missing for further cards of the same question, which gets points only once. */
   readonly points?: number
-  /** It belongs to a passage, which is its parent, and has no box of its own. */
+  /** Set for a question of a passage: the passage is its parent, and it has no box of its own. */
   readonly isPart?: true
-  /** When it was given. */
+  /** The time of the answer. */
   readonly time: number
 }
 
-/** The answers of one practice, as JSON can hold them; all that follows from a game follows from its log. */
+/** The answers of one practice as plain data. All changes after a game are computed from it. */
 export interface GameLog {
-  /** Names the game, so that it is recorded once. */
+  /** The game's id, so that the game is saved only once. */
   readonly id: string
   readonly userId: Id
   readonly appId: Id
-  /** The topics that were played. */
   readonly topicIds: readonly Id[]
-  /** The topic under which the result is filed; games over single cards have none. */
+  /** The topic for the result. Missing if cards were chosen individually. */
   readonly topicId?: Id
   readonly answers: readonly Answer[]
 }
 
-/** What the learner has of all that a practice changes. */
+/** The learner's data that a practice can change. */
 export interface Learner {
   readonly userName: string
   readonly settings: UserSetting
-  /** Of the answered cards, and after a passage of all beside it, by card id. */
+  /** Progress by card id: the answered cards and, after a passage, all cards of its topic. */
   readonly progress: ReadonlyMap<Id, CardProgress>
-  /** Those of the log, each with the parents under which its cards lie. */
+  /** The topics of the log, each with the parent ids of its cards. */
   readonly topics: readonly { topic: Topic; parentIds: readonly Id[] }[]
-  /** Of every parent named here or by an answer. */
+  /** The boxes of all these parents. */
   readonly boxes: readonly MyCardData[]
 }
 
-/** What follows from a practice. */
+/** The changes after a practice. */
 export interface GameChanges {
   readonly gameId: string
   readonly progress: readonly CardProgress[]
   readonly boxes: readonly MyCardData[]
-  /** The day on which each reviewed card was due. */
+  /** The original due date of each reviewed card. */
   readonly reviewed: readonly number[]
   readonly topics: readonly TopicProgress[]
   readonly histories: readonly TopicHistory[]
-  /** What the practice adds to the totals. */
+  /** The number of answers to add to the statistics. */
   readonly counted: readonly CardUserStatistic[]
-  /** What was answered for the first time in a test that counts for the exam score. */
+  /** The questions of a test that were answered for the first time, in editions with an exam score. */
   readonly test?: { readonly topic: Topic; readonly marks: readonly AnswerMark[] }
-  /** What it adds to the learner's experience. */
+  /** The experience points gained. */
   readonly points: number
-  /** When its last answer was given. */
+  /** The time of the last answer. */
   readonly time: number
 }
 
 /**
- * Everything that a practice changes, from its log alone: a game that ended without a word is
- * recorded later exactly as it would have been then.
+ * Computes all changes after a practice. They depend only on the log and the learner's data, so an
+ * interrupted game can be saved later with the same result.
  */
 export function changesAfter(log: GameLog, learner: Learner): GameChanges {
   const time = endOf(log)
@@ -120,7 +119,7 @@ export function changesAfter(log: GameLog, learner: Learner): GameChanges {
 
 const endOf = (log: GameLog) => log.answers.at(-1)!.time
 
-/** Each answer moves its card; the next review is set once, from the day of the last answer. */
+/** Each answer moves its card. The next review depends on the day of the last answer. */
 const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
   [...groupBy(log.answers, answer => answer.cardId).values()].map(answers => {
     const last = answers.at(-1)!
@@ -139,7 +138,7 @@ const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
     return CardProgress.copy(scheduled, { ...known, ...partsOf(log, id) })
   })
 
-/** A passage is learnt as far as its questions were last answered right. */
+/** The progress of a passage is the percentage of its questions that were last answered right. */
 function partsOf(log: GameLog, passageId: Id) {
   const parts = log.answers.filter(({ isPart, parentId }) => isPart && parentId === passageId)
   const lastOf = new Map(parts.map(({ cardId, right }) => [cardId, right]))
@@ -163,7 +162,7 @@ function movedBoxes(progress: readonly CardProgress[], boxes: readonly MyCardDat
   return [...next.values()]
 }
 
-/** The days on which the cards were due that are due on another one now. */
+/** The former due dates of the cards that have a new one. */
 const reviewedDays = (progress: readonly CardProgress[], learner: Learner): number[] =>
   progress.flatMap(({ cardId, reviewDate }) => {
     const before = learner.progress.get(cardId!)?.reviewDate ?? -1
@@ -171,8 +170,8 @@ const reviewedDays = (progress: readonly CardProgress[], learner: Learner): numb
   })
 
 /**
- * A card answered right once counts two thirds, from the second time on it counts in full. Passages
- * count as far as their questions were answered right.
+ * How much of a topic is learnt. A card in box 2 counts two thirds, and in a higher box fully.
+ * Passages count by their own progress.
  */
 function learntPercent(
   cardCount: number,
@@ -197,7 +196,7 @@ function learntPercent(
   return learnt > 0 ? Math.max(Math.trunc((learnt / cardCount) * 100), 1) : 0
 }
 
-/** Each answer counts for its topic and for the skill that it needed. */
+/** Each answer is counted for its topic and for its skill. */
 function countAnswers(log: GameLog) {
   const counts = new Map<Id, ReturnType<typeof newCardUserStatistic>>()
   for (const { topicId, skill, cardId, database, right, isPart } of log.answers) {
@@ -210,7 +209,7 @@ function countAnswers(log: GameLog) {
   return [...counts.values()]
 }
 
-/** Each question scores by its last answer. */
+/** The last answer to each question determines its points. */
 const pointsOf = (log: GameLog) =>
   [
     ...new Map(
@@ -220,7 +219,7 @@ const pointsOf = (log: GameLog) =>
     ).values(),
   ].reduce((sum, points) => sum + points, 0)
 
-/** The score is filed under the topic, and under the parent of the cards when they share one. */
+/** The score is stored for the topic and, if all cards have the same parent, for that one too. */
 function historiesOf(log: GameLog, points: number) {
   if (!log.topicId) return []
   const parents = new Set(log.answers.flatMap(answer => (answer.isPart ? [] : answer.parentId)))
@@ -228,7 +227,7 @@ function historiesOf(log: GameLog, points: number) {
   return [...topicIds].map(topicId => newTopicHistory(log.userId, topicId, points, endOf(log)))
 }
 
-/** Editions with an exam score count how questions of a test were answered for the first time. */
+/** In editions with an exam score, only the first answer to a test question counts. */
 function testOf({ answers, appId }: GameLog, { progress, topics }: Learner): GameChanges['test'] {
   const [{ topic } = {}, ...others] = topics
   if (!scoreTable(appId).size || !topic?.examCardNum || others.length) return undefined
@@ -238,7 +237,7 @@ function testOf({ answers, appId }: GameLog, { progress, topics }: Learner): Gam
   const passages = new Set(answers.flatMap(({ isPart, parentId }) => (isPart ? parentId : [])))
   const marks = [...first.values()].flatMap(({ cardId, isPart, parentId, right }) => {
     const asked = isPart ? parentId : cardId
-    // Of a passage its questions are marked, and not the passage itself.
+    // The questions of a passage count, not the passage itself.
     if (passages.has(cardId) || progress.get(asked)?.history.length) return []
     return answerMark(first.get(asked)?.skill === listeningSkill, right)
   })

@@ -1,4 +1,4 @@
-/** The most cards that a topic may have for levels of a size. */
+/** The level size by the maximum number of cards in a topic. */
 const levelSizes = [
   [10, 5],
   [200, 10],
@@ -8,12 +8,12 @@ const levelSizes = [
   [Number.POSITIVE_INFINITY, 50],
 ] as const
 
-/** How many cards a level has in a topic of so many; the last one may have fewer. */
+/** The number of cards per level in a topic of this size. The last level may be smaller. */
 export const levelSize = (cardNum: number) => levelSizes.find(([most]) => cardNum <= most)![1]
 
-/** Into how many levels a topic of so many cards is divided. */
+/** The number of levels in a topic of this size. */
 export const levelCount = (cardNum: number) => Math.ceil(cardNum / levelSize(cardNum))
 
-/** How many levels are reached with so many percent of the topic. */
+/** The number of levels that are finished at this percentage of the topic. */
 export const reachedLevels = (cardNum: number, percent: number) =>
   Math.trunc((levelCount(cardNum) * percent) / 100)

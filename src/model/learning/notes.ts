@@ -10,7 +10,7 @@ export const newNote = (userId: string, appId: Id, cardId: Id) =>
     noteColor: '#1A58A4',
   })
 
-/** One number a learner and card, whichever device writes the note: the FNV-1a hash of their names. */
+/** The same id on all devices: an FNV-1a hash of the learner's and the card's id. */
 function noteId(names: string): Id {
   let hash = 0xcbf29ce484222325n
   for (const byte of new TextEncoder().encode(names)) {
@@ -19,6 +19,6 @@ function noteId(names: string): Id {
   return String(BigInt.asUintN(62, hash))
 }
 
-/** What the learner wrote, and below it the other text unless it is in there already. */
+/** The learner's text, followed by the other one unless it is already included. */
 export const withBoth = (written: string, other: string) =>
   written.includes(other) ? written : `${written}\n\n${other}`

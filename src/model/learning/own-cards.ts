@@ -2,14 +2,14 @@ import { Card, type Topic } from '../records'
 import { LanguageId } from '../records/codes'
 import { toMarkup } from './card-texts'
 
-/** What the learner typed and added for one side of a card. */
+/** The text, picture and sound that the learner entered for one side of a card. */
 export interface DraftSide {
   readonly text: string
   readonly image: string
   readonly sound: string
 }
 
-/** A card as the learner writes it. */
+/** A card while the learner is editing it. */
 export interface CardDraft {
   readonly front: DraftSide
   readonly back: DraftSide
@@ -17,17 +17,17 @@ export interface CardDraft {
   readonly hint: string
 }
 
-/** The languages in which the two sides of a topic's cards are spoken. */
+/** The languages of the two sides, for reading them aloud. */
 export interface CardLanguages {
   readonly frontLanguage: number
   readonly backLanguage: number
 }
 
-/** The tag of a learner's topic names them, for cards that are still to come. */
+/** Stores the languages in the topic's `tag`, so that they also apply to new cards. */
 export const languageTag = ({ frontLanguage, backLanguage }: CardLanguages) =>
   `${frontLanguage}/${backLanguage}`
 
-/** Topics without a tag are spoken as their cards say. */
+/** For topics without a tag, the languages of a card are used. */
 export function languagesOf({ tag }: Topic, card?: Card): CardLanguages {
   const [, front, back] = /^(\d+)\/(\d+)$/.exec(tag) ?? []
   return {
@@ -51,7 +51,7 @@ export function draftOf(card: Card): CardDraft {
   }
 }
 
-/** The card with what changed in the draft; what the learner left alone keeps its markup. */
+/** Applies the draft to a card. Unchanged texts keep their formatting. */
 export function withDraft(card: Card, draft: CardDraft): Card {
   const before = draftOf(card)
   const { front, back, wrong, hint } = draft
@@ -75,7 +75,7 @@ export function withDraft(card: Card, draft: CardDraft): Card {
 
 const isSame = (a: DraftSide, b: DraftSide) => a.text === b.text && a.image === b.image
 
-/** Choices are single texts, so a picture stands in front of the words. */
+/** Choices are plain texts, so the picture is put before the text. */
 const choiceFrom = ({ text, image }: DraftSide) =>
   `${image ? `@PS@${image}@PE@ ` : ''}${toMarkup(text.trim())}`
 
@@ -93,7 +93,7 @@ const letters: Record<string, string> = {
   amp: '&',
 }
 
-/** The text without its markup, whose line breaks stay. */
+/** Removes the markup, but keeps the line breaks. */
 export const toPlain = (markup: string) =>
   markup
     .replace(/<br\s*\/?>|<\/p>(?=.)/gi, '\n')

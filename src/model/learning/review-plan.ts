@@ -2,14 +2,15 @@ import { Day } from '../basics/day'
 import type { CardProgress, UserSetting } from '../records'
 import { reviewDays } from './settings'
 
-/** A day asks for no more reviews than this. After a holiday the rest waits for the days that follow. */
+/** The maximum number of reviews per day. After a break, the others are moved to the following days. */
 export const reviewsPerDay = 30
 
 const roomAfter = (reviewed: number) => Math.max(reviewsPerDay - reviewed, 0)
 
 /**
- * How many reviews each day asks for, by its midnight. `due` tells for how many cards each day from today
- * on is the one planned for them, and `reviewed` how many reviews today has seen already.
+ * Spreads the reviews over the days. `due` has the number of cards that are due on each day from
+ * today, and `reviewed` the number of reviews already done today. Returns the number of reviews for
+ * each day, by its midnight.
  */
 export function spreadReviews(due: ReadonlyMap<number, number>, today: number, reviewed: number) {
   const spread = new Map<number, number>()
@@ -29,8 +30,8 @@ export function spreadReviews(due: ReadonlyMap<number, number>, today: number, r
 }
 
 /**
- * The reviews of a day, the most urgent first, out of all that are due by its end. Today has all that are
- * left, since the learner may go on after those that it asks for.
+ * The reviews of a day, the most urgent first. For today, this includes the cards that are due but
+ * would be moved to later days, since the learner may do them now.
  */
 export function reviewsOf(
   day: number,
@@ -52,8 +53,8 @@ export function reviewsOf(
 }
 
 /**
- * What is forgotten most likely comes first: a card that should have come after a day and is five days
- * late, long before one that was known for weeks.
+ * Sorts by how late a card is in relation to its interval. Five days late is urgent after an interval
+ * of one day, but not after several weeks.
  */
 function byUrgency(due: readonly CardProgress[], settings: UserSetting, day: number) {
   const lateness = ({ boxNum, reviewDate }: CardProgress) =>

@@ -6,18 +6,18 @@ import type { Id } from '../records/fields'
 import { reviewDays } from './settings'
 
 export interface AnswerOutcome {
-  /** 1 right, 0 wrong. */
+  /** 1 for right, 0 for wrong. */
   result: number
   gameType: number
-  /** A card that is put into a box without having been asked leaves no result. */
+  /** If false, the answer isn't added to the card's history. */
   keepsResult?: boolean
 }
 
-/** One record a learner and card, whichever device makes it. */
+/** The id is the same on all devices. */
 export const cardProgressId = (userId: string, appId: Id, cardId: Id) =>
   [appId, cardId, userId].join('_')
 
-/** The record of a card that the learner has not been asked before. */
+/** A new record for a card that was never answered. */
 export const newCardProgress = (card: Card, userId: string, appId: Id) =>
   CardProgress.create({
     id: cardProgressId(userId, appId, card.id!),
@@ -28,10 +28,10 @@ export const newCardProgress = (card: Card, userId: string, appId: Id) =>
     realParentId: card.parentId,
   })
 
-/** A right answer moves the card up a box, a wrong one back to the first. */
+/** A right answer moves the card up one box, a wrong one back to the first. */
 export function afterAnswer(progress: CardProgress, answer: AnswerOutcome, now = Date.now()) {
   const { result, gameType, keepsResult = true } = answer
-  // It only shows cards; nothing is asked, so nothing is learnt from it.
+  // The study game only shows cards, so it doesn't change their progress.
   if (gameType === GameType.study) return progress
   const next = CardProgress.copy(progress, { lastUpdate: laterThan(progress.lastUpdate, now) })
   const { gamesPlayed } = next
@@ -47,7 +47,7 @@ export function afterAnswer(progress: CardProgress, answer: AnswerOutcome, now =
   return next
 }
 
-/** Due as many calendar days later as the learner's interval for the box says. */
+/** Sets the next review, according to the learner's interval for the box. */
 export const scheduleReview = (
   progress: CardProgress,
   setting: UserSetting,
@@ -63,11 +63,11 @@ export function withReviewDate(progress: CardProgress, reviewDate: number) {
   })
 }
 
-/** The topic whose boxes hold the card. */
+/** The topic that contains the card's box. */
 export const boxTopicId = ({ realParentId, parentId }: CardProgress) =>
   Number(realParentId ?? 0) > 0 ? realParentId : parentId
 
-/** The last five results, the oldest first, filled up with nothing. */
+/** The last five results, the oldest first. Missing ones are undefined. */
 export function latestResults(progress?: CardProgress): (number | undefined)[] {
   const latest = progress?.history.slice(-5) ?? []
   return Array.from({ length: 5 }, (_, index) => latest[index])

@@ -2,7 +2,7 @@ import { UserSetting } from '../records'
 import { LanguageId } from '../records/codes'
 import { usableDays } from '../records/repairs'
 
-/** What the settings of a learner begin with. */
+/** The default settings of a new learner. */
 export const newUserSetting = (userId: string, isListening: boolean) =>
   UserSetting.create({
     userId,
@@ -11,16 +11,16 @@ export const newUserSetting = (userId: string, isListening: boolean) =>
     topicId: String(LanguageId.english),
   })
 
-/** What the settings say of who speaks a language, by its id in the list of languages. */
+/** The settings that depend on the native language. */
 export const speaking = (languageId: number) => ({
   nativeLangId: languageId,
   topicId: String(languageId),
 })
 
-/** The colours of cards for who has chosen none. */
+/** The default colours of cards. */
 export const usualColors = { cardColor: '#333333', cardBackground: '#ffffff' }
 
-/** The colour of text that can be read on a colour such as #203040. */
+/** A text colour that is readable on this background, given as #203040. */
 export function readableOn(background: string) {
   const [red = 0, green = 0, blue = 0] = [1, 3, 5].map(start =>
     Number.parseInt(background.slice(start, start + 2), 16),
@@ -30,7 +30,7 @@ export function readableOn(background: string) {
 
 const intervals = ['box1Review', 'box2Review', 'box3Review', 'box4Review', 'boxnReview'] as const
 
-/** Days until a card in a box, 1 to 5, is due again. */
+/** The review interval of a box from 1 to 5, in days. */
 export function reviewDays(setting: UserSetting, box: number) {
   const known = Math.min(Math.max(box, 1), 5)
   return usableDays(known)(setting[intervals[known - 1] ?? 'boxnReview'])
@@ -42,5 +42,5 @@ const importSources: Record<number, string> = {
   3: 'Cram (FlashcardExchange)',
 }
 
-/** The service that a set of cards is imported from. */
+/** The name of a service from which card sets can be imported. */
 export const importSourceName = (source: number) => importSources[source] ?? 'Unknown'

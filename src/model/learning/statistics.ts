@@ -8,7 +8,7 @@ export const newCardDaily = (userId: string, appId: Id, date: number) =>
 export const newCardUserStatistic = (userId: string, topicId: Id, appId: Id) =>
   CardUserStatistic.create({ id: [userId, topicId, appId].join('_'), userId, topicId, appId })
 
-/** Counts one answer to a card; `kind` is the code of the card's data. */
+/** Adds one answer to the statistics; `kind` is the code of the card's database. */
 export function withAnswer(
   statistic: CardUserStatistic,
   cardId: Id,
@@ -23,7 +23,7 @@ export function withAnswer(
   return next
 }
 
-/** The learner's totals with the counts of a game, or of another device, added. */
+/** Adds the counts of a game, or of another device, to the totals. */
 export function withStatistic(total: CardUserStatistic, more: CardUserStatistic) {
   const next = CardUserStatistic.copy(total)
   next.answerNum += more.answerNum
@@ -34,7 +34,7 @@ export function withStatistic(total: CardUserStatistic, more: CardUserStatistic)
   return next
 }
 
-/** A card is listed only by its last answer, and the latest one comes last. */
+/** Each card is listed only by its last answer; the latest cards are at the end. */
 function file(statistic: CardUserStatistic, kind: string, cardIds: readonly Id[], right: boolean) {
   const { correctIds, incorrectIds } = statistic
   const moved = new Set(cardIds)
@@ -53,7 +53,7 @@ function file(statistic: CardUserStatistic, kind: string, cardIds: readonly Id[]
 export const newScoreData = (userId: string, appId: Id) =>
   ScoreData.create({ id: [userId, appId].join('_'), userId, appId })
 
-/** Adds right answers, or takes them back; `most` is the number of questions a part of the exam has. */
+/** Adds or subtracts right answers. `most` is the number of questions in each part of the exam. */
 export function withCorrectCounts(
   score: ScoreData,
   listening: number,
@@ -67,7 +67,7 @@ export function withCorrectCounts(
   })
 }
 
-/** The right answers in a test and its number of questions, from all marks that are kept of it. */
+/** The number of right answers in a test and its number of questions. */
 export function testScore(marks: readonly string[], questions: number) {
   const count = (wanted: AnswerMark) => marks.filter(mark => mark === wanted).length
   const right = count('01') || count('11')
@@ -90,7 +90,7 @@ export type AnswerMark = '11' | '10' | '01' | '00'
 export const answerMark = (isListening: boolean, isRight: boolean): AnswerMark =>
   `${isListening ? 1 : 0}${isRight ? 1 : 0}`
 
-/** Keeps the latest marks, as many as the test has questions, and counts the right ones. */
+/** Adds marks, keeps as many of the latest as the test has questions, and counts the right ones. */
 export function withAnswerMarks(
   history: ScoreHistory,
   marks: readonly AnswerMark[],

@@ -7,20 +7,20 @@ import { levelCount, reachedLevels } from './levels'
 
 export const isOwn = ({ type }: Topic) => type === TopicType.own
 
-/** Whether it is, or holds, a text of a learner to speak or write about. */
+/** Whether the topic is, or contains, a speaking or writing task. */
 export const isTask = ({ type }: Topic) => type === TopicType.speaking || type === TopicType.writing
 
-/** Whether there is something to read in place of cards. */
+/** Whether the topic has a text or video instead of cards. */
 export const isLesson = (topic: Topic) =>
   !isTask(topic) &&
   topic.totalCardNum === 0 &&
   Boolean(topic.description.trim() || topic.videoScenario)
 
-/** How many cards a topic shows; none would look broken, so it is 1 at least. */
+/** The number of cards to display, at least 1. */
 export const shownCardNum = ({ allCardNum, totalCardNum }: Topic) =>
   allCardNum > 0 ? allCardNum : Math.max(totalCardNum, 1)
 
-/** The cards of a topic, or of all topics inside when it has no children of its own kind. */
+/** The number of cards in a topic or in all topics of a folder. */
 export function countCards(topic: Topic): number {
   if (topic.childrentIds.length > 0 || topic.childrentTopics.length === 0) return topic.totalCardNum
   return topic.childrentTopics.reduce((sum, child) => sum + countCards(child), 0)
@@ -32,17 +32,17 @@ export interface Standing {
   percent: number
 }
 
-/** Whether a practice can ask its cards; some can only be read. */
+/** Whether the cards can be practised; some can only be read. */
 export const hasPractice = ({ questionPracticeNum, totalCardNum }: Topic) =>
   totalCardNum > 0 && questionPracticeNum > 0
 
-/** The topic itself, or all in a folder, as far as they can be practised. */
+/** All topics that can be practised: the topic itself, or those in a folder. */
 function practised(topic: Topic): Topic[] {
   if (hasPractice(topic)) return [topic]
   return topic.totalCardNum > 0 ? [] : topic.childrentTopics.flatMap(practised)
 }
 
-/** How far the learner is in a topic, or in everything that can be practised in a folder. */
+/** The learner's progress in a topic or folder. */
 export function standingIn(topic: Topic): Standing {
   const sum = { levels: 0, reached: 0 }
   let cards = 0
@@ -79,7 +79,7 @@ interface Learner {
   name: string
 }
 
-/** The learner's progress after one more visit; without `percent` only the visit counts. */
+/** The progress after another visit. Without `percent`, only the number of visits changes. */
 export function afterVisit(
   topic: Topic,
   learner: Learner,
@@ -106,7 +106,7 @@ export function afterVisit(
   return next
 }
 
-/** A topic that got new cards is passed no longer. */
+/** A passed topic is no longer passed when new cards are added. */
 export const isPassed = (topic: Topic) =>
   topic.progress?.passed === 1 && countCards(topic) <= topic.progress.lastChildCardNum
 

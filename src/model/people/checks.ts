@@ -5,8 +5,8 @@ export const isUserName = (text: string) => /^[a-zA-Z0-9_-]{4,30}$/.test(text)
 
 export const isPassword = (text: string) => /^[a-zA-Z0-9]{1,30}$/.test(text)
 
-/** The longest name of an account, in letters. */
+/** The maximum length of an account name. */
 export const longestName = 100
 
-/** The longest text that learners write to each other, in letters. */
+/** The maximum length of a comment or message. */
 export const longestEntry = 10_000

@@ -2,23 +2,23 @@ import type { UserInfo } from '../records'
 import type { Id } from '../records/fields'
 import { isAdmin } from './users'
 
-/** What somebody may do in courses, by the `role` of a membership. */
+/** The values of `role` in a course membership. */
 export const CourseRole = {
   member: 0,
-  /** Manages the one course. */
+  /** Manages one course. */
   teacher: 1,
   /** Manages the members of all courses. */
   registrar: 69,
-  /** Is in all courses. */
+  /** Is a member of all courses. */
   guestTeacher: 97,
   /** Manages all courses. */
   head: 99,
 } as const
 
-/** How far somebody is in a course; also the `status` of a membership. */
+/** A learner's access to a course; also the values of `status` in a membership. */
 export const Access = { none: 1, waiting: 2, full: 3 } as const
 
-/** The `status` of a course. */
+/** The values of `status` in a course. */
 export const CourseStatus = { deleted: -1, published: 1, open: 4 } as const
 
 const { head, guestTeacher, registrar } = CourseRole
@@ -35,7 +35,7 @@ export function accessLevel(user: UserInfo, courseId: Id): number {
   return user.personCourses.get(courseId)?.status ?? Access.none
 }
 
-/** Whether somebody sees who waits to be let in. */
+/** Whether the user can see who is waiting to join a course. */
 export const managesMembers = (user: UserInfo, courseId: Id) =>
   manages(user, courseId) || hasRole(user, registrar)
 

@@ -23,24 +23,21 @@ export function withExperience(profile: Profile, points: number, now = Date.now(
   })
 }
 
-/** The user's social lists, made when there are none yet. */
+/** The user's friends lists, created if missing. */
 export function socialOf(user: UserInfo) {
   user.userSocial ??= UserSocial.create({ id: user.id })
   return user.userSocial
 }
 
-/** Friends here and on the social network, without the user. */
+/** All friends, from the app and the social network, without the user. */
 export const allFriendIds = ({ id, friendIds, facebookFriendIds }: UserSocial) => [
   ...new Set([...friendIds, ...facebookFriendIds].filter(friendId => friendId !== id)),
 ]
 
-/** Replies hold thousands of these, which are not worth a search. */
+/** Types without user data, which are skipped for speed. */
 const holdsNoUsers = new Set<unknown>([Card, CardData, CardProgress, MyCardData, Topic])
 
-/**
- * Drops passwords and tokens of all users that a reply holds, however deep. The app needs none of
- * them back: the learner's own are known from signing in.
- */
+/** Removes passwords and tokens of all users in a reply, at any depth. The app doesn't need them. */
 export function withoutSecrets<T>(reply: T): T {
   const seen = new Set<unknown>()
   const visit = (value: unknown) => {

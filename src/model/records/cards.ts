@@ -10,15 +10,15 @@ export const Card = record('com.tavrin.shared.model.Card', 3099978009, {
   backLanguage: maybeInt(0),
   backSound: text(),
   backText: text(),
-  /** All right answers, where there are several. */
+  /** All right answers, if there are several. */
   backTexts: list(text),
   backVideo: text(),
   cardStatistic: ref<CardStatistic>('CardStatistic'),
   childCards: list(ref<Card>('Card')),
-  /** The questions about this passage. */
+  /** The ids of the passage's questions. */
   childIds: list(id),
   code: text(),
-  /** Code of the database that the card was read from. */
+  /** The code of the card's database. */
   database: wireOnly(int()),
   difficultyLevel: maybeInt(0),
   frontHint: text(),
@@ -28,19 +28,19 @@ export const Card = record('com.tavrin.shared.model.Card', 3099978009, {
   frontText: text(),
   frontVideo: text(),
   gameTypes: list(maybeInt),
-  /** 1 for a passage with questions of its own. */
+  /** 1 for a passage with questions. */
   hasChild: maybeInt(0),
   id: id(),
   lastUpdate: maybeTime(-1),
   /** The wrong choices. */
   multiChoices: list(text),
   orderIndex: maybeInt(-1),
-  /** The topic, or the passage, that the card belongs to. */
+  /** The card's topic, or the passage that it belongs to. */
   parentId: id('-1'),
   progress: ref<CardProgress>('CardProgress'),
   shuffleAnser: int(),
   status: int(1),
-  /** The topic that the card was loaded for, which may be another one than its parent. */
+  /** The topic for which the card was loaded; this may be a parent of the card's own topic. */
   topicId: wireOnly(id('-1')),
   topicName: wireOnly(text()),
   type: maybeInt(0),
@@ -49,7 +49,7 @@ export const Card = record('com.tavrin.shared.model.Card', 3099978009, {
 })
 export interface Card extends RecordOf<typeof Card> {}
 
-/** The ordered cards of one topic. */
+/** The cards of a topic, in order. */
 export const CardData = record(
   'com.tavrin.shared.model.CardData',
   1931091220,
@@ -63,37 +63,37 @@ export const CardData = record(
 )
 export interface CardData extends RecordOf<typeof CardData> {}
 
-/** One learner's state of one card. */
+/** A learner's progress with a card. */
 export const CardProgress = record(
   'com.tavrin.shared.model.CardProgress',
   3951929031,
   {
     appId: id('-1'),
-    /** 1 wrong or just started, then one more with every right answer, 5 passed. */
+    /** 1 for wrong or new, then one more with every right answer; 5 is passed. */
     boxNum: int(1, { stored: atLeastFirstBox }),
     cardId: id('-1'),
-    /** 1 for a passage, -1 for a question of one (which is never in a box), else 0. */
+    /** 1 for a passage, -1 for a question of a passage (which has no box), else 0. */
     cardType: int(),
     dataType: int(),
     difficultyLevel: int(),
-    /** Game types in which an answer moved the card up. */
+    /** The game types in which a right answer moved the card up. */
     gamesPlayed: list(maybeInt),
-    /** Results from the oldest on: 1 right, 0 wrong. */
+    /** The results, oldest first: 1 for right, 0 for wrong. */
     history: list(maybeInt),
     id: maybeText(),
     languageId: int(),
     lastResult: int(),
     lastUpdate: maybeTime(-1),
-    /** The day of the next review, and the day it was before: due counts move from one to the other. */
+    /** The dates of the next review, before and after a change, for updating the counts of both days. */
     newReviewDateString: wireOnly(text()),
     oldReviewDateString: wireOnly(text()),
-    /** The topic under which the card was studied. */
+    /** The topic in which the card was practised. */
     parentId: id('-1'),
-    /** Of a passage: how many of its questions were last answered right, in percent. */
+    /** For passages: the percentage of questions that were last answered right. */
     progress: int(),
-    /** The card's own topic, whose boxes hold the card. */
+    /** The card's own topic, which has its box. */
     realParentId: id('-1'),
-    /** 0 or less: no review. */
+    /** The date of the next review; 0 or less if there is none. */
     reviewDate: time(),
     status: wireOnly(int()),
     userId: maybeText(),
@@ -102,7 +102,7 @@ export const CardProgress = record(
 )
 export interface CardProgress extends RecordOf<typeof CardProgress> {}
 
-/** Which of a topic's cards lie in which of the learner's boxes. */
+/** The boxes and marks of a topic's cards for one learner. */
 export const MyCardData = record(
   'com.tavrin.shared.model.MyCardData',
   1632974729,
@@ -116,7 +116,7 @@ export const MyCardData = record(
     cardBox2: list(id),
     cardBox3: list(id),
     cardBox4: list(id),
-    /** Passed cards that are up for review. */
+    /** Passed cards in the current round of reviews. */
     cardBoxm: wireOnly(list(id)),
     /** Box 5: passed cards. */
     cardBoxn: list(id),
@@ -134,7 +134,7 @@ export const MyCardData = record(
 )
 export interface MyCardData extends RecordOf<typeof MyCardData> {}
 
-/** Marks a topic whose pictures and sounds are on the device (status 3). It never leaves it. */
+/** Marks a topic whose pictures and sounds were downloaded (status 3). */
 export const MediaDownloaded = record('com.tavrin.shared.model.MediaDownloaded', deviceOnly, {
   id: id(undefined, { column: 'integer' }),
   status: int(),

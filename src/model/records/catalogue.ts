@@ -18,7 +18,8 @@ import { type RecordOf, record } from './record'
 import type { CardStatistic } from './statistics'
 
 /**
- * What only travels: nothing of the app or the service reads these records, but other peers may send them.
+ * Records that are only part of the message format. This system doesn't use them, but other versions
+ * may send them.
  */
 
 export const CardUserHistory = record('com.tavrin.shared.model.CardUserHistory', 3179130005, {
@@ -219,17 +220,17 @@ export const WebSetting = record('com.tavrin.shared.model.classes.WebSetting', 4
 })
 export interface WebSetting extends RecordOf<typeof WebSetting> {}
 
-/** One side of a card as a game shows it. */
+/** One side of a card, as shown in a game. */
 export const Face = record('com.tavrin.shared.Face', 409780745, {
   cardId: plainId(),
-  /** 0 front, 1 back. */
+  /** 0 for the front, 1 for the back. */
   side: int(),
   gameType: int(),
   gameWithSound: int(1),
   spareFlag: int(1),
   hint: text(),
   image: text(),
-  /** The sound is a text to speak, which the game looks up no file for. */
+  /** Whether the sound is a text to be spoken instead of a file. */
   soundOff: flag(),
   languageId: int(16),
   typeOfWord: text(),
@@ -243,10 +244,10 @@ export const QuizGameObject = record(
   'com.tavrin.client.activities.game.quiz.QuizGameObject',
   1589421978,
   {
-    /** Choices with the question's card id are right. */
+    /** The choices with the question's card id are right. */
     choices: list(ref<Face>('Face')),
     box: int(),
-    /** 0 not answered, 1 wrong, from 2 on right that many times less one. */
+    /** 0: not answered; 1: wrong; above 1: the number of right answers in a row, plus one. */
     answerState: int(),
     otherCardIds: list(id),
     cardStatistic: ref<CardStatistic>('CardStatistic'),
@@ -254,7 +255,7 @@ export const QuizGameObject = record(
     points: int(),
     database: int(),
     gameType: int(3),
-    /** -100 reading, -200 listening, -400 writing. */
+    /** -100 for reading, -200 for listening, -400 for writing. */
     statisticKey: int(),
     cardId: plainId(),
     missed: int(),
@@ -322,7 +323,7 @@ export const MatchingGameObject = record(
     missed: int(),
     questionIndex: int(),
     unused11: flag(true),
-    /** Two a card: its answer, then its question. */
+    /** Two tiles for each card: first the answer, then the question. */
     tiles: list(ref<Face>('Face')),
     historyTopicId: plainId(),
     newCardObjects: list(any),
@@ -438,5 +439,5 @@ export const UserFeedback = record('com.tavrin.shared.model.UserFeedback', 26312
 })
 export interface UserFeedback extends RecordOf<typeof UserFeedback> {}
 
-/** A question that can travel inside a challenge. */
+/** A question that can be part of a challenge. */
 export type GameObject = QuizGameObject | TrueFalseGameObject | MatchingGameObject

@@ -73,13 +73,13 @@ export const UserCourse = record('com.tavrin.shared.model.classes.UserCourse', 4
   lastAccess: time(0),
   lastUpdate: time(0),
   unused11: maybeText(),
-  /** 99 manages all courses, 97 is in all of them, 69 manages the members of all. */
+  /** 99: manages all courses; 97: is a member of all courses; 69: manages the members of all courses. */
   role: int(),
   roles: list(ref<Role>('Role')),
-  /** 2 waits for approval, 3 is a member. */
+  /** 2: waiting for approval; 3: member. */
   status: int(),
   unused15: int(),
-  /** Sorts lists of members. */
+  /** The sort key in lists of members. */
   orderTime: time(0),
   unused17: int(),
   unused18: int(-1),
@@ -111,7 +111,7 @@ export const News = record('com.tavrin.shared.model.classes.News', 1940464502, {
   newsInvolve: list(id),
   orderIndex: int(),
   parentId: id('-1'),
-  /** The app shows 0 and 2. */
+  /** The app shows entries with 0 and 2. */
   platformShowWeb: int(),
   positionShow: int(),
   status: int(1),
@@ -156,7 +156,7 @@ export const VideoScenario = record('com.tavrin.shared.model.classes.VideoScenar
   unused13: id(),
   unused14: int(),
   unused15: text(),
-  /** The page shown in a frame. */
+  /** The address of a page to be shown in a frame. */
   url: text(),
 })
 export interface VideoScenario extends RecordOf<typeof VideoScenario> {}

@@ -1,11 +1,11 @@
-/** Kinds of topics. Learners add to the last three. */
+/** The types of topics. Learners can create topics of the last three. */
 export const TopicType = {
   tests: 1,
   cards: 2,
   vocabulary: 3,
   own: 4,
   grammar: 11,
-  /** One of several contents of an edition; its children become the tabs of home. */
+  /** One of several packages of an edition; its children are the tabs of the home screen. */
   package: 12,
   speaking: 13,
   writing: 14,
@@ -13,7 +13,7 @@ export const TopicType = {
 
 export const TopicStatus = { published: 1, forAdministrators: 2, waiting: 3 } as const
 
-/** The ways to ask a card. The settings, the cards and each kept answer name them. */
+/** The types of games, as stored in settings, cards and answers. */
 export const GameType = {
   study: 1,
   choice: 3,
@@ -27,20 +27,23 @@ export const GameType = {
   writing: 19,
 } as const
 
-/** Where topics and cards come from, as their `database` says. */
+/** The sources of topics and cards; the values of `database`. */
 export const SourceCode = { vocabulary: 1, content: 2, own: 3 } as const
 
-/** Where card sets are imported from: this service, and others that it is connected with. */
+/** The sources of card sets that can be imported. */
 export const SetSource = { quizlet: 1, courseHero: 2, here: 4 } as const
 
-/** What learners write about. An item is the app, a course, a lesson or a task; chats are replies too. */
+/**
+ * What a comment is about. `item` is the app, a course, a lesson or a task. Chat messages have the
+ * type `reply`.
+ */
 export const TalkType = { reply: 0, item: 1, card: 2, post: 3 } as const
 
 /** What a message to a learner is about. */
 export const MessageKind = { challenge: 1, comment: 2, reply: 3, chat: 4, friend: 5 } as const
 
-/** The class of a message that tells of a new version of the app. */
+/** The class of messages about a new version of the app. */
 export const versionNotice = 2
 
-/** Some ids of the language list. */
+/** Some ids from the list of languages. */
 export const LanguageId = { english: 16, vietnamese: 62 } as const

@@ -1,9 +1,9 @@
-/** Decimal text of a 64-bit id: safe at every size, a plain map key, and the form that JSON and tables have. */
+/** A 64-bit id as decimal text. JavaScript numbers would lose digits. */
 export type Id = string
 
 /**
- * How a value travels and is stored. Names with a capital are the boxed forms, which may be absent;
- * a long is held as text when it is an id and as a number when it is a time or a count.
+ * The types of fields in messages. Capitalised names are nullable types. A long is a text if it is an
+ * id, and a number if it is a time or count.
  */
 export type Kind =
   | 'int'
@@ -20,29 +20,29 @@ export type Kind =
 
 export interface Field<T = unknown> {
   readonly kind: Kind
-  /** The value in a new record; made anew each time, since lists and maps belong to one record. */
+  /** Creates the default value; a function, since each record needs its own lists and maps. */
   readonly initial: () => T
-  /** Whether a long is held as the decimal text of an id. */
+  /** Whether a long is an id and therefore kept as text. */
   readonly isId?: boolean
-  /** A text that tells "absent" from "empty". */
+  /** For texts that distinguish between missing and empty. */
   readonly mayBeAbsent?: boolean
   readonly element?: Field
   readonly key?: Field
-  /** Simple name of the record that a reference may hold. */
+  /** The simple name of the record's type, for references. */
   readonly record?: string
-  /** Travels only: neither JSON nor a column carries it. */
+  /** Whether the field exists only in messages and in memory, but not in JSON and tables. */
   readonly wireOnly?: boolean
-  /** SQL type, where it isn't the one that the kind gives. */
+  /** The SQL type, if it differs from the default for the field's type. */
   readonly column?: 'text' | 'integer' | 'real'
-  /** The map that JSON and rows carry as this text; both ways, the map is what counts. */
+  /** The name of the map that JSON and tables store as this text. The map's value is always used. */
   readonly textOf?: string
-  /** Repairs the value that JSON and rows carry, and that is read from them. */
+  /** Corrects invalid values when reading and writing JSON and tables. */
   stored?(value: T, record: Readonly<Record<string, unknown>>): T
 }
 
 export type FieldOptions<T> = Pick<Field<T>, 'column' | 'stored' | 'textOf'>
 
-/** An element of a list or a map: a field, or a function that makes one, as in `list(id)`. */
+/** The type of a list's or map's elements: a field, or a function that creates one, as in `list(id)`. */
 type Element<T> = Field<T> | (() => Field<T>)
 type Present<T> = Exclude<T, undefined>
 
@@ -61,11 +61,11 @@ export const double = scalar('double', 0)
 export const flag = scalar('boolean', false)
 export const text = scalar('text', '')
 export const maybeText = scalar<string | undefined>('text', undefined, { mayBeAbsent: true })
-/** A time in milliseconds, or another count of 64 bits that never leaves the safe range. */
+/** A time in milliseconds, or another 64-bit number that is small enough for a JavaScript number. */
 export const time = scalar('long', -1)
 export const maybeTime = scalar<number | undefined>('Long', undefined)
 export const id = scalar<Id | undefined>('Long', undefined, { isId: true })
-/** An id whose place on the wire can't be empty. */
+/** An id that can't be missing in messages. */
 export const plainId = scalar<Id>('long', '-1', { isId: true })
 
 export const list = <T>(
@@ -87,7 +87,7 @@ export const map = <K, V>(
   wireOnly: true,
 })
 
-/** Another record, called by its simple name, since records refer to each other in circles. */
+/** A reference to another record by its simple name, since records can refer to each other. */
 export const ref = <T>(record: string): Field<T | undefined> => ({
   kind: 'record',
   initial: () => undefined,
@@ -95,17 +95,17 @@ export const ref = <T>(record: string): Field<T | undefined> => ({
   wireOnly: true,
 })
 
-/** A value whose type only its sender knows; it is carried as it came. */
+/** A value of any type, passed on unchanged. */
 export const any = <T = unknown>(): Field<T> => ({
   kind: 'any',
   initial: () => undefined as T,
   wireOnly: true,
 })
 
-/** The same field for a value that lives in memory and on the wire, but is never stored. */
+/** The same field, but only for messages and memory, not for JSON and tables. */
 export const wireOnly = <T>(field: Field<T>): Field<T> => ({ ...field, wireOnly: true })
 
-/** The same field with the time of the record's making in a new one. */
+/** The same field, with the current time as default. */
 export const madeNow = <T>(field: Field<T | number>): Field<T | number> => ({
   ...field,
   initial: Date.now,

@@ -38,7 +38,7 @@ const groups = [
   otherWords,
 ]
 
-/** Every declared record: what can travel, and what the checks walk through. */
+/** All types of records. The message format and the tests use this list. */
 export const allRecords: readonly RecordType[] = [
   ...groups.flatMap((group): RecordType[] => Object.values(group)),
   ...languageWords,

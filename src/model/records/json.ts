@@ -4,7 +4,7 @@ import type { RecordType } from './record'
 export interface StoredField {
   readonly name: string
   readonly field: Field
-  /** The value that is always written, whatever the record holds. */
+  /** A fixed value that is always written. */
   readonly constant?: number
 }
 
@@ -27,7 +27,7 @@ const rankOf = ({ kind, element }: Field) =>
 
 const storedFieldsOf = new WeakMap<RecordType, readonly StoredField[]>()
 
-/** What JSON and rows carry of a record, in the order of writing: by type, then by name. */
+/** The fields that JSON and tables contain, sorted by type, then by name. */
 export function storedFields(type: RecordType): readonly StoredField[] {
   let stored = storedFieldsOf.get(type)
   if (!stored) {
@@ -42,7 +42,7 @@ export function storedFields(type: RecordType): readonly StoredField[] {
   return stored
 }
 
-/** What JSON and rows carry for a field: not always what the record holds. */
+/** The value to write for a field. It may differ from the value in the record. */
 export function storedValue({ name, field, constant }: StoredField, record: object): unknown {
   if (constant !== undefined) return constant
   const values = record as Record<string, unknown>
@@ -52,13 +52,13 @@ export function storedValue({ name, field, constant }: StoredField, record: obje
 
 interface Frame {
   readonly blank: object
-  /** Fields that nothing stored fills, so each record needs values of its own. */
+  /** The fields that aren't stored. They need new default values in each record. */
   readonly others: RecordType['fields']
 }
 
 const frames = new WeakMap<RecordType, Frame>()
 
-/** A copy of a blank record is far quicker than a new one, and rows come by the thousand. */
+/** Copying an empty record is much faster than creating one, which matters for thousands of rows. */
 function frameOf(type: RecordType): Frame {
   let frame = frames.get(type)
   if (!frame) {
@@ -72,7 +72,7 @@ function frameOf(type: RecordType): Frame {
   return frame
 }
 
-/** A record whose stored fields have the values that `read` gives; the others are as in a new one. */
+/** Creates a record with the stored values that `read` returns, and defaults for all other fields. */
 export function restore<T extends object>(
   type: RecordType<T>,
   read: (stored: StoredField, index: number) => unknown,
@@ -91,7 +91,7 @@ export function restore<T extends object>(
 
 export type Json = Record<string, unknown>
 
-/** A plain number of 0 is left out; a boxed one, which could be absent, is written. */
+/** Leaves out numbers that are 0, except nullable ones, where 0 differs from missing. */
 export function toJson(type: RecordType, record: object): Json {
   const json: Json = {}
   for (const stored of storedFields(type)) {
@@ -107,7 +107,7 @@ export const fromJson = <T extends object>(type: RecordType<T>, json: Json): T =
 
 const isPlainNumber = ({ kind }: Field) => kind === 'int' || kind === 'long' || kind === 'double'
 
-/** 64-bit numbers are written as text, since a JSON number can't hold all of them. */
+/** 64-bit numbers are written as text, since JSON numbers would lose digits. */
 export function encode(field: Field, value: unknown): unknown {
   if (value === undefined) return null
   if (field.kind === 'long' || field.kind === 'Long') return String(value)
@@ -116,7 +116,7 @@ export function encode(field: Field, value: unknown): unknown {
   return value
 }
 
-/** What is missing or unreadable becomes the zero of its type, so one bad value spoils no other. */
+/** Missing or invalid values become the type's zero value, so that they don't affect other fields. */
 export function decode(field: Field, raw: unknown): unknown {
   if (raw === undefined || raw === null) return zero(field)
   switch (field.kind) {
@@ -141,7 +141,7 @@ export function decode(field: Field, raw: unknown): unknown {
   }
 }
 
-/** The value of a field that JSON or a row says nothing about; not the one of a new record. */
+/** The value of a field that is missing in JSON or a row. This isn't the default of a new record. */
 export function zero(field: Field): unknown {
   switch (field.kind) {
     case 'int':
@@ -182,13 +182,13 @@ function toCount(raw: unknown) {
 
 type IdsByKey = Map<string, Id[]>
 
-/** `[{"3":"[12,34]"}]`: an object for each key, which holds the text of a list of numbers. */
+/** Converts a map to the stored format `[{"3":"[12,34]"}]`, with one object per key. */
 function mapToText(map: IdsByKey) {
   if (map.size === 0) return ''
   return JSON.stringify([...map].map(([key, ids]) => ({ [key]: `[${ids}]` })))
 }
 
-/** Takes the ids from the text itself, since not all of them would survive as numbers. */
+/** Reads the ids from the text, since parsing them as numbers would lose digits. */
 function textToMap(text = ''): IdsByKey {
   const map: IdsByKey = new Map()
   const entries = parseJson(text)
@@ -199,7 +199,7 @@ function textToMap(text = ''): IdsByKey {
   return map
 }
 
-/** The value of a JSON text, or nothing when it is damaged. */
+/** Parses JSON. Returns nothing if the text is invalid. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text)

@@ -13,21 +13,21 @@ import {
 } from './fields'
 import { type RecordOf, record } from './record'
 
-/** The failure that the service reports instead of a result. */
+/** An error returned by the service. */
 export const ServerException = record('com.tavrin.shared.ServerException', 3230850702, {
   code: int(),
   message: maybeText(),
 })
 export interface ServerException extends RecordOf<typeof ServerException> {}
 
-/** One page of results and where the next one starts. */
+/** A page of results and the cursor of the next one. */
 export const CursorResults = record('com.tavrin.shared.model.CursorResults', 2109417602, {
   cursor: maybeText(),
   results: list(any),
 })
 export interface CursorResults extends RecordOf<typeof CursorResults> {}
 
-/** How an item, such as a course, was rated. */
+/** The average rating of an item, such as a course. */
 export const ItemInfo = record('com.tavrin.shared.model.ItemInfo', 2073676056, {
   unused01: int(),
   unused02: plainId(),

@@ -4,39 +4,39 @@ type Fields = Readonly<Record<string, Field>>
 type ValueOf<F> = F extends Field<infer T> ? T : never
 type Values<F extends Fields> = { -readonly [K in keyof F]: ValueOf<F[K]> }
 
-/** In place of a signature: the record never leaves the device. */
+/** Used instead of a signature for records that never leave the device. */
 export const deviceOnly = 0
-/** In place of a signature: it is computed from the fields, as for every record that isn't published yet. */
+/** Used instead of a signature for new records; it is then computed from the fields. */
 export const fromFields = -1
 
 export interface RecordOptions<Later extends Fields = Fields> {
   /**
-   * Fields that came after the record was published. They travel last, and change its signature, so that
-   * a page that doesn't know them hears that it is out of date.
+   * Fields that were added after the record was published. They come last in messages and change the
+   * signature, so that older apps notice that they are outdated.
    */
   later?: Later
-  /** The status that JSON and rows carry, for records that are never deleted through it. */
+  /** A fixed status for JSON and tables, for records that aren't deleted by their status. */
   status?: number
-  /** The field that names the record; `id` unless said otherwise. */
+  /** The name of the primary key; `id` by default. */
   key?: string
-  /** Columns of the table that no field fills. */
+  /** Additional columns without a field. */
   spareColumns?: Readonly<Record<string, 'text' | 'integer'>>
-  /** The number of the type of arrays of this record, where it isn't computed from the declaration. */
+  /** The signature of arrays of this type, if it isn't computed from the declaration. */
   arraySignature?: number
 }
 
 export interface RecordType<T extends object = object> {
-  /** The qualified name that the type has on the wire. */
+  /** The qualified type name in messages. */
   readonly name: string
-  /** The published one, `deviceOnly` or `fromFields`. */
+  /** The published signature, `deviceOnly` or `fromFields`. */
   readonly signature: number
-  /** Name and field in the order in which they travel. */
+  /** The names and fields, in the order of the message format. */
   readonly fields: readonly (readonly [string, Field])[]
   readonly options: RecordOptions
   create(partial?: Partial<T>): T
-  /** A copy that shares no list or map with the original; records inside stay the same ones. */
+  /** Copies a record with its lists and maps. Nested records are shared. */
   copy(original: T, changes?: Partial<T>): T
-  /** Gives the record usable values where the declaration repairs them, and returns it. */
+  /** Corrects invalid values in the record, and returns it. */
   repair(record: T): T
 }
 
@@ -44,17 +44,16 @@ export type RecordOf<R> = R extends RecordType<infer T> ? T : never
 
 const typeOf = Symbol('record type')
 
-/** The declaration that a record was made from; spreading a record keeps it. */
+/** The type of a record; it is also known for copies made with `{ ...record }`. */
 export function recordTypeOf(value: object): RecordType | undefined {
   return (value as { [typeOf]?: RecordType })[typeOf]
 }
 
 /**
- * Declares a record once. Its type, its forms on the wire, in JSON and in a table,
- * and its copies all come from here. The order of the fields is the order in which they travel.
- *
- * The signature tells the other side which fields to expect. A published record keeps its number and
- * the fields that belong to it; more fields go into the option `later`.
+ * Declares a type of record. The TypeScript type, the message, JSON and table formats, and the copy
+ * function are all derived from this. The order of the fields is the order in messages. The signature
+ * identifies the fields that the other side expects. Never change the fields of a published record;
+ * add new ones to the option `later`.
  */
 export function record<F extends Fields, Later extends Fields = Record<never, Field>>(
   name: string,
@@ -63,7 +62,7 @@ export function record<F extends Fields, Later extends Fields = Record<never, Fi
   options: RecordOptions<Later> = {},
 ): RecordType<Values<F & Later>> {
   const entries = Object.entries({ ...fields, ...options.later }) as [string, Field][]
-  // An object that grows key by key ends as a slow dictionary; a copy of one that has all keys doesn't.
+  // An object with all keys from the start is faster than one to which they are added one by one.
   const blank = { ...Object.fromEntries(entries.map(([key]) => [key, undefined])) }
   const repaired = entries.filter(([, field]) => field.stored)
   const type: RecordType<Values<F & Later>> = {
@@ -103,10 +102,10 @@ function copyInside(value: unknown) {
   return value instanceof Map ? copyMap(value) : value
 }
 
-/** The name without the package, which references and most tables bear. */
+/** The type name without its package, as used in references and for most tables. */
 export const simpleName = (type: RecordType) => type.name.slice(type.name.lastIndexOf('.') + 1)
 
-/** The value that names a record in its table. */
+/** The value of the record's primary key. */
 export function keyOf(type: RecordType, value: object): Id | undefined {
   const key = (value as Record<string, unknown>)[type.options.key ?? 'id']
   return key === undefined ? undefined : String(key)

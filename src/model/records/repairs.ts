@@ -1,7 +1,7 @@
 import { LanguageId } from './codes'
 import type { Id } from './fields'
 
-/** Named repairs of values that older versions or the service may have left unusable. */
+/** Corrections for invalid values from older versions or the service. */
 
 const defaultDays = [1, 3, 10, 50, 100]
 
@@ -18,7 +18,7 @@ export const usableSlideTime = (seconds: number) => (seconds > 0 && seconds <= 1
 
 export const usableFont = (scale: number) => (scale >= 1.5 ? scale : 2)
 
-/** Three or four right answers pass a card. */
+/** A card is passed after three or four right answers. */
 export const usableBoxes = (count: number) => Math.min(Math.max(count, 3), 4)
 
 export const atLeastFirstBox = (box: number) => Math.max(box, 1)

@@ -1,7 +1,7 @@
 import type { Field, Id } from './fields'
 import type { RecordType } from './record'
 
-/** The record with other ids wherever it names them, also in a key that is made of several. */
+/** Replaces ids in all fields of a record, including keys that are composed of several ids. */
 export function withIds<T extends object>(
   type: RecordType<T>,
   record: T,

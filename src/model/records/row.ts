@@ -4,7 +4,7 @@ import type { RecordType } from './record'
 
 export type Value = string | number | null
 
-/** The field that names a record in its table. */
+/** The name of the table's primary key. */
 export const keyColumn = (type: RecordType) => type.options.key ?? 'id'
 
 function columnType({ column, kind }: Field) {
@@ -13,7 +13,7 @@ function columnType({ column, kind }: Field) {
   return kind === 'int' || kind === 'Integer' || kind === 'boolean' ? 'integer' : 'text'
 }
 
-/** Name and SQL type of every column, and its field. Those that hold a record's values come first, in their order. */
+/** The name, SQL type and field of every column. The record's own fields come first, in order. */
 function columns(type: RecordType): [string, string, Field?][] {
   return [
     ...storedFields(type).map(({ name, field }): [string, string, Field] => [
@@ -35,14 +35,14 @@ export function createTable(table: string, type: RecordType) {
   return `CREATE TABLE IF NOT EXISTS ${table}(${definitions.join(',')})`
 }
 
-/** What a new column says in the rows that were there before it: the same as in a new record. */
+/** The SQL default for a new column, so that existing rows get the same value as new records. */
 export function defaultOf(field: Field) {
   const value = toColumn(field, field.initial())
   if (value === null) return ''
   return ` DEFAULT ${typeof value === 'number' ? value : `'${value.replaceAll("'", "''")}'`}`
 }
 
-/** The statements that give an older table the columns which it lacks. */
+/** The SQL statements that add missing columns to an existing table. */
 export function addColumns(table: string, type: RecordType, existing: readonly string[]) {
   const known = new Set(existing.map(name => name.toLowerCase()))
   return columns(type)
@@ -53,7 +53,7 @@ export function addColumns(table: string, type: RecordType, existing: readonly s
     })
 }
 
-/** The statement that writes one row, unless a condition on other rows holds at that moment. */
+/** The SQL statement that writes a row. With `unless`, only if that condition is false. */
 export function insertRow(table: string, type: RecordType, unless?: string) {
   const names = columnNames(type)
   const places = names.map(() => '?')
@@ -64,11 +64,11 @@ export function insertRow(table: string, type: RecordType, unless?: string) {
 export const selectRows = (table: string, type: RecordType) =>
   `SELECT ${columnNames(type)} FROM ${table}`
 
-/** The values that `insertRow` binds, before those of its condition. */
+/** The values for `insertRow`, without those of its condition. */
 export const toRow = (type: RecordType, record: object): Value[] =>
   storedFields(type).map(stored => toColumn(stored.field, storedValue(stored, record)))
 
-/** A record from the values that `selectRows` gives, which begin at `start`. */
+/** Creates a record from the values of `selectRows`, beginning at `start`. */
 export const fromRow = <T extends object>(
   type: RecordType<T>,
   values: readonly Value[],

@@ -23,9 +23,9 @@ export const ChallengeGame = record('com.tavrin.shared.model.ChallengeGame', 567
   challengeCouples: list(ref<ChallengeCoupleInfo>('ChallengeCoupleInfo')),
   createUserId: text(),
   createdTime: madeNow(maybeTime()),
-  /** `gameData` as text. */
+  /** The questions and answers as JSON. */
   dataJson: text(),
-  /** How long the challenge stays open. */
+  /** How long the challenge stays open, in milliseconds. */
   duration: maybeTime(172800000),
   gameData: ref<ChallengeGameData>('ChallengeGameData'),
   id: id(),
@@ -34,7 +34,7 @@ export const ChallengeGame = record('com.tavrin.shared.model.ChallengeGame', 567
   numberQuestion: int(),
   playerNames: map(text, text),
   status: int(),
-  /** Seconds; -1 is no limit. */
+  /** The limit in seconds; -1 for none. */
   timePerQuestion: int(20),
   timePerQuestionSpare1: text(),
   timePerQuestionSpare2: list(any),
@@ -42,7 +42,7 @@ export const ChallengeGame = record('com.tavrin.shared.model.ChallengeGame', 567
 })
 export interface ChallengeGame extends RecordOf<typeof ChallengeGame> {}
 
-/** One couple inside a challenge. */
+/** The host and one competitor of a challenge. */
 export const ChallengeCoupleInfo = record(
   'com.tavrin.shared.model.ChallengeCoupleInfo',
   2728364396,
@@ -61,15 +61,15 @@ export const ChallengeCoupleInfo = record(
     hostName: maybeText(),
     hostSpare1: int(1),
     hostSpare2: id('-1'),
-    /** The three answer maps as text. */
+    /** The answers of both players as JSON. */
     hostsAnswers: maybeText(),
     id: maybeText(),
     lastUpdate: maybeTime(-1),
     opponentProfile: ref<Profile>('Profile'),
-    /** 0 playing, 1 done, 2 surrendered, 3 out of time. */
+    /** 0: playing; 1: done; 2: gave up; 3: out of time. */
     playerStates: map(text, maybeInt),
     scores: map(text, maybeInt),
-    /** 0 open; 1 both are done; 2 and 3 ended otherwise. */
+    /** 0: open; 1: both have finished; 2 and 3: ended in another way. */
     status: int(),
     statusSpare: id('-1'),
   },
@@ -78,20 +78,20 @@ export interface ChallengeCoupleInfo extends RecordOf<typeof ChallengeCoupleInfo
 
 export const MessageInfo = record('com.tavrin.shared.model.MessageInfo', 310620865, {
   appId: id('-1'),
-  /** What kind of thing a tap on the message opens. */
+  /** The type of object that a tap on the message opens. */
   target: maybeText(),
   content: maybeText(),
-  /** The challenge couple that the message is about. */
+  /** The id of the object that the message is about. */
   objectId: text(),
   id: id(),
   idSpare: text(),
-  /** 2 comment, 3 reply, 4 chat, 5 friend request, 0 activity. */
+  /** 0: activity; 2: comment; 3: reply; 4: chat; 5: friend request. */
   kind: int(),
   receiverId: maybeText(),
   sendTime: time(),
   senderId: maybeText(),
   status: int(),
-  /** 2 tells of a new version of the app. */
+  /** 2: about a new version of the app. */
   noticeClass: int(),
 })
 export interface MessageInfo extends RecordOf<typeof MessageInfo> {}
@@ -119,7 +119,7 @@ export const Conversation = record('com.tavrin.shared.model.Conversation', 74969
   id: id(),
   idSpare1: int(),
   idSpare2: plainId('0'),
-  /** Display names by user. */
+  /** The members' names by user id. */
   members: map(text, text),
   membersSpare1: maybeText(),
   membersSpare2: maybeText(),

@@ -1,12 +1,12 @@
 import { id, int, list, map, maybeText, maybeTime, text, time } from './fields'
 import { type RecordOf, record } from './record'
 
-/** The cards due and studied on one day. */
+/** The number of due and reviewed cards on a day. */
 export const CardDaily = record('com.tavrin.shared.model.CardDaily', 1392330241, {
   appId: id('-1'),
   cardNums: int(),
   cardNumsStudied: int(),
-  /** Local midnight. */
+  /** The midnight at the start of the day. */
   date: time(),
   id: maybeText(),
   lastUpdate: time(),
@@ -33,9 +33,9 @@ export interface CardStatistic extends RecordOf<typeof CardStatistic> {}
 export const CardUserStatistic = record('com.tavrin.shared.model.CardUserStatistic', 15193465, {
   answerNum: int(),
   appId: id(),
-  /** Cards last answered right, by kind of data. */
+  /** The ids of cards whose last answer was right, by the code of their database. */
   correctIds: map(text, list(id)),
-  /** The map above as the text that JSON and rows carry. */
+  /** The map above as text, for JSON and tables. */
   correctIdsValues: maybeText(undefined, { textOf: 'correctIds' }),
   correctNum: int(),
   id: maybeText(),
@@ -48,7 +48,7 @@ export const CardUserStatistic = record('com.tavrin.shared.model.CardUserStatist
 })
 export interface CardUserStatistic extends RecordOf<typeof CardUserStatistic> {}
 
-/** The learner's exam score in this edition. */
+/** The learner's exam score. */
 export const ScoreData = record('com.tavrin.shared.model.ScoreData', 2989923337, {
   appId: id(),
   id: maybeText(),
@@ -60,9 +60,9 @@ export const ScoreData = record('com.tavrin.shared.model.ScoreData', 2989923337,
 })
 export interface ScoreData extends RecordOf<typeof ScoreData> {}
 
-/** The latest answers in one test. */
+/** The last answers to a test. */
 export const ScoreHistory = record('com.tavrin.shared.model.ScoreHistory', 999897391, {
-  /** Two digits an answer: listening (1) or reading (0), then right (1) or wrong (0). */
+  /** Two digits per answer: listening (1) or reading (0), then right (1) or wrong (0). */
   answerHistories: list(text),
   appId: id(),
   id: maybeText(),

@@ -20,14 +20,14 @@ import { atMostAll, courseAsApp } from './repairs'
 
 /** A node of the content: a course, a category, a topic, a lesson, a test or a folder of the learner. */
 export const Topic = record('com.tavrin.shared.model.Topic', 3219243505, {
-  /** Often 0: `shownCardNum` gives the number to show. */
+  /** Often 0; use `shownCardNum` for the number to display. */
   allCardNum: int(),
   appId: id('-1'),
   avatar: text(),
   cardDatas: map(id, ref<CardData>('CardData')),
   cardProgresses: map(id, ref<CardProgress>('CardProgress')),
   cards: list(ref<Card>('Card')),
-  /** Child topics, or the cards of a topic whose children are cards. */
+  /** The ids of the topics inside, or of the topic itself if it contains cards. */
   childrentIds: list(id),
   /** Sorted by priority. */
   childrentTopics: list(ref<Topic>('Topic')),
@@ -35,7 +35,7 @@ export const Topic = record('com.tavrin.shared.model.Topic', 3219243505, {
   childrentType: int(),
   contents: list(text),
   courseId: id('-1'),
-  /** Code of the database that holds the topic. */
+  /** The code of the topic's database. */
   database: wireOnly(int()),
   description: text(),
   documentIds: list(id),
@@ -88,13 +88,13 @@ export const TopicProgress = record(
   'com.tavrin.shared.model.TopicProgress',
   3274826607,
   {
-    /** Older records name only the course. */
+    /** Older records have only a course id. */
     appId: id('-1', { stored: courseAsApp }),
     categoryName: text(),
     courseId: id('-1'),
     id: maybeText(),
     languageId: maybeInt(0),
-    /** How many cards the topic had when the progress was computed. */
+    /** The number of cards when the progress was calculated. */
     lastChildCardNum: int(),
     lastUpdate: maybeTime(-1),
     parentId: id('-1'),

@@ -19,7 +19,7 @@ import {
 } from './fields'
 import { type RecordOf, record } from './record'
 
-/** An account; the id of a guest is that of the device. */
+/** A user account. The id of a guest is that of the device. */
 export const UserInfo = record(
   'com.tavrin.shared.model.UserInfo',
   2831014880,
@@ -50,22 +50,25 @@ export const UserInfo = record(
     joinedCourseIds: wireOnly(list(id)),
     lastUpdate: wireOnly(maybeTime()),
     loggedIn: wireOnly(flag()),
-    /** Of a sign-in: 0 done, 1 name taken, 2 no such name, 3 wrong password, 4 bad name, 5 not verified. */
+    /**
+     * The result of a sign-in: 0: success; 1: name taken; 2: unknown name; 3: wrong password; 4:
+     * invalid name; 5: not verified.
+     */
     loginResult: wireOnly(int()),
     managedCourseIds: wireOnly(list(id)),
     name: text(),
     password: wireOnly(maybeText()),
     permission: ref<Permission>('Permission'),
-    /** Memberships by course. */
+    /** Memberships by course id. */
     personCourses: map(id, ref<UserCourse>('UserCourse')),
     personCoursesSpare1: wireOnly(maybeText()),
     personCoursesSpare2: wireOnly(maybeText()),
     personCoursesSpare3: wireOnly(maybeText()),
     personCoursesSpare4: map(any, any),
     privacy: int(1),
-    /** Level and experience by topic. */
+    /** Level and experience by root topic. */
     profiles: map(id, ref<Profile>('Profile')),
-    /** 0 account and password, 2 and 3 the social sign-ins. */
+    /** 0: account and password; 2 and 3: social networks. */
     provider: int(),
     providerSpare1: wireOnly(text()),
     providerSpare2: wireOnly(int()),
@@ -74,7 +77,7 @@ export const UserInfo = record(
     providerSpare5: wireOnly(text()),
     providerSpare6: wireOnly(int()),
     providerSpare7: wireOnly(maybeText()),
-    /** -1 logs the user out. */
+    /** -1: the account is locked. */
     status: int(),
     statusSpare: wireOnly(int(62)),
     /** Courses joined with a code. */
@@ -99,7 +102,7 @@ export const UserSocial = record('com.tavrin.shared.model.UserSocial', 270272593
 })
 export interface UserSocial extends RecordOf<typeof UserSocial> {}
 
-/** A learner's level in one topic. */
+/** A learner's level and experience in a root topic. */
 export const Profile = record(
   'com.tavrin.shared.model.Profile',
   2905374172,
@@ -120,7 +123,7 @@ export const Profile = record(
 export interface Profile extends RecordOf<typeof Profile> {}
 
 export const Permission = record('com.tavrin.shared.model.Permission', 2378707000, {
-  /** 1 is an administrator. */
+  /** 1: administrator. */
   codes: list(maybeInt),
   id: maybeText(),
   lastUpdate: maybeTime(-1),
@@ -139,10 +142,10 @@ export const AuthorizationInfo = record('com.tavrin.shared.model.AuthorizationIn
 })
 export interface AuthorizationInfo extends RecordOf<typeof AuthorizationInfo> {}
 
-/** Registers the device for push messages. */
+/** A device that is registered for push messages. */
 export const DeviceInfo = record('com.tavrin.shared.model.DeviceInfo', 1895629117, {
   appVersion: text(),
-  /** 0 Android, 1 any other. */
+  /** 0: Android; 1: other. */
   clientPlatform: int(),
   deviceId: text(),
   deviceTime: madeNow(maybeTime()),

@@ -1,68 +1,77 @@
 import { id, int, maybeText, text, time } from './fields'
 import { deviceOnly, type RecordOf, record } from './record'
 
-/** A change on this device that the service hasn't confirmed yet. It never leaves the device. */
+/** A change that the service hasn't confirmed yet. */
 export const Waiting = record('com.tavrin.shared.model.Waiting', deviceOnly, {
   id: maybeText(),
-  /** The simple name of the changed record's type, and its key. */
+  /** The type of the changed record; `recordId` is its key. */
   kind: text(),
   recordId: text(),
   userId: text(),
-  /** What the record itself doesn't tell, as its subject writes it. */
+  /** Data that the record itself doesn't contain. The format depends on the table. */
   content: text(),
-  /** The request that this was sent with, while its answer is missing. */
+  /** The id of the request that contained this change, until it is answered. */
   request: text(),
   /** The record's `lastUpdate`. */
   time: time(),
 })
 export interface Waiting extends RecordOf<typeof Waiting> {}
 
-/** A picture or recording that the service doesn't have yet. */
+/** A picture or recording that isn't uploaded yet. */
 export const WaitingUpload = record('com.tavrin.shared.model.WaitingUpload', deviceOnly, {
-  /** Its path below the service's address. */
+  /** The path of the file at the service. */
   id: maybeText(),
   userId: text(),
   bucket: text(),
-  /** The whole file as a data address. */
+  /** The complete file as a data address. */
   content: text(),
-  /** 1 when the service doesn’t want it, so that only this device has it. */
+  /** 1 if the service has refused the file, so that it exists only on this device. */
   isRefused: int(),
 })
 export interface WaitingUpload extends RecordOf<typeof WaitingUpload> {}
 
-/** A text that this device keeps for itself. The browser may lose what lies elsewhere when it is killed. */
+/**
+ * A text stored on this device. Unlike the browser's other storage, this isn't lost when the browser
+ * is killed.
+ */
 export const KeptText = record('com.tavrin.shared.model.Kept', deviceOnly, {
   id: maybeText(),
   content: text(),
 })
 export interface KeptText extends RecordOf<typeof KeptText> {}
 
-/** An answer of a running game: a game that ended without a word is recorded from these at the next start. */
+/**
+ * An answer in a running game. If the app is closed, the game is saved from these answers at the next
+ * start.
+ */
 export const GivenAnswer = record('com.tavrin.shared.model.GivenAnswer', deviceOnly, {
   id: maybeText(),
   gameId: text(),
   userId: text(),
   appId: id(),
-  /** Its place among the answers of the game. */
+  /** The position of the answer in the game. */
   position: int(),
   /** The answer as JSON, with the topics of the game. */
   content: text(),
 })
 export interface GivenAnswer extends RecordOf<typeof GivenAnswer> {}
 
-/** Up to which mark of the service this device knows all of a learner's records of a kind. */
+/** The last mark up to which this device has all of a learner's records of a type. */
 export const KnownMark = record('com.tavrin.shared.model.KnownMark', deviceOnly, {
   id: maybeText(),
   mark: time(),
 })
 export interface KnownMark extends RecordOf<typeof KnownMark> {}
 
-/** How many questions the learner practised on a day, which nothing tells once they are practised again. */
+/**
+ * The number of questions practised on a day. It can't be computed later, since each card stores only
+ * its last answer.
+ */
 export const PractisedDay = record('com.tavrin.shared.model.PractisedDay', deviceOnly, {
   id: maybeText(),
   userId: text(),
   appId: id(),
-  /** Local midnight. */
+  /** The midnight at the start of the day. */
   date: time(),
   questions: int(),
 })

@@ -1,12 +1,12 @@
 import { id, int, maybeText, text, wireOnly } from './fields'
 import { type RecordOf, record } from './record'
 
-/** A group of words. */
+/** A category of words. */
 export const WordCategory = record(
   'com.tavrin.shared.model.WordCategory',
   1898039099,
   {
-    /** What words and inner categories name as their parent. */
+    /** The id that words and subcategories use as their parent. */
     categoryId: int(),
     categoryName: maybeText(),
     common: int(),
@@ -19,18 +19,18 @@ export const WordCategory = record(
 )
 export interface WordCategory extends RecordOf<typeof WordCategory> {}
 
-/** A language of the language list. */
+/** An entry in the list of languages. */
 export const Language = record(
   'com.tavrin.shared.model.Language',
   4148231759,
   {
     image: text(),
-    /** Order given on the device. */
+    /** The position in the list, set on the device. */
     index: wireOnly(int()),
     languageCode: text(),
     languageId: int(),
     languageName: text(),
-    /** Above 0: the language is offered. */
+    /** Above 0: the language can be chosen. */
     languageSupport: int(),
     shortLanguageCode: text(),
     ttsSupport: int(),
@@ -51,7 +51,7 @@ const wordFields = {
   wordId: id(),
 }
 
-/** One word in the learner's language beside the same word in English. */
+/** A word in the learner's language with its English translation. */
 export const Word = record('com.tavrin.shared.model.Word', 1012277221, wordFields, {
   status: 1,
   key: 'wordId',
@@ -59,7 +59,7 @@ export const Word = record('com.tavrin.shared.model.Word', 1012277221, wordField
 })
 export interface Word extends RecordOf<typeof Word> {}
 
-/** Numbers of the type and of its arrays for the words of each language, from language 1 on. */
+/** The signatures of the type and of its arrays for each language, starting with language 1. */
 // biome-ignore format: a table
 const wordSignatures: readonly (readonly [type: number, array: number])[] = [
   [2987613893, 4113367147], [1297596685, 518121336], [2931509642, 4050995126],
@@ -86,7 +86,7 @@ const wordSignatures: readonly (readonly [type: number, array: number])[] = [
   [655722122, 4240213258], [3304656397, 274500753],
 ]
 
-/** The words of one language each: the same record under 65 names. */
+/** The words of each language. The same record has 65 different type names. */
 export const languageWords = wordSignatures.map(([signature, arraySignature], index) =>
   record(`com.tavrin.shared.model.language.Language_${index + 1}`, signature, wordFields, {
     status: 1,

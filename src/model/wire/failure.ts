@@ -1,10 +1,10 @@
 /**
- * Why something could not travel:
- * - `unwritable`: a value has no form on the wire
- * - `version`: the other side speaks another version, or knows other types
- * - `foreign`: the text is no message of this format, or a cut one
- * - `damaged`: the message says something impossible
- * - `mismatch`: a value has another type than its place
+ * Why a message couldn't be written or read:
+ * - `unwritable`: a value can't be converted
+ * - `version`: the other side has another version, or other types
+ * - `foreign`: the text isn't in this format, or is incomplete
+ * - `damaged`: the message is invalid
+ * - `mismatch`: a value has the wrong type for its field
  */
 export type WireProblem = 'unwritable' | 'version' | 'foreign' | 'damaged' | 'mismatch'
 

@@ -1,20 +1,20 @@
-/** What the service says on a stream: the name of the stream at first, then what happens on a path. */
+/** An event from the service: first the id of the connection, then what happens on its paths. */
 export type LiveLine =
   | { readonly stream: string }
-  /** Without news the path has only just begun to be heard. */
+  /** Without `news`, the subscription to the path has just started. */
   | { readonly path: string; readonly news?: unknown }
 
-/** What a page tells the service: to which paths its stream listens from now on, and to which no longer. */
+/** A request to change the paths to which a connection is subscribed. */
 export interface LiveChange {
   readonly stream: string
   readonly add: readonly string[]
   readonly remove: readonly string[]
 }
 
-/** In one change. */
+/** The maximum number of paths in one request. */
 export const mostPaths = 50
 
-/** Whether somebody is here now, or when they were last. */
+/** Whether a person is online, or when they last were. */
 export interface Presence {
   readonly isOnline: boolean
   readonly lastActive?: number

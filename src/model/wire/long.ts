@@ -7,7 +7,7 @@ const longest = minusOne.length
 const digitValues = new Int8Array(128).fill(-1)
 for (let i = 0; i < digits.length; i++) digitValues[digits.charCodeAt(i)] = i
 
-/** The base-64 form of a whole number of 64 bits, or nothing for a value that is none. */
+/** Converts a 64-bit integer to base 64. Returns nothing if the value isn't one. */
 export function longToText(value: number | Id | bigint): string | undefined {
   if (typeof value === 'bigint') return bigToText(value)
   const number = typeof value === 'string' ? smallNumber(value) : value
@@ -18,7 +18,7 @@ export function longToText(value: number | Id | bigint): string | undefined {
   return Number.isInteger(value) ? bigToText(BigInt(value)) : undefined
 }
 
-/** The number of a short decimal text; NaN sends all others down the slow road. */
+/** Converts short ids to numbers, which is faster. NaN means that a bigint is needed. */
 function smallNumber(text: Id) {
   const { length } = text
   if (text === '-1') return -1
@@ -34,7 +34,7 @@ function smallNumber(text: Id) {
 
 function numberToText(number: number) {
   let text = ''
-  // The lower 30 bits are taken with integer arithmetic, which is several times faster.
+  // The lower 30 bits use integer arithmetic, which is several times faster.
   if (number >= 2 ** 30) {
     let low = number % 2 ** 30
     for (let i = 0; i < 5; i++) {
@@ -61,7 +61,7 @@ function bigToText(value: bigint) {
   return text
 }
 
-/** The value of a base-64 text: a number where that is exact, else a bigint; nothing for other text. */
+/** Converts base 64 to a number, or to a bigint if a number isn't exact. Returns nothing for invalid text. */
 export function textToLong(text: string): number | bigint | undefined {
   if (text === minusOne) return -1
   const { length } = text

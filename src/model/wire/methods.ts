@@ -51,34 +51,34 @@ import {
 } from '../records/fields'
 import { type RecordType, simpleName } from '../records/record'
 
-/** How a call behaves that the learner waits for. */
+/** The behaviour of a call while the learner waits. */
 export interface Policy {
-  /** How often a request that got no answer is sent again. */
+  /** The number of retries if there was no response. */
   retries: number
-  /** Whether the loading dialog shows meanwhile. */
+  /** Whether to show the loading dialog. */
   loading: boolean
-  /** Whether an off-line device refuses the call at once. */
+  /** Whether the call fails immediately if the device is offline. */
   online: boolean
 }
 
-/** A parameter that callers don't choose. */
+/** A parameter with a fixed value. */
 interface Constant<T = unknown> extends Field<T> {
   readonly constant: { readonly value: T }
 }
 
 interface Options extends Partial<Policy> {
-  /** The service's name of the method, where several of ours share one. */
+  /** The method's name at the service, if several methods here share one. */
   wireName?: string
 }
 
-/** By name, in the order in which they travel. */
+/** The parameters in the order of the message format. */
 export type Parameters = Readonly<Record<string, Field>>
 
 export interface Method<P extends Parameters = Parameters, R = unknown>
   extends Policy,
     Pick<Options, 'wireName'> {
   readonly parameters: P
-  /** Absent where the service answers nothing. */
+  /** Missing if the method returns nothing. */
   readonly result: Field<R> | undefined
 }
 
@@ -106,7 +106,7 @@ export const isConstant = (field: Field): field is Constant => 'constant' in fie
 const one = <T extends object>(type: RecordType<T>) => ref<T>(simpleName(type)) as Field<T>
 const maybe = <T extends object>(type: RecordType<T>) => ref<T>(simpleName(type))
 const many = <T extends object>(type: RecordType<T>) => list(maybe(type))
-/** Records that name their own types. */
+/** Records of any type. */
 const anyRecords = <T extends object>() => list(any<T>())
 
 const text = maybeText()
@@ -127,17 +127,20 @@ const postPage = {
   kind: constant(int(), 3),
 }
 
-/** The learner can do nothing else meanwhile. */
+/** The loading dialog blocks the app until the response arrives. */
 const awaited = { retries: 1, loading: true, online: true }
-/** Sent once: a list that the learner can ask for again, or what creates something and must not do so twice. */
+/**
+ * Without retries: for lists that the learner can request again, and for methods that must not create
+ * something twice.
+ */
 const sentOnce = { loading: true, online: true }
-/** The screen shows by itself that it loads. */
+/** Without the loading dialog, since the screen shows its own loading state. */
 const quiet = { retries: 1 }
 
-/** Every method of the service: its parameters, its result, and how the app calls it. */
+/** All methods of the service with their parameters, results and behaviour. */
 export const methods = {
   // Topics and cards
-  /** The edition's content has no owner. */
+  /** Without an owner, for the edition's content. */
   getTopics: method(
     { ownerId: text, parentId, since, depth: constant(int(), -100), limit: constant(int(), -1) },
     many(Topic),
@@ -149,7 +152,10 @@ export const methods = {
     { wireName: 'getTopics' },
   ),
   getTopicByIds: method({ ids }, many(Topic), awaited),
-  /** `openedId` is the topic that the screen is opened on, `before` the `lastUpdate` of the last one received or -1. */
+  /**
+   * `openedId` is the topic of the current screen. `before` is the `lastUpdate` of the last topic
+   * received, or -1.
+   */
   getTopicsWaitingStatus: method(
     {
       folderId: id(),
@@ -163,9 +169,9 @@ export const methods = {
     awaited,
   ),
   addNewTopicServer: method({ topic: one(Topic) }, maybe(Topic), sentOnce),
-  /** The card carries the topic's first text. */
+  /** The card has the topic's first text. */
   updateTopic: method({ topic: one(Topic), card: one(Card) }, maybe(Topic), sentOnce),
-  /** Returns a positive number when approved, -1 without the right, 0 for a conflict. */
+  /** Returns a positive number if approved, -1 if not allowed, 0 if there is a conflict. */
   approveTopic: method({ userId, topic: one(Topic) }, int(), awaited),
   getCourseCategories: method({ since: time() }, many(Topic)),
   /** A limit of -1 asks for all. */
@@ -175,7 +181,7 @@ export const methods = {
     map(id, many(Card)),
     { wireName: 'getCards' },
   ),
-  /** Of those that the device has already it only wants what changed. */
+  /** For cards that the device already has, only changes are returned. */
   getSpecificCardsById: method(
     { ids, missingIds: ids, since: time() },
     map(id, maybe(Card)),
@@ -183,10 +189,10 @@ export const methods = {
   ),
   getCard: method({ id: id() }, maybe(Card)),
   addNewCardServer: method({ card: one(Card) }, maybe(Card), sentOnce),
-  /** Both maps are keyed by the ids that the device made. */
+  /** Both maps use the local ids as keys. */
   addNewCardServers: method({ cards: map(id, maybe(Card)) }, map(id, maybe(Card)), sentOnce),
   getCardIdsData: method({ topicIds: ids, since: constant(time(), -1) }, many(CardData)),
-  /** Topics without a scenario are in the answer too, with nothing as value. */
+  /** The result also has topics without a video; their value is missing. */
   mapVideoForTopic: method(
     { topicIds: ids },
     map(id, maybe(VideoScenario)) as Field<Map<Id, VideoScenario | undefined>>,
@@ -196,7 +202,7 @@ export const methods = {
   rate: method({ stars: int(), itemId: plainId(), userId }, maybe(ItemInfo), sentOnce),
 
   // Card sets, of this service and of others
-  /** The others: `authValue6` is the code of one, `authText1` the page where learners let the service in. */
+  /** `authValue6` is the code of the source, `authText1` its sign-in page. */
   getImportSources: method({}, many(AuthorizationInfo), quiet),
   getImportCardSets: method(
     { userId: constant(text, ''), search: text, source: int(), isAuthorized: flag() },
@@ -222,7 +228,7 @@ export const methods = {
     maybe(Topic),
     awaited,
   ),
-  /** The set's id and its owner's name are those at the source. */
+  /** The set's id and its owner's name at the source. */
   getCardsByUserName: method(
     { setId: plainId(), source: int(), search: constant(text, ''), ownerName: text },
     many(Card),
@@ -230,7 +236,7 @@ export const methods = {
   ),
 
   // Progress and statistics
-  /** By the time of their next review. */
+  /** Sorted by the date of the next review. */
   getCardProgress: method({ userId, appId, from: time(), to: time() }, many(CardProgress), {
     loading: true,
   }),
@@ -250,7 +256,7 @@ export const methods = {
   ),
   getCardDaily: method({ id: text }, maybe(CardDaily), quiet),
   updateCardDaily: method({ id: text, status: int() }, nothing, { retries: 1, loading: true }),
-  /** `midnight` is where today begins, `day` the same as dd/MM/yyyy. */
+  /** `midnight` is the start of today, `day` the same date as dd/MM/yyyy. */
   updateTodayCards: method({ userId, appId, midnight: time(), day: text }, maybe(CardDaily), quiet),
   getTopicsProgress: method({ parentId, userId, appId, since }, many(TopicProgress), quiet),
   getTopicrogress: method({ ids: list(text) }, many(TopicProgress), { retries: 1, loading: true }),
@@ -265,13 +271,13 @@ export const methods = {
   }),
   updateTopicHistory: method({ records: many(TopicHistory) }, nothing, quiet),
   getCardStatistics: method({ cardIds: ids }, many(CardStatistic)),
-  /** Some topic ids stand for several: none for all, 0 for the content, -1 for the skills. */
+  /** Special topic ids: none for all topics, 0 for the content, -1 for the skills. */
   getCardUserStatistics: method(
     { userId, topicId: id(), appId, since, limit: constant(int(), -1) },
     many(CardUserStatistic),
     quiet,
   ),
-  /** Carries what one game adds to the totals, so a second arrival would count twice. */
+  /** Adds the counts of a game to the totals. Repeating this without a request id would count them twice. */
   updateCardUserStatistics: method({ counted: many(CardUserStatistic) }, nothing),
   getScoreData: method({ userId, appId }, maybe(ScoreData), quiet),
   getScoreHistories: method({ userId, parentId, since: time() }, many(ScoreHistory), quiet),
@@ -281,22 +287,22 @@ export const methods = {
     { ...quiet, wireName: 'getScoreHistories' },
   ),
   getAppScoreHistories: method({ userId, appId, since: time() }, many(ScoreHistory), quiet),
-  /** Both maps are keyed by table: 1 `TopicProgress`, 2 `CardProgress` and 3 `CardIdData`. */
+  /** Both maps use the table as key: 1 `TopicProgress`, 2 `CardProgress`, 3 `CardIdData`. */
   onloadNewUserDatas: method(
     { userId, appId, since: map(maybeInt, maybeTime) },
     map(maybeInt, anyRecords<TopicProgress | CardProgress | MyCardData>()),
   ),
 
   // Accounts and the device
-  /** The password travels enciphered. */
+  /** The password is encrypted. */
   signIn: method({ session: text, account: text, password: text, appId }, maybe(UserInfo), awaited),
-  /** `wasSignedIn` tells whether a user was signed in here. */
+  /** `wasSignedIn` is whether a user was signed in on this device. */
   signUp: method(
     { session: text, user: one(UserInfo), wasSignedIn: flag(), appId },
     maybe(UserInfo),
     sentOnce,
   ),
-  /** The user and the friends are those of the social network. */
+  /** The user and friends are from the social network. */
   loginWith3RD: method(
     { session: text, user: one(UserInfo), friendIds: userIds, appId },
     maybe(UserInfo),
@@ -308,7 +314,7 @@ export const methods = {
   }),
   logOut: method({ session: text, userId }, nothing, awaited),
   getUserInfoForDevice: method({ userId, appId }, maybe(UserInfo), { retries: 1, online: true }),
-  /** Returns 0 when saved, 1 for a user name already taken, 2 for an unknown one. */
+  /** Returns 0 if saved, 1 if the name is taken, 2 if the user is unknown. */
   updateUserInfor: method({ user: one(UserInfo), fromEditor: flag() }, int(), awaited),
   updateDeviceInfo: method({ device: one(DeviceInfo) }, nothing),
 
@@ -354,20 +360,20 @@ export const methods = {
     online: true,
   }),
   deleteChallengeInfo: method({ id: text, gameId: id() }, nothing, awaited),
-  /** `before` is -1 for the first page, then the `lastUpdate` of the last one received. */
+  /** `before` is -1 for the first page, then the `lastUpdate` of the last challenge received. */
   getMyChallengeCoupleInfos: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
   getMyBeChallengeCoupleInfos: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
   getMyChallengeCompletes: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
   updateMessageChallenge: method({ coupleId: text, status: constant(int(), 1) }, nothing),
 
   // Discussions, chat and notes
-  /** Time 0 asks for the newest page, a positive one for what is newer, a negative one for what is older. */
+  /** Time 0 returns the newest page, a positive time newer entries, and a negative one older entries. */
   getDiscussions: method(
     { time: time(), constant: constant(int(), 0), limit: int(), parentId },
     many(Discussion),
     { loading: true },
   ),
-  /** `time` is when the comment was made. */
+  /** `time` is the time of the comment. */
   getDiscussionsAround: method(
     {
       time: time(),
@@ -389,8 +395,9 @@ export const methods = {
   }),
   getDiscussion: method({ id: id() }, maybe(Discussion)),
   /**
-   * What was written, changed or deleted since the mark of an earlier page; what is gone has no value.
-   * `talk` is the id of the parent, or "posts-" and that of the edition. Without a new mark it was too much to tell.
+   * Entries that were added, changed or deleted since a mark; deleted ones have no value. `talk` is
+   * the id of the parent, or "posts-" and the edition's id. If the response has no mark, there were
+   * too many changes.
    */
   getDiscussionChanges: method(
     { talk: text, since: time() },
@@ -398,7 +405,7 @@ export const methods = {
   ),
   getDiscussionsNumber: method({ parentId }, int()),
   insert: method({ discussion: one(Discussion) }, id()),
-  /** Returns the ids of all users who like it now. */
+  /** Returns the ids of all users who like the entry. */
   like: method({ discussion: one(Discussion) }, userIds),
   deleteDiscussion: method({ id: plainId() }, plainId(), { wireName: 'deleteDisscussion' }),
   getConversation: method(
@@ -416,7 +423,7 @@ export const methods = {
   saveNote: method({ note: one(Note) }, nothing),
 
   // Messages
-  /** `newest` is the time of the newest message that the device has. */
+  /** `newest` is the time of the newest message on the device. */
   getMessageByUser: method(
     { userId, cursor: text, limit: constant(int(), 10), newest: time(), appId },
     maybe(CursorResults),
@@ -431,7 +438,7 @@ export const methods = {
   // Classes and news
   getCourses: method({ since: time(), limit: constant(int(), -1) }, many(Course)),
   getCoursesByIds: method({ ids }, many(Course), { wireName: 'getCourses' }),
-  /** `isManager` tells whether the user administers the course. */
+  /** `isManager` is whether the user manages the course. */
   getUserCourse: method(
     { courseId: id(), offset: int(), limit: int(), order: constant(int(), 0), isManager: flag() },
     many(UserCourse),
@@ -462,7 +469,7 @@ export const methods = {
   ),
 
   // Feedback
-  /** About a card, or about the app when its id is -1; `platform` is 1 on iOS. */
+  /** About a card, or about the app if its id is -1. `platform` is 1 for iOS. */
   sendFeedback: method(
     {
       userId,
@@ -479,12 +486,12 @@ export const methods = {
     plainId(),
     sentOnce,
   ),
-  /** The text ends with what is known of the device. */
+  /** The text ends with information about the device. */
   sendFeedBackAboutApp: method({ text, appName: text, email: text }, nothing, sentOnce),
 
   // Services of others
   translate: method({ word: text, from: int(), to: int() }, maybe(Card)),
   findPictures: method({ words: text, page: int() }, list(text)),
-  /** As JSON: which advertising networks there are for the platform "ios" or "android", and how often each is chosen. */
+  /** Returns JSON: the advertising networks for the platform "ios" or "android", with their weights. */
   getAds: method({ platform: text }, text),
 }

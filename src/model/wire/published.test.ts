@@ -5,7 +5,7 @@ import { flag, int } from '../records/fields'
 import { deviceOnly, fromFields, record, simpleName } from '../records/record'
 import { crc32, layoutOf, numberOf } from './types'
 
-/** The checksum of the fields that each published signature stands for. */
+/** The checksum of the fields for each published signature. */
 const published: Readonly<Record<string, number>> = JSON.parse(
   readFileSync(new URL('published.json', import.meta.url), 'utf8'),
 )

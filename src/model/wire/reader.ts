@@ -9,12 +9,15 @@ const boxed = new Set<Place>(['text', 'long', 'int', 'boolean'])
 const anything: Field = { kind: 'any', initial: () => undefined }
 
 /**
- * Reads what a `Writer` wrote. Requests are read forwards and hold texts;
- * replies are read backwards and hold numbers, so `step` is 1 or -1.
+ * Reads the output of `Writer`. Requests consist of texts and are read forwards (`step` is 1); replies
+ * consist of numbers and are read backwards (`step` is -1).
  */
 export class Reader {
   private readonly types: (WireType | undefined)[] = []
-  /** Every object begun so far; of a boxed value only the position, since each place reads it its own way. */
+  /**
+   * All objects read so far, for back references. For boxed values this is only the position, since
+   * the result depends on the field's type.
+   */
   private readonly objects: (object | number)[] = []
   private depth = 0
 
@@ -70,7 +73,7 @@ export class Reader {
     return field.kind === 'any' ? BigInt(value) : Number(value)
   }
 
-  /** A value in a place whose type both sides know. */
+  /** Reads a value whose type is known from the field. */
   field(field: Field): unknown {
     switch (field.kind) {
       case 'int':
@@ -88,7 +91,7 @@ export class Reader {
     }
   }
 
-  /** A value that names its own type. */
+  /** Reads a value that is preceded by its type. */
   private object(field: Field): unknown {
     const number = this.int()
     if (number === 0) return absent(field)
@@ -112,7 +115,7 @@ export class Reader {
     return type
   }
 
-  /** The same object again; boxed values are read once more from where they stand. */
+  /** Reads a back reference. Boxed values are read again from their position. */
   private earlier(field: Field, slot: number) {
     const value = this.objects[slot]
     if (value === undefined) throw damaged('An object is missing')
@@ -170,7 +173,10 @@ export class Reader {
     }
   }
 
-  /** A count that the values still to come can fill, so that nobody makes us reserve memory for nothing. */
+  /**
+   * Reads a length. It is checked against the remaining values, so that a message can't make us
+   * allocate a large array.
+   */
   private count(valuesEach: number) {
     const count = this.int()
     if (count < 0 || count * valuesEach > this.left) throw damaged('An impossible length')
@@ -190,7 +196,7 @@ export class Reader {
     this.objects[slot] = list
     for (let i = 0; i < count; i++) {
       const value = this.object(element)
-      // Lists of a known type promise to hold no gaps.
+      // Lists with a known element type never contain missing values.
       if (value !== undefined || element.kind === 'any') list.push(value)
     }
     return list
@@ -239,7 +245,7 @@ function expect(field: Field, type: WireType) {
   if (!fits || field.record !== type.name) throw mismatch(field)
 }
 
-/** Whether an object that was read for another place can also stand here. */
+/** Whether an object that was read for another field also has the right type for this one. */
 function fits(field: Field, value: unknown): boolean {
   switch (field.kind) {
     case 'any':

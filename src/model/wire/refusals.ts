@@ -1,20 +1,20 @@
-/** Why the service refused a call: the `code` of its `ServerException`. */
+/** Why the service refused a request: the `code` of its `ServerException`. */
 export const refusals = {
-  /** The request says something that can't be. */
+  /** The request is invalid and will never be accepted. */
   impossible: 400,
-  /** Only learners with an account may do this. */
+  /** The request needs an account. */
   needsAccount: 401,
-  /** The data belong to somebody else, or the right is missing. */
+  /** The user isn't allowed to do this. */
   notAllowed: 403,
-  /** The row has changed since the mark that the request names: pull, merge, push again. */
+  /** The row was changed since the mark in the request. Fetch it, merge and try again. */
   changedMeanwhile: 409,
-  /** The account is locked; the app logs out. */
+  /** The account is locked, so the app logs out. */
   locked: 423,
   tooManyAttempts: 429,
-  /** The account holds as many files as it may. */
+  /** The account has reached its storage limit for files. */
   noRoom: 507,
-  /** Another service that this one asked gives no answer. */
+  /** Another service that is needed for the request doesn't respond. */
   noAnswer: 502,
-  /** This service isn't connected with the one that it takes. */
+  /** The service isn't configured for this, for instance because an external service is missing. */
   notOffered: 501,
 } as const

@@ -1,6 +1,7 @@
 import { WireFailure } from './failure'
 
-// What old web views of each family damage on the way, beside the separator and the escape sign.
+// Characters that old web views damage, by browser family. The separator and the escape character are
+// always escaped.
 const fragile = {
   android: fragilePattern('\\u0080-\\uffff'),
   chrome11: fragilePattern('\\u0300-\\uffff'),
@@ -39,7 +40,7 @@ export function formatRequest(
 const escaped = (character: string) =>
   shortEscapes[character] ?? `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`
 
-/** The parts of a request; texts and values are still unchecked. */
+/** Splits a request into its parts, which aren't validated yet. */
 export function parseRequest(text: string) {
   const tokens = text.split('|')
   if (tokens.length < 4 || tokens.pop() !== '') throw foreign('Not a whole request')
@@ -69,7 +70,7 @@ export function formatReply(strings: readonly string[], values: (string | number
   return JSON.stringify(reply)
 }
 
-/** The array of a reply. Long ones may come in the page's script syntax instead of JSON. */
+/** Parses the array of a reply. Long ones may be JavaScript instead of JSON. */
 export function parseReply(text: string): unknown[] {
   let values: unknown
   try {
@@ -82,8 +83,8 @@ export function parseReply(text: string): unknown[] {
 }
 
 /**
- * Reads arrays of numbers, texts and arrays as a script would write them, without running anything:
- * either quote, `\x` and `\u` escapes, texts joined by `+` and arrays joined by `.concat(...)`.
+ * Parses JavaScript arrays of numbers, texts and arrays without executing them. Supports both types of
+ * quotes, `\x` and `\u` escapes, texts joined by `+` and arrays joined by `.concat(...)`.
  */
 class ScriptArray {
   private at = 0
@@ -97,7 +98,7 @@ class ScriptArray {
     return values
   }
 
-  /** An array with all that are joined to it. */
+  /** An array, including those that are joined to it. */
   private array(depth: number): unknown[] {
     const values = this.bracketed(depth)
     while (this.accept('.concat(')) {
@@ -123,7 +124,7 @@ class ScriptArray {
     this.skipSpace()
     const next = this.text[this.at]
     if (next === '"' || next === "'") return this.joinedText()
-    // The array of texts is the only one inside another.
+    // Only the array of texts is nested.
     if (next === '[' && depth === 0) return this.array(depth + 1)
     return this.number()
   }

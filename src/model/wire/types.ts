@@ -2,7 +2,7 @@ import { allRecords } from '../records'
 import { type Field, maybeText } from '../records/fields'
 import { deviceOnly, fromFields, type RecordType, record, simpleName } from '../records/record'
 
-/** How the values after a type's signature are laid out. */
+/** The format of the values that follow a type's signature. */
 type Layout =
   | Place
   | 'emptyList'
@@ -13,16 +13,16 @@ type Layout =
   | 'sortedMap'
   | 'emptyMap'
 
-/** Where a value of a type may stand. */
+/** The types of fields in which a value can be used. */
 export type Place = 'text' | 'long' | 'int' | 'boolean' | 'list' | 'map' | 'record'
 
 export interface WireType {
   readonly layout: Layout
   readonly place: Place
   readonly record?: RecordType
-  /** The simple name by which references call the record. */
+  /** The simple name of the record's type, as used in references. */
   readonly name?: string
-  /** A record of the type to copy, which is far quicker than making one field by field. */
+  /** An empty record to copy, which is much faster than creating one. */
   readonly blank?: object
 }
 
@@ -57,7 +57,7 @@ const libraryTypes: [signature: string, place: Place, layout?: Layout][] = [
   ['java.util.Collections$EmptyMap/4174664486', 'map', 'emptyMap'],
 ]
 
-/** The service's answer to a request of another version. */
+/** The service's response to a request from an incompatible version. */
 export const Refusal = record(
   'com.google.gwt.user.client.rpc.IncompatibleRemoteServiceException',
   3936916533,
@@ -81,7 +81,10 @@ const records = [...allRecords, Refusal].filter(type => type.signature !== devic
 const recordsByName = new Map(records.map(type => [simpleName(type), type]))
 const recordSignatures = new Map(records.map(type => [type, `${type.name}/${numberOf(type)}`]))
 
-/** A published record without later fields has its published number; all others follow from their fields. */
+/**
+ * Published records without `later` fields have a fixed signature. For all others it is computed from
+ * the fields.
+ */
 export function numberOf(type: RecordType) {
   const { options, signature } = type
   if (signature !== fromFields && !options.later) return signature
@@ -97,10 +100,10 @@ for (const [record, signature] of recordSignatures) {
   types.set(signature, { place: 'record', layout: 'record', record, name, blank: record.create() })
 }
 
-/** Nothing for a record that never travels. */
+/** Returns nothing for records that are never sent. */
 export const signatureOf = (type: RecordType) => recordSignatures.get(type)
 
-/** The record that a reference calls by its simple name. */
+/** The type of record with this simple name. */
 export function recordNamed(name: string | undefined) {
   return name === undefined ? undefined : recordsByName.get(name)
 }
@@ -110,7 +113,7 @@ export function typeOfSignature(signature: string): WireType | undefined {
   return types.get(signature)
 }
 
-/** Arrays of records are rare, so their numbers are only worked out when the first one arrives. */
+/** Arrays of records are rare, so their signatures are only computed when one is received. */
 function addArrays() {
   for (const type of records) {
     const name = `[L${type.name};`
@@ -119,7 +122,7 @@ function addArrays() {
   }
 }
 
-/** Names and kinds of all fields, in the order in which they travel. */
+/** The names and types of all fields in the order of the message format. */
 export function layoutOf(type: RecordType) {
   const fields = type.fields.map(([name, field]) => name + declaredName(field))
   return `${type.name}${fields.join('')}java.lang.Object`
@@ -130,7 +133,7 @@ function declaredName(field: Field) {
   return recordNamed(field.record)?.name ?? 'java.lang.Object'
 }
 
-/** How a method names the type of a parameter. */
+/** The type name of a parameter. */
 export function parameterSignature(field: Field) {
   if (field.kind === 'record') return signatureOf(recordNamed(field.record)!)
   if (field.kind === 'text') return signatures.text
@@ -139,7 +142,7 @@ export function parameterSignature(field: Field) {
   return declaredNames[field.kind]
 }
 
-/** The checksum of zlib over the text's UTF-8 form. */
+/** CRC-32 of the text in UTF-8. */
 export function crc32(text: string) {
   let sum = ~0
   for (const byte of new TextEncoder().encode(text)) {

@@ -17,7 +17,7 @@ import {
 const travelling = allRecords.filter(type => type.signature !== deviceOnly)
 const named = new Map(travelling.map(type => [type.name.split('.').at(-1), type]))
 
-/** A value that differs from the one of a new record. */
+/** A value that differs from the field's default. */
 function sample(field: Field, depth = 0): unknown {
   switch (field.kind) {
     case 'list':
@@ -145,13 +145,13 @@ test('replies of other services of the protocol are understood', () => {
   const texts = '[Ljava.lang.String;/2600011424'
   const words = '[Lcom.tavrin.shared.model.Word;/3365584121'
   const understood: [MethodName, string, unknown][] = [
-    // Script syntax: either quote, escapes, joined texts and joined arrays.
+    // JavaScript syntax: both types of quotes, escapes, joined texts and joined arrays.
     [
       'like',
       `//OK[3,2,3,2,2,1].concat([['${list}',"${text}",'\\x41\\u0042'+'\\'C'],0],[7])`,
       ["AB'C", "AB'C"],
     ],
-    // Boxed values are objects too, so later ones may point back at them.
+    // Boxed values count as objects, so later ones can refer to them.
     ['like', reply('-2,3,2,2,1', [list, text, 'a']), ['a', 'a']],
     ['like', reply('3,1,2,1', ['java.util.Arrays$ArrayList/2507071751', texts, 'a']), ['a']],
     ['like', reply('3,2,1', ['java.util.Collections$SingletonList/1586180994', text, 'a']), ['a']],

@@ -17,14 +17,14 @@ import { Writer } from './writer'
 
 export { WireFailure, type WireProblem } from './failure'
 
-/** Headers that both sides add to the format. */
+/** Additional headers that aren't part of the original format. */
 export const sessionHeader = 'X-Session'
-/** Stays the same when a request is sent again. */
+/** The request id, which stays the same for retries. */
 export const requestHeader = 'X-Request'
-/** The service's own growing time of the newest change in a reply. */
+/** The mark of the latest change in a response. */
 export const markHeader = 'X-Mark'
 
-/** A longer text is refused unread, in either direction. */
+/** Longer messages are rejected without parsing, in both directions. */
 export const maxLength = 32 * 1024 * 1024
 
 const service = 'com.tavrin.client.DataService'
@@ -38,7 +38,7 @@ const byCall = new Map(
   }),
 )
 
-/** The request of one call, as the app sends it. */
+/** Creates the request for a call. */
 export function writeRequest<K extends MethodName>(
   base: string,
   name: K,
@@ -62,7 +62,7 @@ export type Request = {
   [K in MethodName]: { name: K; args: ArgumentsOf<K> }
 }[MethodName]
 
-/** What the service gets: the method, and the arguments that callers choose. */
+/** Reads a request: the method and the arguments, without fixed ones. */
 export function readRequest(text: string): Request {
   if (text.length > maxLength) throw new WireFailure('damaged', 'The request is too long')
   const { strings, values } = parseRequest(text)
@@ -93,11 +93,11 @@ export function writeReply<K extends MethodName>(name: K, result: ResultOf<K>) {
   return `//OK${formatReply(writer.strings, writer.values)}`
 }
 
-/** The reply to a call that the service refuses or could not carry out. */
+/** The response for a request that was refused or has failed. */
 export const writeException = (code: number, message: string) =>
   writeThrown(ServerException.create({ code, message }))
 
-/** The reply to a request of another version, which makes the app ask for an update. */
+/** The response for a request from an incompatible version. The app then asks the learner to update it. */
 export const writeRefusal = (message: string) => writeThrown(Refusal.create({ message }))
 
 function writeThrown(exception: object) {
@@ -108,7 +108,7 @@ function writeThrown(exception: object) {
 
 export type CallOutcome<T> = { result: T } | { exception: ServerException }
 
-/** What the app gets; a text that is no whole reply of this version is a `WireFailure`. */
+/** Reads a response. Throws a `WireFailure` if it is incomplete or from another version. */
 export function readReply<K extends MethodName>(name: K, text: string): CallOutcome<ResultOf<K>> {
   if (text.length > maxLength) throw new WireFailure('damaged', 'The reply is too long')
   const failed = text.startsWith('//EX')

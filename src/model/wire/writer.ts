@@ -4,10 +4,10 @@ import { WireFailure } from './failure'
 import { longToText } from './long'
 import { recordNamed, signatureOf, signatures } from './types'
 
-// Far beyond any tree of topics, and far from the end of the stack.
+// Much deeper than any tree of topics, but not deep enough for a stack overflow.
 export const maxDepth = 200
 
-/** Turns values into the numbers, base-64 longs and string table that both directions share. */
+/** Converts values to numbers, base-64 longs and a table of texts, as used in both directions. */
 export class Writer {
   readonly values: (number | string)[] = []
   readonly strings: string[] = []
@@ -17,7 +17,7 @@ export class Writer {
   private depth = 0
   private fieldName = 'value'
 
-  /** A text in the string table; the empty text is an entry, an absent one is not. */
+  /** The index of a text in the table. An empty text has an entry; a missing one doesn't. */
   text(value: string | undefined) {
     if (value === undefined || value === null) {
       this.values.push(0)
@@ -44,7 +44,7 @@ export class Writer {
     this.values.push(text)
   }
 
-  /** A value in a place whose type both sides know. */
+  /** Writes a value whose type is known from the field. */
   field(field: Field, value: unknown) {
     switch (field.kind) {
       case 'int':
@@ -65,7 +65,7 @@ export class Writer {
     }
   }
 
-  /** A value that names its own type, as all elements of lists and maps do. */
+  /** Writes a value preceded by its type, like all elements of lists and maps. */
   private object(field: Field, value: unknown) {
     if (value === undefined || value === null) {
       this.values.push(0)
@@ -166,7 +166,7 @@ export class Writer {
     return true
   }
 
-  /** Names types only: the value may be a password. */
+  /** The error has only the types, since the value may be a password. */
   private unwritable(value: unknown, kind: string) {
     return new WireFailure(
       'unwritable',
