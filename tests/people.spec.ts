@@ -23,8 +23,7 @@ async function openQuestion(page: Page) {
   await button(page, /^Physics/).tap()
   await expect(heading(page, 'Physics')).toBeVisible()
   await button(page, 'See all').last().tap()
-  await page.locator('app-question-row').first().getByRole('button', { name: 'Show more' }).tap()
-  await button(page, 'Discussion').tap()
+  await page.locator('app-question-row').first().getByRole('button', { name: 'Discussion' }).tap()
   await expect(page.locator('app-talk-subject')).toBeVisible()
 }
 
