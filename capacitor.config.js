@@ -1,4 +1,4 @@
-// Capacitor loads this file in a way that knows no TypeScript.
+// In JavaScript, since Capacitor loads this file without TypeScript support.
 import { require as load } from 'tsx/cjs/api'
 
 export const { appId, appName, webDir, backgroundColor, plugins, android, ios } = load(

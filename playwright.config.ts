@@ -4,20 +4,19 @@ import { findBrowser } from './scripts/browser'
 const port = Number(process.env.TEST_PORT ?? 4178)
 const sourcePort = port + 1
 
-/** Tests that reach into the source, which a server of its own gives them. */
-/** Journeys through the second edition, which is built into a folder of its own. */
+/** Tests of the second edition, which is built into its own folder. */
 const ofListening = /listening\.spec\.ts$/
-
+/** Tests that access the source modules, which need a development server. */
 const fromSource = /(games|kit|navigation|storage)\.spec\.ts$/
 
 export default defineConfig<object, { appFolder: string | undefined }>({
   testDir: 'tests',
   outputDir: 'test-results',
   workers: 4,
-  // A busy machine takes its time.
+  // Long enough for a busy machine.
   timeout: 120_000,
   expect: { timeout: 30_000 },
-  // A test that passes only then is named as flaky at the end.
+  // Tests that only pass on a retry are reported as flaky.
   retries: process.env.CI ? 2 : 0,
   reporter: 'list',
   use: {
@@ -41,7 +40,7 @@ export default defineConfig<object, { appFolder: string | undefined }>({
     { command: 'npx vite preview', port },
     { command: 'npx vite --config tests/vite.config.ts', port: sourcePort },
   ].map(({ command, port }) => ({
-    // Whoever develops may have a server of their own running.
+    // Uses its own port, since the developer's server may be running.
     command: `${command} --port ${port} --strictPort --bypass-lock`,
     port,
     reuseExistingServer: !process.env.CI,

@@ -13,7 +13,7 @@ export default defineConfig({
     target: 'es2022',
     outDir: appFolder,
     license: { fileName: 'licences.md' },
-    // How long each plug-in took is nothing that those who start the app must know.
+    // Hides the timings of the plug-ins.
     rolldownOptions: { checks: { pluginTimings: false } },
   },
   worker: { format: 'es' },

@@ -1,27 +1,27 @@
 import type { Browser } from '@playwright/test'
 
-/** One line of the table: our time against that of a baseline measured in the same run. */
+/** One line of the results: our time compared with a baseline from the same run. */
 export interface Row {
   name: string
-  /** Milliseconds; absent for what stands by itself. */
+  /** In milliseconds. Missing for results without a comparison. */
   baseline?: number
-  /** Milliseconds, or a figure in the `unit`. */
+  /** In milliseconds, or in `unit`. */
   ours: number
-  /** How many times the baseline ours may take, or the most by itself. */
+  /** The allowed multiple of the baseline, or the maximum if there is none. */
   aim: number
-  /** KB where nothing else is said. */
+  /** KB by default. */
   unit?: 'KB' | 's'
 }
 
 interface Surroundings {
   browser: Browser
-  /** Serves the sources of the project, so that a page can import any of them. */
+  /** The address of a server for the project's source, so that a page can import any module. */
   address: string
 }
 
 export type Bench = (surroundings: Surroundings) => Promise<Row[]>
 
-/** What the `measure` of a module answers that runs on an empty page. */
+/** Runs the `measure` function of a module on an empty page, and returns its result. */
 export async function measureOnPage<M extends { measure(): Promise<unknown> }>(
   { browser, address }: Surroundings,
   module: string,
@@ -36,7 +36,7 @@ export async function measureOnPage<M extends { measure(): Promise<unknown> }>(
   return measured as Awaited<ReturnType<M['measure']>>
 }
 
-/** Hands a worker one message at a time, and answers its reply. */
+/** Sends messages to a worker one at a time, and returns its replies. */
 export const askWorker = (worker: Worker) => (message: unknown) =>
   new Promise((resolve, reject) => {
     worker.onmessage = event => resolve(event.data)
@@ -44,7 +44,7 @@ export const askWorker = (worker: Worker) => (message: unknown) =>
     worker.postMessage(message)
   })
 
-/** The median times of several runs in turn, so that a busy moment meets both sides. */
+/** The median times of several alternating runs, so that other load on the machine affects both sides. */
 export async function compare(
   baseline: () => unknown,
   ours: () => unknown,

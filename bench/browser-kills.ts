@@ -14,7 +14,10 @@ const killsEach = 10
 const longestGameMs = 10_000
 const root = join(import.meta.dirname, '..')
 
-/** Kills whole browsers while a game is played, and throws when an answer that they had marked is lost or counts twice. */
+/**
+ * Kills browsers while a game is being played. Throws if an answer that was marked is lost or counted
+ * twice.
+ */
 export const browserKills: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'browser-kills-'))
   const appFolder = join(folder, 'app')
@@ -34,7 +37,7 @@ export const browserKills: Bench = async () => {
     console.log(
       `${learners * killsEach} browsers killed in a game: all of ${sum} answers are there, once`,
     )
-    // After a failure the profiles stay, to be looked at.
+    // After a failure, the profiles are kept for analysis.
     rmSync(folder, { recursive: true, maxRetries: 10, retryDelay: 200 })
     return []
   } finally {
@@ -48,7 +51,7 @@ async function playOften(profile: string, address: string) {
     const { page, end } = await startBrowser(profile)
     await open(page, address)
     const kept = await countAnswers(page, address)
-    // The last tap may have been heard without anybody seeing it.
+    // The last tap may have been processed before its result was visible.
     if (kept !== marked && kept !== marked + 1) {
       end()
       throw new Error(`${marked} answers were marked on the screen, ${kept} are kept`)
@@ -64,7 +67,7 @@ async function playOften(profile: string, address: string) {
   return marked
 }
 
-/** A browser of its own with all of its processes, which end together. */
+/** Starts a browser in its own process group, so that all of its processes can be killed together. */
 async function startBrowser(profile: string) {
   const args = ['--headless=new', '--no-sandbox', '--no-first-run', '--disable-gpu']
   const child = spawn(
@@ -93,7 +96,7 @@ async function open(page: Page, address: string) {
   await page.locator('#stage > [aria-busy]').waitFor({ state: 'detached' })
 }
 
-/** Reads the learner's total without the app. */
+/** Reads the learner's total directly from the database. */
 async function countAnswers(page: Page, address: string) {
   await page.goto(`${address}/sqlite/count.js`)
   return page.evaluate(
@@ -106,7 +109,7 @@ async function countAnswers(page: Page, address: string) {
   )
 }
 
-/** Answers one question after the other until the browser has gone, at any moment after the first one. */
+/** Answers questions until the browser is killed, which happens at a random time after the first answer. */
 async function play(page: Page, address: string, onMark: () => void, end: () => void) {
   const button = (name: string | RegExp) =>
     page.getByRole('button', { name, exact: true }).filter({ visible: true }).last()

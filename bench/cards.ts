@@ -1,6 +1,6 @@
 import { Card } from '../src/model/records'
 
-/** Questions as the content has them, in size and shape. */
+/** Cards of the same size and structure as the real content. */
 export const makeCards = (count: number) =>
   Array.from({ length: count }, (_, index) =>
     Card.create({

@@ -1,14 +1,14 @@
 import sqlite3InitModule from './index.mjs'
 
-// Runs beside SQLite in a worker, while no page of the app has the databases open.
+// Runs with SQLite in a worker. No page of the app may have the databases open.
 const sqlite3 = await sqlite3InitModule()
 const files = await openFiles()
 const database = new files.OpfsSAHPoolDb('/userdata.sqlite')
-// The first page may have gone before it made a table.
+// The page may have been killed before it created the table.
 const isEmpty = !database.selectValue("SELECT 1 FROM sqlite_schema WHERE name = 'GivenAnswer'")
 postMessage(isEmpty ? 0 : countAnswers())
 
-/** The page that was left may hold them for another moment. */
+/** The killed page may keep the files locked for a moment. */
 async function openFiles(triesLeft = 20) {
   try {
     return await sqlite3.installOpfsSAHPoolVfs({
@@ -22,7 +22,7 @@ async function openFiles(triesLeft = 20) {
   }
 }
 
-/** Answers of a learner whom the app no longer knows are lost too. */
+/** Answers of a learner who is no longer known to the app count as lost. */
 function countAnswers() {
   const most = database.selectValue(
     `SELECT total(answerNum) AS answers FROM CardUserStatistic WHERE CAST(topicId AS INTEGER) > 0

@@ -92,7 +92,7 @@ export async function measure() {
   return { opening, saving, starting }
 }
 
-/** What a game over 20 cards of the topic changes. */
+/** The changes after a game with 20 cards of the topic. */
 async function playedGame(cardIds: readonly string[]) {
   const log = {
     id: newUuid(),

@@ -2,7 +2,7 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { createTable, type Value } from '../src/model/records/row'
 import { databasePlans } from '../src/storage/databases'
 
-/** Statements with the values of their rows, all in one transaction, or reading ones by themselves. */
+/** Either statements with the values of their rows, in one transaction, or single queries. */
 export type Job = { write: [sql: string, rows: Value[][]][] } | { read: [string, Value[]][] }
 
 const opened = sqlite3InitModule()

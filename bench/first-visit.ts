@@ -4,11 +4,11 @@ import { median, type Row } from './bench'
 
 const runs = 5
 
-/** A slow 4G line, and the processor of a simple phone. */
+/** A slow 4G connection, and the CPU of a simple phone. */
 const line = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 94_000 }
 const slowdown = 4
 
-/** From an empty browser to the first question, against a bare download of what came until then. */
+/** The time from an empty browser to the first question, compared with a plain download of the same size. */
 export async function firstVisit(browser: Browser, address: string): Promise<Row[]> {
   const times = { bare: [] as number[], app: [] as number[] }
   for (let run = 0; run < runs; run++) {
@@ -42,7 +42,7 @@ async function visit(browser: Browser, address: string) {
   return { time: Number(time), bytes }
 }
 
-/** Milliseconds until as many bytes are there, on a page that does nothing else. */
+/** The time to download this number of bytes on an otherwise empty page. */
 async function download(browser: Browser, address: string, bytes: number) {
   const { page, close } = await slowPage(browser)
   await page.goto(`${address}/empty/bytes.html`)

@@ -10,15 +10,15 @@ import { readReply, writeRequest } from '../src/model/wire/wire'
 import type { Bench } from './bench'
 
 const requests = 100_000
-/** These would compute a slow hash each time, or leave the account. */
+/** Left out: these methods compute a slow hash for each request, or end the session. */
 const slow = new Set(['signIn', 'signUp', 'updateUserInfor', 'logOut'])
 const secret = 'only the victim may read this'
 
-/** Damages good requests in every way and throws when the service fails, or tells what it shouldn't. */
+/** Damages valid requests in many ways. Throws if the service fails or reveals internal information. */
 export const fuzz: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'fuzz-'))
   const service = await Service.open(join(folder, 'study.sqlite'), folder, join(folder, 'uploads'))
-  // A failure can be met again with the same seed.
+  // To reproduce a failure, use the same seed.
   const seed = Date.now()
   console.log(`Fuzzing with the seed ${seed}`)
   const random = numbersFrom(seed)
@@ -79,7 +79,7 @@ const odd = [
   '\ud800',
 ]
 
-/** Half of the requests keep their form and carry an odd text; the others are changed anywhere. */
+/** Half of the requests stay well-formed but contain an unusual text; the others are changed anywhere. */
 function damage(request: string, random: () => number) {
   const below = (count: number) => Math.floor(random() * count)
   const tokens = request.split('|')

@@ -8,7 +8,7 @@ import '../src/widgets/theme.css'
 import { compare, median, timeOf } from './bench'
 import { openTopic, parentId } from './topic'
 
-/** Milliseconds until the learner sees what was asked for. */
+/** The time in milliseconds until the result of each action is visible. */
 export async function measure() {
   const { bare, topic } = await openTopic()
   settings().gameTypes = [3]
@@ -58,5 +58,5 @@ async function seen(selector: string) {
   while (!game().querySelector(selector))
 }
 
-/** The next frame is on the screen when the task after it runs. */
+/** Resolves after the next frame was painted. */
 const painted = () => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))

@@ -5,7 +5,7 @@ export const games: Bench = async surroundings => {
     surroundings,
     'games-page',
   )
-  // People take 50 ms for at once, which are three frames.
+  // Less than 50 ms, or three frames, feels immediate.
   return [
     { name: 'first question of 5,000 cards', baseline: reading, ours: start, aim: 2 },
     { name: 'tapped answer to its mark', baseline: frame, ours: mark, aim: 3 },

@@ -8,12 +8,12 @@ import { writeRequest } from '../src/model/wire/wire'
 import type { Bench, Row } from './bench'
 import { startService } from './start-service'
 
-/** As many ids as the service takes at once. */
+/** The maximum number of ids that the service accepts at once. */
 const ids = Array.from({ length: 3000 }, (_, index) => String(4_600_000_000_000_000 + index))
 const atOnce = 100
 const seconds = 5
 
-/** The calls that cost the service most, each made beforehand, since making them takes time too. */
+/** The most expensive requests. They are created in advance, so that this isn't measured. */
 const greeds: Record<string, (device: Device) => string> = {
   'new passwords': ({ userId: id }) =>
     writeRequest('/', 'updateUserInfor', {
@@ -43,7 +43,7 @@ const greeds: Record<string, (device: Device) => string> = {
     }),
 }
 
-/** How long others wait at most while one client sends as much as it can. */
+/** The longest time that others have to wait while one client sends as many requests as it can. */
 export const greedy: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'greedy-'))
   const rows: Row[] = []
@@ -66,7 +66,7 @@ export const greedy: Bench = async () => {
 async function longestWait(greedy: Device, calm: Device, request: string) {
   const end = Date.now() + seconds * 1000
   const greeds = Array.from({ length: atOnce }, async () => {
-    // What is refused costs too.
+    // Refused requests are read too, since they also cost time.
     while (Date.now() < end) await (await greedy.post(request)).arrayBuffer()
   })
   let longest = 0

@@ -13,7 +13,7 @@ const services = 5
 const killsEach = 20
 const learners = 4
 
-/** Kills services under load, and throws when one lost what it had confirmed or did something twice. */
+/** Kills the service under load. Throws if it lost confirmed data or did something twice. */
 export const kills: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kills-'))
   try {
@@ -51,7 +51,7 @@ async function killOften(file: string) {
   return students.reduce((sum, { confirmed }) => sum + confirmed, 0)
 }
 
-/** Tells one answer after the other, and repeats what got no reply. */
+/** Sends answers one by one, and repeats requests without a response. */
 class Student {
   confirmed = 0
   private request = newUuid()
@@ -69,7 +69,7 @@ class Student {
     try {
       await device.call('updateCardUserStatistics', { counted }, { [requestHeader]: request })
     } catch (error) {
-      // What fetch throws when nobody is there.
+      // `fetch` throws this error if the server can't be reached.
       if (error instanceof TypeError) return false
       throw error
     }

@@ -14,7 +14,7 @@ import { storage } from './storage'
 import { streams } from './streams'
 import { wire } from './wire'
 
-/** `npm run bench -- storage` runs one of them. */
+/** `npm run bench -- storage` runs only one of them. */
 const benches: Record<string, Bench> = {
   start,
   storage,

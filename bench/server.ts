@@ -15,7 +15,7 @@ import { startService } from './start-service'
 
 const appId = '4782475343560704'
 export const learners = 1000
-/** Those of the service with two processes. */
+/** The number of learners for the test with two processes. */
 const sharers = 200
 const cardsEach = 100
 export const requests = 2000
@@ -41,7 +41,7 @@ const cardsOf = (learner: number, count: number, from = 0, lastUpdate = 1) =>
     }),
   )
 
-/** The database of a service with 100,000 rows; the last ten of each learner are newer than mark 1. */
+/** Creates a service database with 100,000 rows. The last ten of each learner are newer than mark 1. */
 export async function fill(database: string, learners: number) {
   const store = openStore(database)
   const { cardProgress } = await createTables(store)
@@ -71,7 +71,7 @@ const toCall = (body: string, learner: number) =>
     body,
   })
 
-/** The answers of ten cards, and what changed since. */
+/** A request that saves the answers to ten cards, and one that fetches the changes. */
 const saving = (learner: number, time: number) =>
   toCall(
     writeRequest('/', 'updateCardProgress', { records: cardsOf(learner, 10, 0, time) }),
@@ -97,11 +97,14 @@ interface Message {
   body: string
 }
 
-/** Each from an address of its own, as behind a proxy. */
+/** Each request has its own client address, as behind a proxy. */
 export const toBytes = ({ path, session, type, body }: Message) =>
   `POST ${path} HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 10.0.${randomInt(256)}.${randomInt(256)}\r\nX-Session: ${session}\r\nContent-Type: ${type}\r\nContent-Length: ${Buffer.byteLength(body)}\r\n\r\n${body}`
 
-/** Sends requests over a few plain connections, since a full client would cost more than the servers. */
+/**
+ * Sends requests over a few raw connections, since a full HTTP client would use more CPU than the
+ * servers.
+ */
 export async function sendAll(addresses: readonly string[], messages: readonly string[]) {
   const waiting = messages.values()
   await Promise.all(
@@ -127,7 +130,7 @@ function isWhole(reply: string) {
   return reply.length >= end + 4 + Number(length)
 }
 
-/** Requests to the service against routes of the same framework that run the same statements. */
+/** Compares the service with plain routes of the same framework that run the same statements. */
 export const service: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const files = { ours: join(folder, 'ours.sqlite'), bare: join(folder, 'bare.sqlite') }
@@ -145,7 +148,7 @@ export const service: Bench = async () => {
       type: 'application/json',
       body: JSON.stringify(body),
     })
-  /** The requests of every run are made beforehand; each run saves newer answers than the one before. */
+  /** The requests are created in advance. Each run saves newer answers than the one before. */
   const measure = (toOurs: ToRequest, toBare: ToRequest) => {
     const start = Date.now() - runs * 1000
     const make = (toRequest: ToRequest) =>
@@ -184,7 +187,7 @@ export const service: Bench = async () => {
   }
 }
 
-/** How much quicker two processes that share a PostgreSQL answer than one. */
+/** How much faster two processes with a shared PostgreSQL database are than one. */
 async function twoProcesses(): Promise<Row[]> {
   const { url, stop } = await startPostgres()
   await fill(url, sharers)

@@ -4,7 +4,7 @@ import { openStore } from '../server/open-store'
 import { startServer } from '../server/server'
 import { createTables } from '../server/tables'
 
-// One of the two servers that are compared, in a process of its own: service-process.ts <ours|bare> <file>
+// Starts one of the two servers in its own process: service-process.ts <ours|bare> <file>
 const [kind, file = ''] = process.argv.slice(2)
 const address = kind === 'ours' ? await startOurs() : await startBare()
 process.send?.(address)
@@ -13,7 +13,7 @@ async function startOurs() {
   return (await startServer({ port: 0, database: file })).address
 }
 
-/** Routes that only run the statements which the service runs for the same call. */
+/** Routes that only run the service's SQL statements for the same call. */
 async function startBare() {
   const { cardProgress } = await createTables(openStore(file))
   const database = new Database(file)
@@ -48,5 +48,5 @@ process.on('message', () => {
   globalThis.gc?.()
   process.send?.(process.memoryUsage().rss)
 })
-// Ends with the bench, also one that failed.
+// Ends with the benchmark, even if that has failed.
 process.once('disconnect', () => process.exit())

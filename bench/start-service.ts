@@ -1,7 +1,7 @@
 import { fork } from 'node:child_process'
 import { join } from 'node:path'
 
-/** Starts the service, or the bare routes it is compared with, in a process of its own. */
+/** Starts the service, or the plain routes for comparison, in its own process. */
 export async function startService(kind: 'ours' | 'bare', file: string) {
   const child = fork(join(import.meta.dirname, 'service-process.ts'), [kind, file], {
     execArgv: [...process.execArgv, '--expose-gc'],
@@ -10,7 +10,7 @@ export async function startService(kind: 'ours' | 'bare', file: string) {
     child.once('message', message => resolve(String(message)))
     child.once('exit', () => reject(new Error(`The service "${kind}" did not start`)))
   })
-  /** In bytes, once what can be forgotten is. */
+  /** The memory in bytes after garbage collection. */
   const memory = () =>
     new Promise<number>(resolve => {
       child.once('message', message => resolve(Number(message)))

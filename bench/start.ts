@@ -12,7 +12,7 @@ import { firstVisit } from './first-visit'
 const runs = 15
 const root = join(import.meta.dirname, '..')
 
-/** The built app against an empty page that opens the same databases. */
+/** Compares the built app with an empty page that opens the same databases. */
 export const start: Bench = async ({ browser }) => {
   const appFolder = mkdtempSync(join(tmpdir(), 'start-'))
   cpSync(join(root, 'dist'), appFolder, { recursive: true })
@@ -62,7 +62,7 @@ const isHome = () => {
   return !isCovered && list?.shadowRoot?.querySelector('app-topic-item') && performance.now()
 }
 
-/** Answers the time since the page was opened once it is ready, and nothing before. */
+/** Returns the time since the page was opened, once it is ready. */
 type Ready = () => number | false | null | undefined
 
 async function timeOf(context: BrowserContext, address: string, isReady: Ready) {
@@ -70,12 +70,15 @@ async function timeOf(context: BrowserContext, address: string, isReady: Ready) 
   await page.goto(address, { waitUntil: 'commit' })
   const time = await (await page.waitForFunction(isReady)).jsonValue()
   await page.close()
-  // The databases are free for the next page a moment after this one has gone.
+  // The databases stay locked for a moment after the page was closed.
   await setTimeout(500)
   return Number(time)
 }
 
-/** Bytes of all script that the first visit loads until the home screen shows, without SQLite and its worker. */
+/**
+ * The size of all scripts loaded until the home screen of a first visit is shown, without SQLite and
+ * its worker.
+ */
 async function scriptOfFirstVisit(context: BrowserContext, address: string) {
   const page = await context.newPage()
   const loading: Promise<number>[] = []
@@ -87,7 +90,7 @@ async function scriptOfFirstVisit(context: BrowserContext, address: string) {
   await page.goto(address, { waitUntil: 'commit' })
   await page.waitForFunction(isHome)
   const sizes = await Promise.all(loading)
-  // The worker goes on keeping the app on the device, which later visits start from.
+  // Waits for the service worker, since later visits load the app from the device.
   await page.evaluate(() => navigator.serviceWorker.ready)
   await setTimeout(3000)
   await page.close()

@@ -2,7 +2,7 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { Card } from '../src/model/records'
 import { createTable, insertRow, selectRows, type Value } from '../src/model/records/row'
 
-/** The least that storing takes: bound rows into a prepared statement, and rows out as plain objects. */
+/** The minimum for storing data: prepared statements with bound values, and rows read as plain objects. */
 const opened = sqlite3InitModule()
   .then(sqlite3 => sqlite3.installOpfsSAHPoolVfs({ name: 'bare' }))
   .then(files => {

@@ -7,7 +7,7 @@ import { compare } from './bench'
 import { asking, fill, learners, requests, sendAll, sessionOf, toBytes } from './server'
 import { startService } from './start-service'
 
-/** As a page that shows ten friends opens it. */
+/** Opens a live connection like a page that shows ten friends. */
 async function openStream(port: number, learner: number): Promise<Socket> {
   const session = sessionOf(learner)
   const message = (path: string, body: string) =>
@@ -33,14 +33,14 @@ const heard = (socket: Socket, wanted: RegExp) =>
       const found = wanted.exec(text)
       if (!found) return
       socket.off('data', listen)
-      // What comes later is read and forgotten, as by a page that does nothing with it.
+      // Later data is read and ignored.
       socket.resume()
       resolve(found[1] ?? '')
     }
     socket.on('data', listen)
   })
 
-/** What a thousand pages with an open stream cost the process that has them. */
+/** The memory that a thousand open live connections need, and how much they slow the server down. */
 export const streams: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const files = [join(folder, 'one.sqlite'), join(folder, 'other.sqlite')] as const

@@ -11,7 +11,7 @@ import type { Job } from './data-worker'
 export const parentId = '1600000000000000'
 export const topicId = '1600000000000001'
 
-/** A guest with a topic of 5,000 cards, and a bare database that holds the same cards. */
+/** Creates a guest with a topic of 5,000 cards, and a plain database with the same cards. */
 export async function openTopic() {
   const databases = await openDatabases()
   useDatabases(databases)

@@ -16,7 +16,7 @@ import { readWordHints } from './word-hints'
 const wordFile = 'vocabulary.txt'
 const hintFile = 'vocabulary-hints.txt'
 
-/** The ready-made databases, by file name. */
+/** Builds all databases, by file name. */
 export function packAll(files: Files): Map<string, Buffer> {
   const content = readContent(files)
   return packDatabases(content, toRecords(content, files), files)
@@ -28,7 +28,7 @@ function packDatabases(
   files: Files,
 ): Map<string, Buffer> {
   const classes = toCourseRecords(content, files)
-  // An edition without words of its own has those of the others.
+  // An edition without its own word lists uses the shared ones.
   const wordFiles = files.has(wordFile) ? files : readFiles(sharedFolder)
   const words = readWordLists(wordFile, wordFiles)
   const hints = readWordHints(hintFile, wordFiles, words)
@@ -52,7 +52,10 @@ function packDatabases(
   ])
 }
 
-/** What the app fetches, by path: the databases with their list, and recordings. `first.json` becomes part of its script. */
+/**
+ * All files for the app, by path: the databases with their manifest, and recordings. `first.json` is
+ * included in the app's script.
+ */
 export function packForApp(files: Files): Map<string, Buffer> {
   const content = readContent(files)
   const records = toRecords(content, files)

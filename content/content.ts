@@ -13,15 +13,15 @@ const outlineFile = 'outline.md'
 
 export interface Content {
   tabs: readonly Node[]
-  /** The questions of each topic, by its source. */
+  /** The questions of each topic, by source file. */
   questions: ReadonlyMap<string, readonly Question[]>
-  /** The theory pages of topics that have some, by their source. */
+  /** The theory pages, by source file of their topic. */
   theory: ReadonlyMap<string, string>
   courses: readonly Course[]
   news: readonly Section[]
 }
 
-/** Reads and checks the whole source; throws a `SourceError` that lists every mistake. */
+/** Reads and checks all source files. Throws a `SourceError` that lists every mistake. */
 export function readContent(files: Files): Content {
   const mistakes = new Mistakes()
   const tabs = parseOutline(outlineFile, files.get(outlineFile) ?? '', mistakes)
@@ -74,7 +74,7 @@ function questionsOf(source: string, files: Files, mistakes: Mistakes) {
 }
 
 const baseOf = (source: string) => source.replace(generatedPrefix, '').replace(/\.txt$/, '')
-/** The page beside the questions: `physics/energy.html` for `physics/energy.txt`. */
+/** The theory file that belongs to a file of questions: `physics/energy.html` for `physics/energy.txt`. */
 const theoryFile = (source: string) => `${baseOf(source)}.html`
 
 function checkPictures(

@@ -10,7 +10,7 @@ import { factOf, factsOf, type Section } from './pages'
 import { findPicture } from './pictures'
 import { idOf, published } from './records'
 
-/** Courses, with their lessons and categories as topics, and the news. */
+/** The records of courses, with lessons and categories as topics, and of the news. */
 export function toCourseRecords({ courses, news }: Content, files: Files) {
   const lessons = courses.map(course => toLessons(course, files))
   const made = courses.map((course, index) => toCourse(course, index, lessons[index]!, files))
@@ -42,7 +42,7 @@ const toLessons = (course: Source, files: Files) =>
       type: TopicType.tests,
       languageId: LanguageId.english,
       description: withPictures(lesson.markup, files),
-      // What there is to practise hangs elsewhere in the tree.
+      // The topics to practise are elsewhere in the tree.
       childrentIds: factsOf(lesson, 'practice').map(({ value }) => idOf(`topic/${value}`)),
       childrentType: 1,
       documentIds: factsOf(lesson, 'document').map(({ value }) => documentId(value)),

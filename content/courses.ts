@@ -14,7 +14,7 @@ export interface Course {
 const newsFile = 'news.md'
 const isCourse = (file: string) => /^courses\/.+\.md$/.test(file)
 
-/** The courses, and the news about them, both checked. `sources` are those of the topics to practise. */
+/** Reads and checks the courses and news. `sources` are the topics that lessons can refer to. */
 export function readCourses(files: Files, sources: ReadonlySet<string>, mistakes: Mistakes) {
   const courses = [...files.keys()].filter(isCourse).flatMap(file => {
     const known = ['category', 'picture', 'teacher', 'summary', 'practice', 'document', 'id']
@@ -54,10 +54,13 @@ export function readCourses(files: Files, sources: ReadonlySet<string>, mistakes
   return { courses, news }
 }
 
-/** The name under which learners have been at a lesson. */
+/**
+ * The name from which the lesson's id is made. It must not change, since learners' visits are stored
+ * with the id.
+ */
 export const lessonKey = (lesson: Section) => factOf(lesson, 'id') || lesson.name
 
-/** Articles come out in the morning. */
+/** Articles are dated 8:00 UTC. */
 export const dateOf = (article: Section) => Date.parse(`${factOf(article, 'date')}T08:00Z`)
 
 /** `file.html Its title` */
@@ -68,7 +71,7 @@ export function documentOf(value: string) {
 
 const source = /(<img [^>]*src=")([^"]+)/g
 
-/** Pictures lie in the markup itself, so that they show without a network. */
+/** Includes the pictures in the HTML, so that they are visible offline. */
 export const withPictures = (markup: string, files: Files) =>
   markup.replace(source, (_match, before, name) => before + findPicture(files, name))
 

@@ -7,8 +7,8 @@ import { readContent } from './content'
 import { readDictionary } from './dictionary'
 import { readFiles, sourceFolder } from './files'
 
-// Says how many of the words in questions, answers and explanations the dictionary knows without a
-// network. With the code of a language it lists those that are missing: npx tsx content/coverage.ts fr
+// Reports how many of the words in questions, answers and explanations are in the offline dictionary. With
+// a language code, lists the missing ones: npx tsx content/coverage.ts fr
 
 const shortest = 4
 

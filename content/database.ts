@@ -2,7 +2,7 @@ import Database from 'better-sqlite3'
 import type { RecordType } from '../src/model/records/record'
 import { createTable, insertRow, toRow } from '../src/model/records/row'
 
-/** Fills a database in memory and gives its file, which is the same for the same rows. */
+/** Fills a database in memory and returns its file. The same rows always give the same file. */
 export function buildDatabase(fill: (database: Database.Database) => void): Buffer {
   const database = new Database(':memory:')
   try {

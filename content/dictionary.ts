@@ -15,7 +15,7 @@ interface Entry {
   line: number
 }
 
-/** Commas within brackets belong to the meaning. */
+/** Commas inside brackets are part of the translation. */
 const separator = /, (?![^(]*\))/
 
 function readEntries(file: string, text: string, mistakes: Mistakes): Entry[] {
@@ -33,7 +33,7 @@ function readEntries(file: string, text: string, mistakes: Mistakes): Entry[] {
   })
 }
 
-/** What each word means in a language, and the base forms of irregular ones. */
+/** The translations of words in each language, and the base forms of irregular words. */
 export function readDictionary(files: Files = readFiles(folder)) {
   const mistakes = new Mistakes()
   const read = (file: string) => readEntries(file, files.get(file) ?? '', mistakes)
@@ -55,7 +55,10 @@ export function readDictionary(files: Files = readFiles(folder)) {
   return { forms, translations }
 }
 
-/** Each word of "Buenos Aires" means "Buenos Aires (capitale)", unless the language has its own for it. */
+/**
+ * Adds entries for the single words of names: each word of "Buenos Aires" is explained as "Buenos
+ * Aires (capitale)", unless it has an entry of its own.
+ */
 function addNames(
   entries: Map<string, readonly string[]>,
   names: readonly Entry[],

@@ -3,11 +3,11 @@ import { join, relative } from 'node:path'
 import { EditionConfig } from '../src/model/edition'
 import { general } from '../src/model/editions/general'
 
-/** Path, with slashes and from the source folder on, and text of each file. */
+/** The text of each file, by its path relative to the source folder, with slashes. */
 export type Files = ReadonlyMap<string, string>
 
 export const sharedFolder = join(import.meta.dirname, general.contentFolder)
-/** That of the edition which is built. */
+/** The source folder of the edition that is being built. */
 export const sourceFolder = join(import.meta.dirname, EditionConfig.contentFolder)
 
 export const listFiles = (folder: string): string[] =>

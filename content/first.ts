@@ -6,7 +6,10 @@ import { type Json, toJson } from '../src/model/records/json'
 import type { RecordType } from '../src/model/records/record'
 import type { ContentRecords } from './records'
 
-/** What a new learner sees first: all tabs, the topics of the first one, and the cards that home offers. */
+/**
+ * The content for a new learner's first screen: all tabs, the topics of the first tab, and the cards
+ * that the home screen offers.
+ */
 export function toFirstContent({ topics, lists, cards }: ContentRecords): FirstContent {
   const [root] = topics
   const tabs = topics.filter(({ parentId }) => parentId === root!.id)
@@ -15,7 +18,7 @@ export function toFirstContent({ topics, lists, cards }: ContentRecords): FirstC
   const inside = topics.slice(2, end).filter(topic => !tabs.includes(topic))
   const offered = inside.find(hasPractice)
   return {
-    // Pages of theory come with the content.
+    // Without theory pages, which are loaded later with the full content.
     topics: [...tabs, ...inside].map(topic => shortJson(Topic, { ...topic, contents: [] })),
     lists: lists.filter(({ id }) => id === offered?.id).map(list => shortJson(CardData, list)),
     cards: cards
@@ -24,7 +27,7 @@ export function toFirstContent({ topics, lists, cards }: ContentRecords): FirstC
   }
 }
 
-/** Without the fields that say nothing. */
+/** Leaves out fields without a value. */
 const shortJson = (type: RecordType, record: object): Json =>
   Object.fromEntries(
     Object.entries(toJson(type, record)).filter(([, value]) => value !== '' && !isEmptyList(value)),

@@ -3,10 +3,13 @@ import type { Question } from './question'
 
 const letters = ['A', 'B', 'C', 'D', 'E']
 
-/** A question whose answers are heard as well: they become part of its text, and their letters the choices. */
+/**
+ * For questions whose answers are read aloud: moves the answers into the text, and makes their letters
+ * the choices.
+ */
 export function withLetters(question: Question): Question {
   const { key, text, answers, wrong } = question
-  // Any order does, as long as it stays and nobody can guess it.
+  // A stable order that can't be guessed.
   const orderOf = (answer: string) => createHash('sha256').update(`${answer} ${key}`).digest('hex')
   const said = [...answers, ...wrong].sort((a, b) => orderOf(a).localeCompare(orderOf(b)))
   const letterOf = (answer: string) => letters[said.indexOf(answer)]!

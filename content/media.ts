@@ -5,10 +5,13 @@ import type { Content } from './content'
 import { playNotes } from './melody'
 import type { Question } from './question'
 
-/** `arts/intervals` for the topic of `arts/intervals.txt`. */
+/** The folder for a topic's recordings: `arts/intervals` for `arts/intervals.txt`. */
 const folderOf = (source: string) => source.replace(/\.txt$/, '')
 
-/** Where a card finds its recording. Other notes get another name, since devices keep what they have heard. */
+/**
+ * The path of a recording. It depends on the notes, since devices keep recordings that they have
+ * downloaded.
+ */
 export function soundPath(source: string, notes: string) {
   const name = createHash('sha256').update(notes).digest('hex').slice(0, 12)
   return `${folderOf(source)}/${name}.wav`
@@ -20,14 +23,14 @@ const notesOf = (questions: readonly Question[]) => [
   ...new Set(questions.flatMap(({ notes }) => notes ?? [])),
 ]
 
-/** What a topic says of its archives, so that learners can take all its recordings along. */
+/** The list of archives in a topic's description, with which the app downloads all recordings at once. */
 export const archivesOf = (source: string, questions: readonly Question[]) =>
   notesOf(questions).length ? JSON.stringify({ audio: archivePath(source) }) : ''
 
-/** Zip files can tell no time before this one. */
+/** The earliest time that zip files support. */
 const noTime = new Date(1980, 0, 1)
 
-/** The recordings, each by itself and those of a topic together, by the path under which the app asks for them. */
+/** The recordings, both as single files and as an archive for each topic, by path. */
 export function makeMedia({ questions }: Content): Map<string, Buffer> {
   const media = new Map<string, Buffer>()
   for (const [source, asked] of questions) {
@@ -36,7 +39,7 @@ export function makeMedia({ questions }: Content): Map<string, Buffer> {
     )
     if (!sounds.length) continue
     for (const [path, sound] of sounds) media.set(path, sound)
-    // Files lie in an archive as they do beside it.
+    // Archives have the same folders as the single files.
     const folder = `${basename(folderOf(source))}/`
     const files = Object.fromEntries(
       sounds.map(([path, sound]) => [folder + basename(path), sound] as const),

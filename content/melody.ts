@@ -1,12 +1,12 @@
 const perSecond = 11_025
 const perNote = 0.75
-/** The last notes ring on. */
+/** The last notes sound longer. */
 const ending = 1.4
 
 const steps: Record<string, number> = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 }
 const noteForm = /^([A-G])(#|b)?([2-6])$/
 
-/** Notes one after the other, such as "C4 E4"; those joined by "+" sound together. */
+/** Parses notes, such as "C4 E4". Notes joined by "+" are played together. */
 const readNotes = (notes: string) => notes.split(/\s+/).map(chord => chord.split('+'))
 
 export const isMelody = (notes: string) =>
@@ -14,14 +14,14 @@ export const isMelody = (notes: string) =>
     .flat()
     .every(note => noteForm.test(note))
 
-/** In vibrations a second; A4 is the tone that orchestras tune to. */
+/** The frequency in Hz, based on A4. */
 function pitchOf(note: string) {
   const [, letter = 'A', sign, octave] = noteForm.exec(note) ?? []
   const shift = sign === '#' ? 1 : sign === 'b' ? -1 : 0
   return 440 * 2 ** ((steps[letter]! + shift - 9) / 12 + Number(octave) - 4)
 }
 
-/** Plays notes on something like a piano. Gives a recording (WAV) that is the same each time. */
+/** Plays notes with a piano-like sound. Returns a WAV file, which is always the same for the same notes. */
 export function playNotes(notes: string): Buffer {
   const chords = readNotes(notes)
   const samples = new Float64Array(((chords.length - 1) * perNote + ending) * perSecond)
@@ -34,7 +34,7 @@ export function playNotes(notes: string): Buffer {
   return toWav(samples)
 }
 
-/** High overtones are softer and die away sooner, as on a string that was struck. */
+/** Higher overtones are quieter and fade faster, as on a piano string. */
 function addTone(samples: Float64Array, pitch: number, together: number) {
   for (let overtone = 1; overtone <= 5; overtone++) {
     const turn = (2 * Math.PI * pitch * overtone) / perSecond
@@ -42,7 +42,7 @@ function addTone(samples: Float64Array, pitch: number, together: number) {
     for (let index = 0; index < samples.length; index++) {
       const time = index / perSecond
       const left = (samples.length - index) / perSecond
-      // Without a soft begin and end one hears a click.
+      // Fades in and out, to avoid clicks.
       const edge = Math.min(time / 0.006, left / 0.04, 1)
       const fading = Math.exp(-time * (1.4 + 0.8 * overtone))
       samples[index]! += loudness * edge * fading * Math.sin(turn * index)
@@ -50,7 +50,7 @@ function addTone(samples: Float64Array, pitch: number, together: number) {
   }
 }
 
-/** One channel, 16 bits each. */
+/** Creates a WAV file with one channel and 16 bits per sample. */
 function toWav(samples: Float64Array) {
   const header = Buffer.alloc(44)
   const size = samples.length * 2

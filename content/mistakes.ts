@@ -1,4 +1,4 @@
-/** Collects what is wrong in the source, so that a teacher sees all of it at once. */
+/** Collects all mistakes in the source, so that they can be reported together. */
 export class Mistakes {
   private readonly lines: string[] = []
 

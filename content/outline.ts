@@ -3,7 +3,7 @@ import type { Mistakes } from './mistakes'
 
 const { cards, grammar, package: packages, tests, vocabulary } = TopicType
 
-/** The kinds of tab on the home screen. */
+/** The types of tabs on the home screen. */
 const tabTypes: Record<string, number> = {
   tests,
   cards,
@@ -14,11 +14,11 @@ const tabTypes: Record<string, number> = {
 
 export interface Node {
   name: string
-  /** Kind of topic; all topics below a tab have the tab's. */
+  /** The type of the tab, which applies to all topics in it. */
   type: number
-  /** A file of questions, or `generated:NAME/ARGUMENT`; absent for folders. */
+  /** A file of questions, or `generated:NAME/ARGUMENT`. Missing for folders. */
   source?: string
-  /** Where something else names the topic by its id, as exam tips do. */
+  /** A fixed id, for topics to which other files refer, such as exam tips. */
   id?: string
   line: number
   children: Node[]
@@ -27,7 +27,7 @@ export interface Node {
 const tabLine = /^# (?:\[(.+)\]\((.+)\)|(.+)) \((\w+)\)$/
 const itemLine = /^( *)- (?:\[(.+)\]\((.+)\)|(.+?))(?: #(\d+))?$/
 
-/** Reads the table of contents: a heading for each tab, then nested lists of folders and topics. */
+/** Reads the outline: a heading for each tab, followed by nested lists of folders and topics. */
 export function parseOutline(file: string, source: string, mistakes: Mistakes): Node[] {
   const tabs: Node[] = []
   let path: Node[] = []

@@ -4,7 +4,8 @@ import { packForApp } from './build'
 import { listFiles, readFiles, sourceFolder } from './files'
 import { SourceError } from './mistakes'
 
-// Checks the content, and packs it into a folder if one is named: npx tsx content/pack.ts [folder]
+// Checks the content and, if a folder is given, writes the packed files to it: npx tsx content/pack.ts
+// [folder]
 const folder = process.argv[2]
 
 function write(path: string, bytes: Buffer) {
@@ -18,7 +19,7 @@ try {
     if (folder) write(join(folder, name), bytes)
     console.log(`${name}: ${Math.ceil(bytes.length / 1024)} KB`)
   }
-  // What an earlier content had would be served for ever.
+  // Removes files of earlier content.
   for (const name of folder ? listFiles(folder) : []) {
     if (!packed.has(name)) rmSync(join(folder!, name), { force: true })
   }

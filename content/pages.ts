@@ -1,6 +1,6 @@
 import type { Mistakes } from './mistakes'
 
-/** A part of a written page: its heading, what is said of it line by line, and its markup. */
+/** A section of a page: its heading, properties and text. */
 export interface Section {
   name: string
   /** 1 for `#`, 2 for `##`. */
@@ -19,7 +19,7 @@ export interface Fact {
 const heading = /^(##?) (.+)$/
 const fact = /^(\w+): (.+)$/
 
-/** Reads `# Heading`, lines like `picture: …` below it, and then markup up to the next heading. */
+/** Reads `# Heading`, followed by properties like `picture: …` and text up to the next heading. */
 export function parsePage(file: string, source: string, known: string[], mistakes: Mistakes) {
   const sections: (Section & { facts: Fact[] })[] = []
   source.split(/\r?\n/).forEach((text, index) => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { readContent } from './content'
 
-/** A source with one topic that holds the given questions. */
+/** A source with one topic and these questions. */
 const sourceOf = (questions: string, more: [string, string][] = []) =>
   new Map([['outline.md', '# Tests (tests)\n- [Topic](a.txt)'], ['a.txt', questions], ...more])
 

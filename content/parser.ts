@@ -14,7 +14,7 @@ const settingLine = /^([a-z]+): +(.+)$/
 const cardLine = /^(.*?)\s+=>\s+(.+)$/
 const idLine = /^id: +(.+)$/
 const listLine = new RegExp(`^type: (${Object.keys(listTypes).join('|')})$`)
-/** In front of the questions: all their answers are heard too. */
+/** A line at the start of a file: all answers are read aloud. */
 const heardAnswers = 'answers: heard'
 const emoji = /^\p{Extended_Pictographic}\uFE0F?$/u
 
@@ -23,7 +23,7 @@ interface Block {
   lines: string[]
 }
 
-/** Reads a file of questions; `README.md` says how one is written. */
+/** Reads a file of questions. `README.md` describes the format. */
 export function parseQuestions(file: string, source: string, mistakes: Mistakes): Question[] {
   const questions: Question[] = []
   let passage: Question | undefined
@@ -45,7 +45,7 @@ export function parseQuestions(file: string, source: string, mistakes: Mistakes)
   return questions
 }
 
-/** Questions stand apart by empty lines; lines that begin with # are remarks. */
+/** Splits a file at empty lines. Lines that begin with # are comments. */
 function blocksOf(source: string): Block[] {
   const blocks: Block[] = []
   let open: Block | undefined
@@ -65,7 +65,10 @@ function blocksOf(source: string): Block[] {
   return blocks
 }
 
-/** A list of flash cards, one a line: `front => back`. Sentences have other orders below them. */
+/**
+ * Reads a list of flash cards, with one card per line: `front => back`. For sentences, other accepted
+ * word orders follow below.
+ */
 function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Question[] {
   const cards: Question[] = []
   const type = listLine.exec(lines[0]!)?.[1] as ListType | undefined
@@ -80,7 +83,7 @@ function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Q
       cards.push(question(id ?? front, { ...asked, answers: [answer], line: line + index, games }))
       id = undefined
     } else if (type && !index) {
-      // The type of the list.
+      // The type of the list; see `listTypes`.
     } else if (idLine.test(content)) {
       id = idLine.exec(content)![1]
     } else if (last && content.startsWith('~ ')) {
@@ -140,7 +143,7 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
   }
   made.isHeard = heard.length > 0
   made.text = [...heard, ...texts].join('\n')
-  // What one hears is part of the question.
+  // The notes are part of the key, since questions can have the same text.
   made.key = id ?? [made.text || made.picture, made.notes].filter(Boolean).join(' ')
   return made
 }

@@ -5,7 +5,7 @@ import type { Files } from './files'
 
 const emojiFolder = dirname(createRequire(import.meta.url).resolve('@twemoji/svg/package.json'))
 
-/** A drawing as an address that carries it, so that it shows without a network or a file. */
+/** Converts a drawing to a data address, so that it needs no file. */
 const toAddress = (svg: string) =>
   `data:image/svg+xml,${svg
     .trim()
@@ -21,7 +21,7 @@ function emojiDrawing(emoji: string): string | undefined {
   return path && readFileSync(path, 'utf8')
 }
 
-/** Emojis stand in a drawing as `<image href="🚲" x="20" y="90" width="50"/>`. */
+/** An emoji inside a drawing, written as `<image href="🚲" x="20" y="90" width="50"/>`. */
 const placedEmoji = /<image href="([^"]+)" (x="[^"]+" y="[^"]+") width="([^"]+)"\/>/g
 
 const withEmojis = (svg: string) =>
@@ -32,7 +32,7 @@ const withEmojis = (svg: string) =>
       : given
   })
 
-/** The picture that a question names: a file of `pictures/`, or an emoji. */
+/** Finds the picture for a question: a file in `pictures/`, or an emoji. */
 export function findPicture(files: Files, name: string) {
   const svg = files.get(`pictures/${name}`)
   const drawing = svg === undefined ? emojiDrawing(name) : withEmojis(svg)

@@ -5,45 +5,51 @@ export const cardTypes = {
   speaking: TopicType.speaking,
   writing: TopicType.writing,
 } as const
-/** What a list of cards may begin with, and the games that its cards are then asked in. */
+/** The types of card lists, with the games for their cards. */
 export const listTypes = {
-  /** Their words are put in order. */
+  /** The words of the sentence are put in order. */
   sentences: [GameType.order],
   spelling: [GameType.spelling],
-  /** Chosen, matched, and judged as true or false, but not spelled. */
+  /** For choosing, matching and true/false, but not for spelling. */
   pairs: [GameType.choice, GameType.matching, GameType.statement],
 } as const
 export type ListType = keyof typeof listTypes
 
 export type SpecialType = keyof typeof cardTypes
 
-/** One question of the source, before it becomes a card. Texts are plain, with formulas in TeX. */
+/** A question before it becomes a card. Texts are plain, with formulas in TeX. */
 export interface Question {
-  /** What the id is made from: it stays when the question is corrected, so that learners keep their progress. */
+  /**
+   * The card's id is made from this key. It must not change when the question is corrected, so that
+   * learners keep their progress.
+   */
   key: string
   text: string
   answers: string[]
-  /** Without wrong choices the question is a pair: a flash card, a match, a word to spell. */
+  /** If empty, the question is a pair, for use as a flash card or in matching and spelling games. */
   wrong: string[]
   explanation?: string
   /** An emoji, or the name of a file in `source/pictures/`. */
   picture?: string
-  /** Notes to hear, such as "C4 G4". */
+  /** The notes to be played, such as "C4 G4". */
   notes?: string
-  /** The text is heard, and shows only after the answer. */
+  /** The text is read aloud, and shown only after the answer. */
   isHeard?: boolean
-  /** So are the answers: the learner chooses among their letters. */
+  /** The answers are read aloud too, and the learner chooses a letter. */
   hearsAnswers?: boolean
   type?: SpecialType
-  /** Its answer fits no other question of the topic, so it is also matched and spelled, though it has choices. */
+  /**
+   * The answer fits no other question of the topic, so the question can be used for matching and
+   * spelling even though it has choices.
+   */
   isPair?: boolean
-  /** What the card may be asked as, by the codes of the games; all that fit when absent. */
+  /** The codes of the allowed games; all suitable ones if missing. */
   games?: readonly number[]
-  /** Right too where it is written: other orders of a sentence, other spellings of a word. */
+  /** Other accepted answers: word orders of a sentence, or spellings of a word. */
   variants?: string[]
-  /** The questions about a passage. */
+  /** The questions of a passage. */
   parts: Question[]
-  /** Where it stands in its file; 0 when it was generated. */
+  /** The line in the source file; 0 if the question was generated. */
   line: number
 }
 

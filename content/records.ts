@@ -18,12 +18,12 @@ import { cardTypes, type Question } from './question'
 const { english } = LanguageId
 const vocabularyId: Id = '16'
 
-/** When this content came out. It is part of every record, so it only changes by hand. */
+/** The date of the content. It is part of every record, so it is only changed by hand. */
 export const published = Date.UTC(2026, 0, 1)
 
 /**
- * An id that depends on the name alone, so that learners keep their progress when content grows.
- * It lies above every time in milliseconds, which is how the app tells cards made on a device.
+ * Creates an id from a name, so that learners keep their progress when content is added. It is larger
+ * than any timestamp, since the app treats timestamps as local ids.
  */
 export function idOf(name: string): Id {
   const bits = createHash('sha256').update(name).digest().readBigUInt64BE()
@@ -53,7 +53,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
       appId,
       name,
       type,
-      // Speaking and writing tasks say who wrote them.
+      // Speaking and writing tasks show their author.
       userName: appName,
       languageId: english,
       orderIndex: position,
@@ -81,7 +81,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
     topic.totalCardNum = cardIds.length
     const isAsked = found.some(([card, ...childCards]) => isJudged({ ...card!, childCards }))
     if (!isAsked) topic.questionPracticeNum = 0
-    // The topic is itself the parent of its cards.
+    // Without nested content, the topic itself is the parent of its cards.
     topic.childrentIds = nestsContent ? [id] : cardIds
     if (!nestsContent) topic.childrentType = childrenAreCards
     if (topic.type === TopicType.tests) tests.push({ topic, questions })
@@ -102,10 +102,10 @@ interface Test {
 }
 
 const childrenAreCards = 2
-/** So many right answers the score table knows, of what is heard and of what is read. */
+/** The maximum number of right answers in each half of the exam's score table. */
 const mostCounted = 100
 
-/** A test is played as a whole, and counts for the score as much as it has of all questions. */
+/** Sets how many questions of each test count for the exam score, in proportion to their number. */
 function shareScore(tests: readonly Test[]) {
   const partsOf = ({ questions }: Test) =>
     questions.reduce((sum, { parts }) => sum + (parts.length || 1), 0)
@@ -127,7 +127,7 @@ function shareScore(tests: readonly Test[]) {
 
 const isListening = ({ hearsAnswers, isHeard }: Question) => Boolean(hearsAnswers || isHeard)
 
-/** The card of a question, followed by those of the questions about it. */
+/** The card of a question, followed by those of its parts. */
 function toCards(
   given: Question,
   name: string,
@@ -150,10 +150,10 @@ function toCards(
     frontImage: picture ? findPicture(files, picture) : '',
     frontSound: question.isHeard ? spokenText : '',
     frontLanguage: english,
-    // A passage shows the hint of its front when it has been answered, a question that of its back.
+    // Passages show the hint of their front after the answer, questions that of their back.
     frontHint: type ? toMarkup(explanation) : '',
     backHint: type ? '' : toMarkup(explanation),
-    // The answers of a writing task are the paragraphs of its model answer.
+    // The answers of a writing task are the paragraphs of its example.
     backText: type || answers.length === 1 ? toMarkup(answers.join('\n')) : '',
     backTexts: !type && answers.length > 1 ? answers.map(toMarkup) : [],
     backLanguage: english,
@@ -167,7 +167,7 @@ function toCards(
   return [card, ...children]
 }
 
-/** Whoever is asked for a thing may well write "an octopus" or "the octopus". */
+/** For things, answers with an article are accepted too: "an octopus" and "the octopus". */
 function withArticles({ answers: [answer = ''], text, type, wrong }: Question) {
   const isThing = !type && !wrong.length && !text.includes('___') && /^[a-z ]+$/.test(answer)
   return isThing ? [`${/^[aeiou]/.test(answer) ? 'an' : 'a'} ${answer} / the ${answer}`] : []

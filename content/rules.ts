@@ -1,7 +1,7 @@
 import type { Mistakes } from './mistakes'
 import { listTypes, type Question } from './question'
 
-/** What each topic has to hold to, whether its questions were written or generated. */
+/** Checks the questions of a topic, both written and generated ones. */
 export function checkTopic(file: string, questions: readonly Question[], mistakes: Mistakes) {
   const plain = questions.filter(({ type }) => !type)
   if (!questions.length) mistakes.add(file, 1, 'no questions')
@@ -15,7 +15,7 @@ export function checkTopic(file: string, questions: readonly Question[], mistake
     mistakes.add(file, special.line, `a ${special.type} needs a topic without other questions`)
   }
 
-  // The games borrow wrong answers for a card from its neighbours, so these must be truly wrong.
+  // The games use answers of other cards as wrong choices, so each answer must fit only one card.
   const cards = plain.filter(({ wrong }) => !wrong.length)
   if (cards.length && cards.length < plain.length) {
     mistakes.add(
@@ -71,11 +71,11 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
   for (const part of each.parts) checkQuestion(file, part, mistakes)
 }
 
-/** The words in an order of their own, so that two texts can be compared. */
+/** The words in alphabetical order, for comparing two texts. */
 const wordsOf = (text: string) =>
   (text.toLowerCase().match(/[\p{L}\d'’]+/gu) ?? []).sort().join(' ')
 
-/** Half the answers would be right for whoever always takes the longest. */
+/** Reports topics in which choosing the longest answer would be right for half of the questions. */
 function checkLengths(file: string, questions: readonly Question[], mistakes: Mistakes) {
   const asked = questions
     .flatMap(each => [each, ...each.parts])
@@ -89,16 +89,16 @@ function checkLengths(file: string, questions: readonly Question[], mistakes: Mi
   }
 }
 
-/** Whoever knows nothing takes the longest answer. */
+/** Whether the right answer is the longest. */
 const standsOut = ({ answers: [right = ''], wrong }: Question) =>
   wrong.length > 0 && right.length > 10 + 1.4 * Math.max(...wrong.map(({ length }) => length))
 
 const comparable = (choice: string) => choice.replace(/\s+/g, ' ').toLowerCase()
 
-/** The app takes a text between dollar signs for a price unless it holds a command or braces. */
+/** Finds formulas that the app would read as prices, since they contain neither a command nor braces. */
 export const hasFlatFormula = (text: string) => /\$[^$]+\$/.test(text) && !/\\|\{.*\}/s.test(text)
 
-/** Pairs of an item and the earlier one with the same value. */
+/** Finds items with the same value. Returns each with the earlier one. */
 function findDoubles<T>(items: readonly T[], textOf: (item: T) => string): [T, T][] {
   const first = new Map<string, T>()
   const doubles: [T, T][] = []

@@ -55,7 +55,7 @@ const groupNames: Record<string, Record<string, string>> = JSON.parse(
   readFileSync(new URL('tables/category-names.json', import.meta.url), 'utf8'),
 )
 
-/** One number for a picture, whatever the lists around it: words and learners' progress hang on it. */
+/** An id that depends only on the picture, since words and learners' progress refer to it. */
 const mediaIdOf = (picture: string) =>
   isFile(picture)
     ? 2 ** 50 + createHash('sha256').update(picture).digest().readUInt32BE()
@@ -63,10 +63,10 @@ const mediaIdOf = (picture: string) =>
         .filter(point => point !== 0xfe0f && point !== 0x200d)
         .reduce((id, point) => id * 2 ** 21 + point, 0)
 
-/** From 1 to 4, by the length of the English word. */
+/** The difficulty from 1 to 4, by the length of the English word. */
 const levelOf = (word: string) => [5, 8, 12].filter(length => word.length > length).length + 1
 
-/** A list with the ids under which the app finds it. */
+/** A word list with its ids. */
 interface PlacedList extends WordList {
   groupId: number
   id: number
@@ -77,7 +77,7 @@ const groupIdOf = (group: string) => (Object.keys(groupNames).indexOf(group) + 1
 const place = (list: WordList): PlacedList => ({
   ...list,
   groupId: groupIdOf(list.group),
-  // Its first thing names a list, so that it keeps its id when others come before it.
+  // The id depends on the first picture of the list, so that it doesn't change when lists are added.
   id: 1_000_000 + codePoints(list.pictures[0]!)[0]!,
 })
 
@@ -138,7 +138,7 @@ function addHints(database: Database.Database, hints: ReadonlyMap<string, WordHi
   for (const [word, { phoneme, sample }] of hints) update.run(phoneme, sample, word)
 }
 
-/** The groups and lists that have words in the language, in the order of the source. */
+/** The groups and lists that have words in the language, in their original order. */
 function categoriesIn(
   languageId: number,
   locale: string,

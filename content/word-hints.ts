@@ -3,7 +3,7 @@ import { Mistakes } from './mistakes'
 import type { WordList } from './vocabulary'
 import { wordsIn } from './words'
 
-/** What learners are told about an English word. */
+/** The explanation of an English word for learners. */
 export interface WordHint {
   phoneme: string
   sample: string
@@ -11,7 +11,7 @@ export interface WordHint {
 
 const hintLine = /^(.+?) (\/\S.*?\/) (.+)$/
 
-/** The hints by word, one for each word of the lists. */
+/** The explanations by word. Every word of the lists must have one. */
 export function readWordHints(
   file: string,
   files: Files,

@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 
 const require = createRequire(import.meta.url)
 
-/** Locales of the word lists, where they go by another name than the language code. */
+/** Locales of word lists that differ from the language code. */
 const locales: Record<string, string> = {
   'en-US': 'en-GB',
   tl: 'fil',
@@ -20,10 +20,13 @@ const readTable = (name: string) =>
     .split('\n')
     .map(line => line.split(','))
 
-/** The lists leave out the marks that ask for a coloured picture. */
+/** The lists leave out the characters that select the coloured version of an emoji. */
 const plain = (picture: string) => picture.replaceAll('\ufe0f', '')
 
-/** Words that the lists lack or call otherwise. A row stands for all languages: where it is empty, there is no word. */
+/**
+ * Words that are missing or wrong in the lists. An empty cell means that a language has no word for
+ * the picture.
+ */
 const [[, ...columns] = [], ...rows] = readTable('words.csv')
 const ownWords = new Map(
   rows.map(([picture = '', ...words]) => [
@@ -32,7 +35,7 @@ const ownWords = new Map(
   ]),
 )
 
-/** Single words to use instead of those of the lists, or to leave out. */
+/** Corrections for single words, or words to be left out. */
 const corrections = new Map(
   readTable('corrections.csv').map(([language, picture = '', word]) => [
     `${language} ${plain(picture)}`,
@@ -40,12 +43,12 @@ const corrections = new Map(
   ]),
 )
 
-/** The words for pictures in one language. What isn't surely the word for the thing is left out. */
+/** The words for pictures in one language. Doubtful ones are left out. */
 export function wordsIn(languageCode: string, pictures: readonly string[]): Map<string, string> {
   const locale = localeOf(languageCode)
-  // A regional list, such as that of Portugal, only holds what differs from the general one.
+  // A regional list, such as that of Portugal, contains only the differences from the general one.
   const listed = new Map([...load(locale.split('-')[0]!), ...load(locale)])
-  // Taiwan writes other characters.
+  // Taiwan uses other characters.
   const languages =
     languageCode === 'zh-TW' ? [languageCode] : [languageCode, languageCode.split('-')[0]!]
 
@@ -64,7 +67,7 @@ export function wordsIn(languageCode: string, pictures: readonly string[]): Map<
     if (word && !isCaption(word, key, locale, englishNames().get(key))) found.set(picture, word)
   }
 
-  // Of two things with one name, one is named wrongly, or nobody could tell which is meant.
+  // If two pictures have the same name, one of them is wrong or ambiguous.
   const all = [...sure.values(), ...found.values()].map(word => word.toLowerCase())
   const isAlone = (word: string) =>
     all.indexOf(word.toLowerCase()) === all.lastIndexOf(word.toLowerCase())
@@ -87,20 +90,20 @@ const englishNames = () => {
   return loaded
 }
 
-/** Pictures that show the head alone, which many lists name as "face of a lion". */
+/** Pictures of heads, which many lists call "face of a lion". */
 const heads = ['🦁', '🐹', '🐨', '🐼', '🐺', '🦊', '🐻', '🦝', '🐸']
 const headOf =
   /gesig$|üzü$|^muka |^cara d|hoved$|gesicht$|nägu$|^tête d|^lice |^wajah |^muso |^uso wa|galva$|snuk|fej$|gezicht$|fjes$|hode$|^głowa |^pysk |^rosto d|^față d|^cap d|^fytyrë|^hlava |obraz$|naama$|ansikte$|huvud$|^mukha |^mặt |höfuð$|andlit$|πρόσωπο|муцуна|^глава |^морда |^голова |^лице |פני |وجه|صورت|چہرہ|चेहरा|^หน้า|სახე|[头脸頭臉]$|の顔$|얼굴$/
 
-/** The lists describe pictures, and only most of the time with the word for the thing. */
+/** Whether a text describes the picture instead of naming the thing. */
 function isCaption(word: string, picture: string, locale: string, inEnglish = '') {
   const isLong = word.split(' ').length > inEnglish.split(' ').length + 2
   return (
     /[,/:;()«»"]/.test(word) ||
     (heads.includes(picture) && headOf.test(word)) ||
-    // Each syllable of a Vietnamese word stands alone.
+    // In Vietnamese, each syllable is a separate word.
     (isLong && locale !== 'vi-VN') ||
-    // The Tagalog list is English wherever nobody has translated it yet.
+    // In the Tagalog list, words that aren't translated yet are in English.
     (locale === 'fil' && word.toLowerCase() === inEnglish.toLowerCase())
   )
 }

@@ -6,13 +6,13 @@ import { copy, edit, insert, removeFrom, replace } from './project-files.ts'
 
 const permissions = ['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'POST_NOTIFICATIONS']
 
-/** Without it, Android hides the camera from apps that don't film themselves. */
+/** Without this, Android doesn't let the app open the camera app. */
 const queries = `    <queries>
         <intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent>
     </queries>
 `
 
-/** What shares a question is the address of the service with the question behind it. */
+/** Links to shared questions open the app. They consist of the service's address and the question. */
 const links = `            <intent-filter android:autoVerify="true">
                 <action android:name="android.intent.action.VIEW" />
                 <category android:name="android.intent.category.DEFAULT" />
@@ -32,7 +32,7 @@ const messageIcon = `        <meta-data
             android:resource="@drawable/local_notification" />
 `
 
-/** Each version needs a higher number than the one before. */
+/** Android requires a higher number for each version. */
 function versionCode(version: string) {
   const [major = 0, minor = 0, patch = 0] = version.split('.').map(Number)
   return (major * 100 + minor) * 100 + patch
@@ -42,7 +42,7 @@ export function prepareAndroid({ hostname }: URL) {
   const app = join(config.android!.path!, 'app')
   const main = join(app, 'src/main')
   const resources = join(main, 'res')
-  // The packager takes file.js and file.js.gz for the same one.
+  // Android's build tool treats file.js and file.js.gz as duplicates.
   removeFrom(join(main, 'assets/public'), /\.(br|gz)$/)
   removeFrom(resources, /^(drawable[^/]*.splash|mipmap-[a-z]+dpi.ic_launcher.*)\.png$/)
   copy('phone/android/splash.xml', join(resources, 'drawable/splash.xml'))

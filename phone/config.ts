@@ -5,7 +5,7 @@ import { appFolder, edition, editionName } from '../scripts/edition.ts'
 
 const dark = '#131731'
 
-/** The files with the keys of the push service, which each edition has for itself. */
+/** The configuration files of the push service. Each edition has its own. */
 export const keyFiles = {
   android: join('phone/keys', editionName, 'google-services.json'),
   ios: join('phone/keys', editionName, 'GoogleService-Info.plist'),
@@ -17,7 +17,10 @@ const packages = JSON.parse(readFileSync('package.json', 'utf8')) as {
 }
 const names = Object.keys({ ...packages.dependencies, ...packages.devDependencies })
 
-/** Without its keys, the plug-in for push messages would end the app as soon as it starts. */
+/**
+ * The plug-in for push messages is left out if its keys are missing, since the app would crash at the
+ * start.
+ */
 const pluginsFor = (platform: keyof typeof keyFiles) =>
   names.filter(name => name !== '@capacitor-firebase/messaging' || existsSync(keyFiles[platform]))
 
@@ -32,7 +35,7 @@ export const config: CapacitorConfig = {
   ios: { path: folderOf('ios'), includePlugins: pluginsFor('ios') },
   plugins: {
     LocalNotifications: { smallIcon: 'local_notification', iconColor: '#00a99e' },
-    // The bell tells what comes while the app is open.
+    // No system notifications while the app is open: its bell shows them.
     FirebaseMessaging: { presentationOptions: [] },
     StatusBar: { overlaysWebView: false, style: 'DARK', backgroundColor: dark },
   },

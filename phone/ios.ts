@@ -10,7 +10,7 @@ const reasons = {
   NSPhotoLibraryUsageDescription: 'You can put pictures on your cards.',
 }
 
-/** The app's own links begin with its id. */
+/** Registers the app's own link scheme, which is the app id. */
 const linkTypes = `	<key>CFBundleURLTypes</key>
 	<array>
 		<dict>
@@ -22,7 +22,7 @@ const linkTypes = `	<key>CFBundleURLTypes</key>
 	</array>
 `
 
-/** Hands the token of Apple's push service on to the plug-in. */
+/** Passes the token of Apple's push service to the plug-in. */
 const tokenHandlers = `
     func application(_ application: UIApplication, didRegisterForRemoteNotificationsWithDeviceToken deviceToken: Data) {
         NotificationCenter.default.post(name: .capacitorDidRegisterForRemoteNotifications, object: deviceToken)
@@ -33,7 +33,7 @@ const tokenHandlers = `
     }
 `
 
-/** What the app may do: open links to the service, and get push messages where it has the keys. */
+/** The app's permissions: opening links to the service and, if the keys exist, receiving push messages. */
 const entitlements = (host: string, hasPush: boolean) => `<?xml version="1.0" encoding="UTF-8"?>
 <!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
 <plist version="1.0">
@@ -79,14 +79,14 @@ export function prepareIos({ hostname }: URL) {
   edit(project, withKeys)
 }
 
-/** Puts the file with the keys into the app, wherever the project names the one with the settings. */
+/** Adds the file with the push keys to the project, wherever the settings file is listed. */
 function withKeys(project: string) {
   if (project.includes('GoogleService-Info.plist')) return project
   return project.replace(/^.*capacitor\.config\.json.*\n/gm, line => {
     const added = line
       .replaceAll('capacitor.config.json', 'GoogleService-Info.plist')
       .replace('text.json', 'text.plist.xml')
-      // Each entry has an id of its own.
+      // Each entry needs its own id.
       .replaceAll('2058CBB4', '2058CBB5')
     return line + added
   })

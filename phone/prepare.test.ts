@@ -22,7 +22,7 @@ function write(path: string, text: string) {
   writeFileSync(join(folder, path), text)
 }
 
-/** Runs Capacitor as somebody does who makes the app of an edition for phones. */
+/** Runs Capacitor for an edition, as developers do. */
 function cap(edition: string, ...words: string[]) {
   const env = {
     ...process.env,
@@ -71,7 +71,7 @@ test('the projects for phones are those of the edition, and know its links, vers
   )
   expect(read('ios/App/App/Info.plist').match(/CFBundleURLSchemes/g)).toHaveLength(1)
 
-  // Without its keys, the plug-in for push messages ends the app at its start.
+  // Without its keys, the plug-in for push messages would make the app crash at the start.
   cap('listening', 'add', 'android')
   expect(read('android-listening/app/build.gradle')).toContain('"com.tavrin.vek.english"')
   expect(read('android-listening/app/capacitor.build.gradle')).not.toContain('firebase-messaging')

@@ -1,4 +1,4 @@
-// Runs after each "npx cap add" and "npx cap sync": gives the phone's project what is this app's own.
+// Runs after each "npx cap add" and "npx cap sync", and adapts the phone project to this app.
 import { loadEnv } from 'vite'
 import { prepareAndroid } from './android.ts'
 import { prepareIos } from './ios.ts'

@@ -25,7 +25,7 @@ export function edit(file: string, change: (text: string) => string) {
   writeFileSync(file, change(readFileSync(file, 'utf8')))
 }
 
-/** Puts a text before the last place where the file has another one, unless it is there already. */
+/** Inserts a text before the last occurrence of another one, unless it is already there. */
 export function insert(file: string, added: string, before: string) {
   edit(file, text => {
     if (text.includes(added)) return text
@@ -35,7 +35,7 @@ export function insert(file: string, added: string, before: string) {
   })
 }
 
-/** Changes all values that a project's file has at certain places, of which there has to be one. */
+/** Replaces all matches in a project file. Throws if there are none. */
 export function replace(file: string, place: RegExp, value: string) {
   edit(file, text => {
     if (!text.match(place)) throw new Error(`${file} has no ${place}`)

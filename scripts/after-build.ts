@@ -2,7 +2,10 @@ import { readdirSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { Plugin } from 'vite'
 
-/** Does something with the files of the finished build: it gets their folder, and their paths in it. */
+/**
+ * A plug-in that runs after the build. The function gets the output folder and the paths of the files
+ * in it.
+ */
 export function afterBuild(
   name: string,
   handler: (folder: string, paths: readonly string[]) => void | Promise<void>,

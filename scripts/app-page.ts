@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Plugin } from 'vite'
 import { edition, editionName } from './edition.ts'
 
-/** Files beside the page that name the app too, with their types. */
+/** Other files that contain the app's name, with their types. */
 const others = { 'manifest.webmanifest': 'application/manifest+json', 'back.html': 'text/html' }
 
 const withName = (text: string) =>
@@ -11,7 +11,7 @@ const withName = (text: string) =>
 
 const read = (name: string) => withName(readFileSync(join('scripts', name), 'utf8'))
 
-/** Gives the page the name of its edition, also where the browser installs it and other services lead back. */
+/** Inserts the edition's name in the page and these files. */
 export function appPage(): Plugin {
   return {
     name: 'app-page',

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { chromium } from '@playwright/test'
 
-/** Chromium and its relatives, by the names that they have on the PATH. */
+/** The names of Chromium-based browsers on the PATH. */
 const names = [
   'chromium',
   'chromium-browser',
@@ -19,7 +19,7 @@ const endings = process.platform === 'win32' ? ['.exe'] : ['']
 const { HOME = '', LOCALAPPDATA = '', PROGRAMFILES = '' } = process.env
 const oldProgramFiles = process.env['PROGRAMFILES(X86)'] ?? ''
 
-/** Where macOS and Windows install them. */
+/** The usual paths on macOS and Windows. */
 const usualPlaces = [
   ...['/Applications', `${HOME}/Applications`].flatMap(folder =>
     ['Chromium', 'Google Chrome', 'Microsoft Edge'].map(
@@ -40,14 +40,14 @@ const onPath = () =>
     .split(delimiter)
     .flatMap(folder => names.flatMap(name => endings.map(ending => join(folder, name + ending))))
 
-/** The browser that tests, pictures and measurements run in; nothing when none is installed. */
+/** The browser for tests, pictures and benchmarks. Returns nothing if none is installed. */
 export const findBrowser = () =>
   [...onPath(), ...usualPlaces, chromium.executablePath()].find(path => path && existsSync(path))
 
 const run = (command: string, ...args: string[]) =>
   spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' }).status === 0
 
-/** Installs one where there is none: the one that Playwright fetches, or else Debian's. */
+/** Installs a browser if there is none: Playwright's, or else Debian's package. */
 export function ensureBrowser() {
   if (findBrowser()) return
   console.log('Installing Chromium …')

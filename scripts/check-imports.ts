@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join, normalize, relative } from 'node:path'
 
-/** The rooms of a folder, by floor: each may import from the rooms on the floors below its own. */
+/** The subfolders of each folder, by layer. Each may only import from the layers below its own. */
 const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
   src: [
     ['start', 'kit'],
@@ -25,7 +25,7 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
   'src/widgets': [['people', 'topics', 'media'], ['dialogs'], ['layout'], ['controls'], ['signs']],
 }
 
-/** What only tests use may import anything. */
+/** Tests and their helpers may import anything. */
 const isChecked = (path: string) => /\.ts$/.test(path) && !/\.test\.ts$|\/testing\//.test(path)
 
 function files(folder: string): string[] {
@@ -36,7 +36,7 @@ function files(folder: string): string[] {
   })
 }
 
-/** The room of a folder that a path lies in; nothing for files that stand beside the rooms. */
+/** The subfolder that contains a path. Returns nothing for files directly in the folder. */
 function roomOf(path: string, folder: string) {
   const [room, ...rest] = relative(folder, path).split('/')
   return rest.length ? room : undefined

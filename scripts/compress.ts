@@ -13,7 +13,7 @@ import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import { afterBuild } from './after-build.ts'
 
-/** What was compressed once is taken from here, since the smallest form takes its time. */
+/** Caches compressed files, since the best compression is slow. */
 const cache = '.cache/compressed'
 
 const { BROTLI_PARAM_LGWIN, BROTLI_PARAM_QUALITY, BROTLI_PARAM_SIZE_HINT } = constants
@@ -33,7 +33,7 @@ const forms = {
 const isWorthIt = (path: string) =>
   /\.(html|css|js|json|webmanifest|svg|wasm|sqlite|db|md)$/.test(path) && statSync(path).size > 500
 
-/** Puts the compressed forms of each file beside it, from where the service and other servers send them. */
+/** Writes compressed versions next to each file, for the service and other web servers. */
 export const compress = () =>
   afterBuild('compress', async (folder, paths) => {
     mkdirSync(cache, { recursive: true })
@@ -42,7 +42,7 @@ export const compress = () =>
     for (const name of readdirSync(cache)) if (!used.has(name)) rmSync(join(cache, name))
   })
 
-/** Answers the names under which the forms are kept. */
+/** Returns the paths of the compressed versions in the cache. */
 async function writeForms(path: string) {
   const bytes = readFileSync(path)
   const hash = createHash('sha256').update(bytes).digest('hex')

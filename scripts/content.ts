@@ -5,13 +5,13 @@ import type { Plugin } from 'vite'
 import { edition, editionName } from './edition.ts'
 
 const folder = `.cache/content/${editionName}`
-/** Pages to print, which open beside the app. */
+/** Printable pages, which open outside the app. */
 const documents = join('content', edition.contentFolder, 'documents')
 
-/** The module with what the first question needs. */
+/** The virtual module with the content for the first question. */
 const firstContent = 'virtual:first-content'
 
-/** A process of its own, because the packer's modules are more than the build's settings may load. */
+/** Runs in its own process, since Vite's configuration can't load the packer's modules. */
 function pack() {
   packedAt = Date.now()
   execFileSync(process.execPath, ['--import', 'tsx', 'content/pack.ts', folder], {
@@ -29,8 +29,8 @@ const isEdited = () =>
 const types: Record<string, string> = { '.json': 'application/json', '.wav': 'audio/wav' }
 
 /**
- * Packs the topics and questions, and gives them to the page under `content/`, the first ones as a module.
- * Recordings lie under `media/`.
+ * Packs the content and serves it under `content/`, and recordings under `media/`. The content for the
+ * first question becomes a module.
  */
 export function content(): Plugin {
   let hasServiceElsewhere = false
@@ -48,7 +48,7 @@ export function content(): Plugin {
         }
         const path = request.url?.match(/^\/((content|media)\/[\w./-]+)/)?.[1]
         if (!path || path.includes('..')) return next()
-        // The page asks for the list first, so a reload shows what was edited.
+        // The page requests the manifest first, so a reload shows edited content.
         if (path === 'content/manifest.json' && isEdited()) pack()
         const file = join(folder, path)
         if (!existsSync(file)) return next()
@@ -68,7 +68,8 @@ export function content(): Plugin {
     generateBundle() {
       for (const path of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
         const fileName = path.split(sep).join('/')
-        // An app with its service elsewhere asks that for recordings, and is small without them.
+        // If the service has another address, recordings are loaded from there, which makes the app
+        // smaller.
         const isWanted =
           /^content\//.test(fileName) || (/^media\//.test(fileName) && !hasServiceElsewhere)
         if (!isWanted || statSync(join(folder, path)).isDirectory()) continue

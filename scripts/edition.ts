@@ -3,7 +3,7 @@ import { listening } from '../src/model/editions/listening.ts'
 
 const editions = { general, listening }
 
-/** Which of the apps is built and served. */
+/** The edition to build and serve. */
 export const editionName = (process.env.EDITION || 'general') as keyof typeof editions
 if (!Object.hasOwn(editions, editionName)) {
   throw new Error(
@@ -12,5 +12,5 @@ if (!Object.hasOwn(editions, editionName)) {
 }
 export const edition = editions[editionName]
 
-/** Each app has a folder of its own, so that one service after the other can take it from there. */
+/** Each edition has its own output folder, so that several can be deployed. */
 export const appFolder = editionName === 'general' ? 'dist' : `dist-${editionName}`

@@ -7,11 +7,11 @@ const font = 'node_modules/@mathjax/mathjax-newcm-font/'
 const engineFiles =
   /^(LICENSE|(startup|core|input\/(tex|mml)|input\/(tex|mml)\/extensions\/.*|output\/svg|a11y\/assistive-mml|ui\/safe)\.js)$/
 
-/** The letters and signs of formulas; the font has as many again for scripts and uses that none has. */
+/** The fonts for common formulas. The rest of the font is for rare scripts and symbols. */
 const fontFiles =
   /^(LICENSE|svg(\/dynamic\/(accents|m?arrows|calligraphic|double-struck|fraktur|latin(-[bi])?|math|monospace|sans-serif(-[bir]+)?|script|m?shapes|symbols|variants))?\.js)$/
 
-/** Serves the typesetter's own files under `mathjax/`, from where it loads the parts that it needs. */
+/** Serves MathJax and its parts under `mathjax/`. */
 export function mathjax(): Plugin {
   return {
     name: 'mathjax',

@@ -3,22 +3,22 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join, sep } from 'node:path'
 import { afterBuild } from './after-build.ts'
 
-/** The ready-made databases and what is heard are kept elsewhere; licences are read on the network. */
+/** Not stored by the service worker: databases and recordings, which the app stores itself, and licences. */
 const keptElsewhere = /^\/((content|media)\/|service-worker\.js$|licences\.md$)|\/LICENSE$/
 
 /**
- * What no screen needs at once: formulas, pages to print, the signs of languages, emoticons, the pictures
- * of the tutorial.
+ * Stored last, since no screen needs these immediately: formulas, printable pages, flags, emoticons,
+ * and pictures of the tutorial.
  */
 const later = /^\/(mathjax|documents|images\/(emoticons|language|tutorials))\//
 
-/** Large letters that formulas hardly ever ask for, and what only phone apps show. */
+/** Stored only when used: rare characters in formulas, and parts that only phone apps need. */
 const whenUsed = /^\/(assets\/ad-service|mathjax\/font\/svg\/dynamic\/(latin|monospace|sans-serif))/
 
 const batchOf = (path: string) =>
   whenUsed.test(path) ? 'whenUsed' : later.test(path) ? 'later' : 'first'
 
-/** Writes the service worker, with the list of all files of the build and a version of their content. */
+/** Generates the service worker with the list of all files and a version that depends on their content. */
 export const offline = () =>
   afterBuild('offline', (folder, paths) => {
     const version = createHash('sha256')

@@ -1,4 +1,4 @@
-// Takes the pictures of the tutorial and of the README from the running app, so that they stay true.
+// Takes the pictures for the tutorial and the README from the running app, so that they are up to date.
 import { chromium } from '@playwright/test'
 import { startServer } from '../server/server'
 import { answerAll, answerRight, answerWrong, button } from '../tests/app'
@@ -15,7 +15,7 @@ const context = await browser.newContext({
 await context.addInitScript(() => localStorage.setItem('show_tutorial_new-tutorial', 'seen'))
 const page = await context.newPage()
 
-/** Toasts go and pictures come before it is taken. */
+/** Waits until toasts have disappeared and pictures have loaded. */
 const settle = () => page.waitForTimeout(3500)
 
 async function takeStep(step: number) {
@@ -24,7 +24,7 @@ async function takeStep(step: number) {
   await page.screenshot({ path, type: 'jpeg', quality: 72 })
 }
 
-/** As an address that carries the picture. */
+/** Returns a data address with the screenshot. */
 async function take() {
   await settle()
   return `data:image/png;base64,${(await page.screenshot()).toString('base64')}`
@@ -49,7 +49,7 @@ try {
   await server.close()
 }
 
-/** Some answers, so that the screens have something to show. */
+/** Answers some questions, so that the screens have content. */
 async function practise() {
   await button(page, /^Start now/)
     .first()
@@ -96,7 +96,7 @@ async function takeOthers() {
   await takeStep(6)
 }
 
-/** Three screens side by side. */
+/** Combines three screenshots side by side. */
 async function putTogether(screens: readonly string[]) {
   const sheet = await browser.newPage({ viewport: { width: 1260, height: 880 } })
   const look = 'width: 390px; border-radius: 12px; box-shadow: 0 2px 12px #13173122'

@@ -1,9 +1,9 @@
 import type { Plugin } from 'vite'
 
-/** What a new learner needs until the first question, besides the script of the page itself. */
+/** The modules that a new learner needs for the first question, besides the page's own script. */
 const parts = ['virtual:first-content', 'game/game-activity.ts']
 
-/** Has the page ask for all of it at once, where each part would otherwise name the next. */
+/** Adds preload links, so that the browser loads all of these at once instead of one after the other. */
 export function preload(): Plugin {
   return {
     name: 'preload',

@@ -1,4 +1,5 @@
-// The one door to every command. It needs nothing but Node.js, so that a fresh clone works at once.
+// Runs all commands of the project. It needs only Node.js, so it also works before the packages are
+// installed.
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -43,7 +44,7 @@ const [name, ...rest] = process.argv.slice(2)
 install()
 commands[name]()
 
-/** The edition that was asked for, or another one. */
+/** Builds the selected edition, or the given one. */
 function build(edition = process.env.EDITION) {
   run('npx', ['vite', 'build', '--logLevel', 'warn'], { ...process.env, EDITION: edition ?? '' })
 }
@@ -53,19 +54,20 @@ function run(command, args, env = process.env) {
   if (signal || status !== 0) process.exit(status ?? 1)
 }
 
-/** Runs the service until somebody stops this command, and lets it end in its own time. */
+/** Runs the service until this command is stopped, and then lets it shut down properly. */
 function serve(program = 'server/main.ts') {
   const service = spawn(process.execPath, ['--import', 'tsx', program], {
     stdio: 'inherit',
   })
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => service.kill(signal))
-  // npm runs this in a shell that doesn't pass signals on; all that we see is that it has gone.
+  // npm runs this in a shell that doesn't forward signals. We only notice that the parent process has
+  // ended.
   const { ppid } = process
   setInterval(() => process.ppid !== ppid && service.kill(), 500)
   service.on('exit', code => process.exit(code ?? 1))
 }
 
-/** Installs the packages unless what lies there is what the lock file names. */
+/** Installs the packages, unless they already match the lock file. */
 function install() {
   const wanted = packagesIn('package-lock.json')
   const present = packagesIn('node_modules/.package-lock.json')

@@ -1,5 +1,5 @@
-// Keeps the files of the app on the device, so that the page starts without a network.
-// The build fills in these two.
+// Stores the app's files on the device, so that it starts offline. The build fills in the following two
+// constants.
 const version = '__VERSION__'
 const files = __FILES__
 
@@ -26,11 +26,11 @@ async function keepFirst() {
     await caches.delete(cacheName)
     throw error
   }
-  // Pages that are open go on with the files that they began with, which stay until the next version.
+  // Open pages continue with their version's files, which are kept until the next update.
   await skipWaiting()
 }
 
-/** One after the other, behind whatever the learner does. What is missing comes at the next start. */
+/** Stores the remaining files one by one with low priority. Missing ones are loaded at the next start. */
 async function keepLater() {
   if (navigator.connection?.saveData) return
   const cache = await caches.open(cacheName)
@@ -39,7 +39,7 @@ async function keepLater() {
   }
 }
 
-/** A file whose name carries its content is the same in every version. */
+/** Files with a hash in their name never change, so they are copied from the previous version. */
 async function keep(cache, path, priority = 'auto') {
   const isHashed = path.startsWith('/assets/')
   const known = isHashed ? await caches.match(path) : undefined
@@ -49,7 +49,7 @@ async function keep(cache, path, priority = 'auto') {
   await cache.put(path, path === '/' ? await withoutPreloads(response) : response)
 }
 
-/** They hurry the first question of a new learner; later they only hold up the home screen. */
+/** Removes the preload links. They speed up a first visit, but would delay the home screen later. */
 async function withoutPreloads(response) {
   const page = (await response.text()).replace(/<link rel="modulepreload"[^>]*>\s*/g, '')
   const headers = new Headers(response.headers)

@@ -6,7 +6,7 @@ export async function openMenu(page: Page, entry: string) {
   await button(page, entry).tap()
 }
 
-/** Makes an account where the app asks for one. */
+/** Registers an account in the app's login panel. */
 export async function register(page: Page, account: string, name = account) {
   await button(page, 'Register').tap()
   const form = {
@@ -29,7 +29,7 @@ export async function signUp(page: Page, account: string, name?: string) {
   await register(page, account, name)
 }
 
-/** A learner with a browser of their own. */
+/** Opens the app for a new learner in a separate browser context. */
 export async function newLearner(browser: Browser, account: string, name?: string, at?: string) {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },

@@ -4,9 +4,9 @@ import { startOthers } from './outside'
 
 let address = ''
 
-/** The built app together with its service, as people use it. Each test begins on its first screen. */
+/** Tests with the built app and its service. Each test starts on the app's first screen. */
 export const test = base.extend<object, { appFolder: string | undefined; service: undefined }>({
-  /** Where another edition was built. */
+  /** The folder with the build of another edition. */
   appFolder: [process.env.APP_FOLDER, { option: true, scope: 'worker' }],
   service: [
     async ({ appFolder }, use) => {
@@ -32,7 +32,7 @@ export const test = base.extend<object, { appFolder: string | undefined; service
 
 export const serviceAddress = () => address
 
-/** Starts the app, or starts it again with all that it has stored. */
+/** Opens the app, or reloads it with its stored data. */
 export async function open(page: Page, at = address) {
   await page.goto(at)
   await expect(page.locator('#cover, #stage > [aria-busy]')).toHaveCount(0, { timeout: 20_000 })
@@ -41,7 +41,7 @@ export async function open(page: Page, at = address) {
 export const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' })
 
-/** Waits until the browser has kept the whole app. */
+/** Waits until the service worker has stored the whole app. */
 export async function keepApp(page: Page) {
   await page.evaluate(() => navigator.serviceWorker.ready)
   const hasFormulas = () =>
@@ -69,19 +69,19 @@ interface Shown {
   parts: Shown[]
 }
 
-/** Answers the question on the screen, of whatever kind it is. */
+/** Answers the current question, of any kind. */
 export async function answerRight(page: Page) {
   const buttons = await buttonsThatAre(page, true)
   for (const button of buttons) await button.tap()
 }
 
-/** Begins a game in which each question is about one card. */
+/** Starts a game in which each question has only one card. */
 export async function beginSingles(page: Page) {
   await button(page, 'See all').first().tap()
   await button(page, 'Start').tap()
 }
 
-/** Answers every question right, to the end of the game; tells how many there were. */
+/** Answers all questions right until the game ends. Returns their number. */
 export async function answerAll(page: Page, wanted?: number) {
   const first = page.getByText(wanted ? `1/${wanted}` : /^1\/\d+$/, { exact: true })
   const count = Number((await first.innerText()).split('/')[1])
@@ -99,7 +99,7 @@ export async function answerWrong(page: Page) {
   for (const button of buttons) await button.tap()
 }
 
-/** What to tap for a right answer, or what is wrong. */
+/** The elements to tap for a right or wrong answer. */
 async function buttonsThatAre(page: Page, right: boolean) {
   const element = page.locator('app-question').first()
   const question = await element.evaluate(
@@ -110,7 +110,7 @@ async function buttonsThatAre(page: Page, right: boolean) {
     buttonsOf(page, element.locator('app-question').nth(index), part, right),
   )
   const buttons = (await Promise.all(parts)).flat()
-  // What is typed is judged with all the others.
+  // Typed answers are submitted together with all others.
   const isTyped = question.parts.some(({ kind }) => kind === 'spelling')
   return isTyped ? [...buttons, button(page, 'Submit')] : buttons
 }
@@ -140,7 +140,7 @@ async function buttonsOf(page: Page, element: Locator, question: Shown, right: b
   return positions.map(position => buttons.nth(position))
 }
 
-/** Where each of the wanted things lies among the mixed ones, of which some may be the same. */
+/** The positions of the wanted items in the shuffled list, which may contain duplicates. */
 function positionsOf(wanted: readonly string[], mixed: readonly string[]) {
   const left: (string | undefined)[] = [...mixed]
   return wanted.map(one => {
@@ -150,14 +150,14 @@ function positionsOf(wanted: readonly string[], mixed: readonly string[]) {
   })
 }
 
-/** Pair by pair, or two tiles that don't belong together until no try is left. */
+/** Right: taps pair by pair. Wrong: taps two tiles that don't match until no tries are left. */
 function tapsOn(tiles: Shown['tiles'], right: boolean) {
   const pairs = [...tiles.keys()].sort((a, b) => tiles[a]!.cardId.localeCompare(tiles[b]!.cardId))
   if (right) return pairs
   return Array.from({ length: tiles.length + 3 }, (_, tap) => pairs[tap % 2 ? 2 : 0]!)
 }
 
-/** As many choices as the question waits for, the wrong ones first for a wrong answer. */
+/** As many choices as the question expects. For a wrong answer, the wrong ones come first. */
 function picksOf(choices: Shown['choices'], right: boolean) {
   const positions = [...choices.keys()]
   const rightOnes = positions.filter(position => choices[position]!.right)
@@ -165,7 +165,7 @@ function picksOf(choices: Shown['choices'], right: boolean) {
   return right ? rightOnes : [...wrongOnes, ...rightOnes].slice(0, rightOnes.length)
 }
 
-/** Ends the running game; what was answered is saved. */
+/** Ends the game early. The answers are saved. */
 export async function leaveGame(page: Page) {
   await button(page, 'Back').tap()
   await button(page, 'Ok').tap()

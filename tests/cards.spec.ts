@@ -32,7 +32,7 @@ async function addPicture(page: Page, position: number) {
   await (await chooser).setFiles(file)
 }
 
-/** The widths of the pictures that really show, since one that is missing has none. */
+/** The widths of the loaded pictures. A missing picture has none. */
 const widths = (page: Page) =>
   page
     .locator('app-question-row img')
@@ -58,7 +58,7 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await button(page, 'Back').last().tap()
   await expect.poll(() => widths(page)).toEqual([600])
 
-  // Others get the picture from the service.
+  // Other learners load the picture from the service.
   const path = await page
     .locator('app-question-row app-picture')
     .evaluate(picture => (picture as HTMLElement & { src: string }).src)
@@ -93,7 +93,7 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
 })
 
 test.describe('outside services', () => {
-  // The stand-in has no certificate, and the page takes pictures from elsewhere only with one.
+  // The test server has no HTTPS, which the page's security policy requires for external pictures.
   test.use({ bypassCSP: true })
 
   test('a picture of the web becomes one of a card', async ({ page }) => {
@@ -106,7 +106,7 @@ test.describe('outside services', () => {
     await page.locator('app-side-editor').first().getByRole('button', { name: 'Picture' }).tap()
     await button(page, 'Search with Google').tap()
     await expect(page.getByRole('searchbox')).toHaveValue('Who lives ')
-    // The second page came by itself, and the picture that has gone left no hole.
+    // The second page was loaded automatically, and the missing picture was removed.
     const found = page.locator('app-picture-search .found button')
     await expect(found).toHaveCount(4)
     await found.first().tap()
@@ -122,7 +122,7 @@ test('a word of a question is told in the learner’s language, and kept as a ca
 }) => {
   await page.addInitScript(() => localStorage.setItem('nativeLanguage', '21'))
   await open(page)
-  // The app keeps itself once it has its databases; before, a reload would be too early for a new word.
+  // Waits for the service worker: after a reload any earlier, the new word would be missing.
   await page.evaluate(() => navigator.serviceWorker.ready)
   await button(page, /^Commencer/)
     .first()
@@ -141,7 +141,7 @@ test('a word of a question is told in the learner’s language, and kept as a ca
   await expect(button(page, /^Dictionnaire/)).toBeVisible()
 })
 
-/** Where the first letters of an element's text stand. */
+/** The position of the first word in an element's text. */
 function firstWord(element: Element) {
   const texts = document.createTreeWalker(element.shadowRoot ?? element, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {

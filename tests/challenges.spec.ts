@@ -2,7 +2,7 @@ import { expect, type Page } from '@playwright/test'
 import { newLearner, signUp } from './accounts'
 import { answerRight, answerWrong, button, heading, open, test } from './app'
 
-/** Plays the questions from one on. */
+/** Answers the questions, starting with this one. */
 async function play(page: Page, from: number, to: number, answer = answerRight) {
   for (let question = from; question <= to; question++) {
     await expect(heading(page, `${question}/10`)).toBeVisible()
@@ -18,12 +18,12 @@ test('two learners play the same questions, one of them without a network for a 
   await signUp(page, 'duel-ann')
   const rival = await newLearner(browser, 'duel-rob')
 
-  // From home to the first question.
+  // From the home screen to the first question.
   await button(page, 'Challenge').tap()
   await button(page, 'Play · duel-rob').dblclick()
   await play(page, 1, 1)
   await expect(page.getByText('Points for speed')).toBeVisible()
-  // The app is closed, and goes on where the challenge is by then.
+  // After the app was closed, the challenge continues at its current time.
   await open(page)
   await play(page, 2, 10, answerWrong)
   await expect(heading(page, 'their turn')).toBeVisible()

@@ -88,7 +88,7 @@ test('a first visit that is cut off says so, and goes on when the network is bac
 
 test('a start that fails says why, and can be tried again', async ({ page }) => {
   await page.goto('/licences.md')
-  // Somebody was here before, so that nothing can be shown without the databases.
+  // This isn't a new device, so the databases are needed before anything is shown.
   await page.evaluate(async () => {
     await (await navigator.storage.getDirectory()).getDirectoryHandle('before', { create: true })
   })

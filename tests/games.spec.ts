@@ -1,14 +1,14 @@
 import { expect, type Page, test } from '@playwright/test'
 import { answerRight, answerWrong, leaveGame } from './app'
 
-/** The game's screens alone, with a learner who is kept in memory. */
+/** Only the game screens, with a learner in memory. */
 const address = '/tests/pages/game.html'
 
 const choices = (page: Page) => page.locator('app-choice-question button')
 
 const next = (page: Page) => page.getByRole('button', { name: 'Continue' }).tap()
 
-/** Results by card, and the number of answers that are only noted. */
+/** The results by card, and the number of answers that are stored but not saved as a practice yet. */
 const kept = (page: Page) =>
   page.evaluate(() =>
     (window as unknown as { kept(): Promise<{ histories: string[]; noted?: number }> }).kept(),
@@ -77,7 +77,7 @@ test('studying changes no box', async ({ page }) => {
   expect((await kept(page)).histories).toEqual([])
 })
 
-/** The question on the screen, as the game has it. */
+/** The current question, as data. */
 const question = (page: Page) =>
   page.locator('app-question').evaluate(element => {
     const { question } = element as unknown as {

@@ -37,7 +37,7 @@ test('the big button leads through a day, and later to what is due before anythi
   await page.clock.setFixedTime(new Date(2027, 2, 13, 18))
   await open(page)
   const review = button(page, /questions need your review today/).first()
-  // A card that was in two pairs is known better, and due later.
+  // A card that was in two pairs is in a higher box, so it is due later.
   const due = Number(/\d+/.exec(await review.innerText())![0])
   expect(due).toBeGreaterThan(10)
   await review.tap()
@@ -81,7 +81,7 @@ test('home shows before the databases open, and follows a tap once they are', as
   })
   await answerRight(page)
 
-  // A game that the app is closed in changes home.
+  // The stored copy of the home screen is outdated after a game that was interrupted.
   expect(await page.evaluate(() => localStorage.getItem('lastHome'))).toBeNull()
 })
 
@@ -177,7 +177,7 @@ test('own topics need an account, and are there again after a restart', async ({
   await expect(page.getByText('Please enter a correct answer')).toBeVisible()
   await page.getByLabel('Answer').fill('obrigado')
   await button(page, 'Save').tap()
-  // The next one is typed while the first is on its way.
+  // The next card is typed while the first is being saved.
   await page.getByLabel('Question').fill('bread')
   await page.getByLabel('Answer').fill('pão')
   await button(page, 'Save').tap()

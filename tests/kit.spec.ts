@@ -44,7 +44,7 @@ test('a note shows the newer text that arrives, and loses nothing that was typed
   page,
 }) => {
   await openKit(page)
-  /** Opens the dialog, and lets a newer note arrive before or after the learner typed. */
+  /** Opens the dialog. A newer note arrives before or after the learner types. */
   const write = async (typed: string, isTypedFirst: boolean) => {
     await page.evaluate(async () => {
       const { NoteDialog } = await import('/src/games/note-dialog.ts' as string)
@@ -73,7 +73,7 @@ test('a note shows the newer text that arrives, and loses nothing that was typed
 
 test('a tap beside a question closes it, but not one that insists', async ({ page }) => {
   await openKit(page)
-  // Whoever taps twice wants it once, and open.
+  // A double tap opens it only once.
   await page.getByRole('button', { name: 'question', exact: true }).dblclick()
   await expect(page.getByRole('dialog')).toHaveCount(1)
   await page.keyboard.press('Escape')
@@ -213,7 +213,7 @@ test('formulas are drawn without a public address', async ({ page }) => {
   const refused: string[] = []
   page.on('console', message => {
     const text = message.text()
-    // The development server's own wire to the page is refused too.
+    // The connection of the development server is blocked too, which doesn't matter.
     if (text.includes('Content Security Policy') && !text.includes('ws:')) refused.push(text)
   })
   const outside = await openKit(page)
@@ -251,7 +251,7 @@ test('a picture is picked or pasted, made smaller, and nothing comes of closing 
   await expect.poll(size).toEqual(['image/jpeg', 600, 200])
 
   await choose()
-  // The one before may still be closing.
+  // The previous dialog may still be closing.
   await expect(page.locator('dialog[open]')).toBeVisible()
   await page.evaluate(content => {
     const clipboardData = new DataTransfer()

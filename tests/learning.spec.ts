@@ -25,7 +25,7 @@ test('a box of a topic is practised, and its questions move on', async ({ page }
   await leaveGame(page)
   await button(page, 'Back').tap()
 
-  // The same box as before, and the card in the next one.
+  // The same box is selected as before, but the card has moved to the next one.
   await expect(rows).toHaveCount(1)
   await expect(button(page, /^1\s*1 correct/)).toBeVisible()
   await rows.first().getByRole('button', { name: 'Show more' }).tap()

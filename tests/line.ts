@@ -1,6 +1,6 @@
 import { connect, createServer, type Socket } from 'node:net'
 
-/** A line to a server that can really break: open connections end, and new ones are refused. */
+/** A proxy that simulates a broken connection: it closes open connections and refuses new ones. */
 export async function startLine(address: string) {
   const { hostname, port } = new URL(address)
   const sockets = new Set<Socket>()
@@ -32,7 +32,7 @@ export async function startLine(address: string) {
     mend() {
       isCut = false
     },
-    /** What is sent arrives so much later, in both directions. */
+    /** Delays all data in both directions. */
     slowDown(ms: number) {
       delayMs = ms
     },

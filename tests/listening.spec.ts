@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { answerRight, answerWrong, button, heading, open, test } from './app'
 
-/** What a device with voices does with each text: it notes what it would say, and is done soon. */
+/** Replaces speech synthesis: records the texts, and finishes quickly. */
 function speakAloud() {
   const said: string[] = []
   const speechSynthesis = {
@@ -22,7 +22,7 @@ const said = (page: Page) => page.evaluate(() => (window as unknown as { said: s
 
 const score = (page: Page) => page.locator('app-score-strip strong')
 
-/** The first visit: the learner says which language is theirs, and what to begin with. */
+/** On the first visit, chooses the native language and the content. */
 async function choose(page: Page, content: string, language = 'Deutsch') {
   await page.getByRole('radio', { name: language }).tap()
   await button(page, 'Start now').tap()
@@ -30,7 +30,7 @@ async function choose(page: Page, content: string, language = 'Deutsch') {
   await expect(heading(page, content)).toBeVisible()
 }
 
-/** The topic's own row, below the big button that may name it too. */
+/** The topic's row in the list. The big button above may have the same name. */
 const openTest = (page: Page, name: string) =>
   page.locator('app-topic-item').getByRole('button', { name }).first().tap()
 
@@ -50,7 +50,7 @@ test('a test asks each question once, back and forth, and gives a score', async 
   await cells.nth(5).tap()
   await expect(cells.nth(5)).toHaveAttribute('aria-current', 'true')
   await answerRight(page)
-  // What was answered stays as it was, and the game goes on with what is open.
+  // Given answers don't change, and the game continues with the open questions.
   await cells.first().tap()
   await expect(page.getByText('Wrong answer', { exact: true })).toBeVisible()
   await button(page, 'Continue').tap()

@@ -3,7 +3,7 @@ import { button, heading, leaveGame } from './app'
 
 const address = '/tests/pages/game.html'
 
-/** Results by card, and the number of answers that are only noted. */
+/** The results by card, and the number of answers that are stored but not saved as a practice yet. */
 const kept = (page: Page) =>
   page.evaluate(() =>
     (window as unknown as { kept(): Promise<{ histories: string[]; noted?: number }> }).kept(),

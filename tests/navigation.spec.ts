@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test'
 import { heading } from './app'
 
-// The page from its source: here a test reaches the modules that the app itself runs.
+// Runs the page from source, so that the test can access the app's own modules.
 test.beforeEach(async ({ page }) => {
   await page.goto('/')
   await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })

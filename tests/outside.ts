@@ -5,8 +5,8 @@ const png =
   'iVBORw0KGgoAAAANSUhEUgAAACgAAAAeCAIAAADRv8uKAAAAKElEQVR42u3NMQ0AAAwDoEqv9MnoDhJ+knZDLBaLxWKxWCwWi8V/4wN4o7A9iZEFWAAAAABJRU5ErkJggg=='
 
 /**
- * Stands in for the services of others: it turns each word round, finds pictures on two
- * pages, and has one advertisement.
+ * Replaces external services: translates a word by reversing it, finds two pages of pictures, and has
+ * one advertisement.
  */
 export async function startOthers() {
   const server = createServer((request, response) => {

@@ -17,7 +17,7 @@ async function write(page: Page, words: string) {
   await expect(message(page, words.slice(0, 8)).last()).toBeVisible()
 }
 
-/** What learners say about the first question of a topic. */
+/** Opens the comments on the first question of a topic. */
 async function openQuestion(page: Page) {
   await open(page)
   await button(page, /^Physics/).tap()
@@ -106,7 +106,7 @@ test('whoever was cut off gets all that was written, and what they wrote arrives
     await write(ann, words)
     await expect(ann.getByText('Not sent').last()).toBeVisible()
   }
-  // What isn't sent yet outlives the app, as does what isn't written to its end.
+  // Unsent messages and drafts are still there after the app was closed.
   await ann.getByRole('textbox', { name: /^Write a/ }).fill('And then')
   await open(ann, line.address)
   line.mend()

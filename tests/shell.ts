@@ -3,7 +3,7 @@ import { expect, type Page } from '@playwright/test'
 
 const bridge = 'node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js'
 
-/** The methods of the plug-ins that a phone's project has, as far as the app needs them to start. */
+/** The plug-in methods that the app needs to start. */
 const plugins = {
   AdMob: ['addListener', 'initialize', 'prepareInterstitial', 'showBanner', 'showInterstitial'],
   App: ['addListener', 'getLaunchUrl'],
@@ -22,7 +22,7 @@ interface Call {
   options: { eventName?: string; url?: string }
 }
 
-/** Opens the next pages as Android's web view does, with plug-ins that remember what they were asked. */
+/** Simulates Android's web view for the next pages, with plug-ins that record their calls. */
 export async function enterShell(page: Page) {
   const asked: Call[] = []
   await page.exposeFunction('noteCall', (text: string) => asked.push(JSON.parse(text)))
@@ -30,14 +30,14 @@ export async function enterShell(page: Page) {
   await page.addInitScript(readFileSync(bridge, 'utf8'))
   return {
     asked,
-    /** What the app last asked a plug-in for, as soon as it has. */
+    /** Waits for a call to a plug-in, and returns the last one. */
     async call(pluginId: string, methodName: string) {
       const find = () =>
         asked.findLast(call => call.pluginId === pluginId && call.methodName === methodName)
       await expect.poll(find).toBeDefined()
       return find()!.options
     },
-    /** Lets something happen on the phone that plug-ins tell the app of. */
+    /** Fires an event of a plug-in. */
     async tell(pluginId: string, eventName: string, data: object) {
       const listeners = asked.filter(
         call => call.pluginId === pluginId && call.options.eventName === eventName,

@@ -2,7 +2,7 @@ import { chromium, expect, type Page, test } from '@playwright/test'
 
 // Pages from the source, so that a test reaches the storage that the app itself uses.
 
-/** A page of the app's own address on which nothing runs. */
+/** An empty page with the app's origin. */
 async function blankPage(from: { newPage(): Promise<Page> }, baseURL = '') {
   const page = await from.newPage()
   await page.route('**/blank', route =>
@@ -12,7 +12,7 @@ async function blankPage(from: { newPage(): Promise<Page> }, baseURL = '') {
   return page
 }
 
-/** Opens the databases; answers what is wrong, or what they hold. */
+/** Opens the databases. Returns the error or their content. */
 const look = (page: Page) =>
   page.evaluate(async () => {
     const { openDatabases } = await import('../src/storage/open.ts')
@@ -27,7 +27,10 @@ const look = (page: Page) =>
     }
   })
 
-/** Opens the databases and saves a card, after its table was made as old as wanted. */
+/**
+ * Opens the databases and saves a card, after removing some columns from the table, as in an older
+ * version.
+ */
 const save = (page: Page, frontText: string, missingColumns: string[] = []) =>
   page.evaluate(
     async ([frontText, columns]) => {
@@ -36,7 +39,7 @@ const save = (page: Page, frontText: string, missingColumns: string[] = []) =>
       const { learner } = await openDatabases()
       await learner.store(Card).save([Card.create({ id: '1', frontText })])
       const changes = columns.map(column => `ALTER TABLE Card DROP COLUMN ${column}`)
-      // Only a database that no version has marked as its own is looked at again.
+      // The app skips the check of the tables if the database is marked as up to date.
       if (changes.length) changes.push('PRAGMA application_id = 0')
       await learner.write(changes.map(sql => ({ sql, values: [] })))
     },

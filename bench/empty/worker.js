@@ -1,6 +1,6 @@
 import sqlite3InitModule from './sqlite/index.mjs'
 
-// The least that the start of the app has to wait for: SQLite, and the databases open.
+// The minimum for the app's start: loading SQLite and opening the databases.
 const sqlite3 = await sqlite3InitModule()
 const files = await sqlite3.installOpfsSAHPoolVfs({ preserveOnInitFailure: true })
 const databases = files.getFileNames().filter(name => !name.endsWith('-journal'))

@@ -2,29 +2,29 @@ import { createHash } from 'node:crypto'
 
 const rank = (text: string) => createHash('sha256').update(text).digest('hex')
 
-/** Items in an order that looks random and is the same in every run. */
+/** Shuffles the items, with the same result in every run. */
 export const mixed = <T>(items: readonly T[], seed: string, nameOf: (item: T) => string = String) =>
   items
     .map(item => ({ item, rank: rank(`${seed}/${nameOf(item)}`) }))
     .sort((a, b) => (a.rank < b.rank ? -1 : 1))
     .map(({ item }) => item)
 
-/** Three different texts that aren't the answer; the candidates given first come first. */
+/** Three different wrong answers. The first candidates are preferred. */
 export function threeOthers(answer: string, ...candidates: readonly string[][]) {
   const others = new Set(candidates.flat())
   others.delete(answer)
   return [...others].slice(0, 3)
 }
 
-/** A choice, and what it is worth: learners must not be able to guess from the order of the values. */
+/** A choice with its numeric value, which is used to avoid patterns in the order of the values. */
 export interface Option {
   text: string
   value: number
 }
 
 /**
- * Chooses wrong answers for the questions of one topic, one after the other, so that the right one is
- * the smallest, the largest and in between equally often. The candidates given first come first.
+ * Chooses wrong answers for the questions of one topic, so that the right one is the smallest, the
+ * largest and in between equally often. The first candidates are preferred.
  */
 export function spreadRanks() {
   const used = [0, 0, 0, 0]

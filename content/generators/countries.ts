@@ -3,26 +3,26 @@ import { type Question, question } from '../question'
 import { mixed, threeOthers } from './choose'
 
 /**
- * Countries about which a question could have two right answers, or one that people dispute:
- * several capitals, a seat of government elsewhere, a capital that is moving.
+ * Countries whose capital is disputed, moving or not unique, so that a question could have several
+ * right answers.
  */
 const doubtfulCapitals = ['BI', 'BJ', 'BO', 'CI', 'GQ', 'ID', 'IL', 'LK', 'NR', 'SZ', 'YE', 'ZA']
-/** The money is changing, or people pay with several kinds. */
+/** Countries whose currency is changing, or that use several. */
 const doubtfulMoney = ['BG', 'BO', 'CU', 'LB', 'LR', 'SV', 'VE', 'YE', 'ZW']
-/** Flags that look like another country's, or that changed after the pictures were drawn. */
+/** Countries whose flag looks like another one, or has changed since the pictures were drawn. */
 const doubtfulFlags = ['AF', 'ID', 'LU', 'MC', 'RO', 'SY', 'TD']
-/** Borders that are disputed, or that only exist through territories overseas. */
+/** Countries with disputed borders, or with borders only through overseas territories. */
 const doubtfulBorders = 'AE EG FR GB IL LK MA NL OM RS RU SD SS ZW'.split(' ')
 const disputedNeighbours = ['AFG-IND', 'CHN-PAK', 'AFG-CHN', 'ARM-AZE', 'IND-PAK', 'KHM-THA']
 
-/** Borders that the data lacks. */
+/** Borders that are missing in the data. */
 const newBorders = ['CAN-DNK']
 const remarks: Record<string, string> = {
   CAN: ' Since 2022 the border with Denmark runs across Hans Island in the Arctic.',
   DNK: ' Since 2022 the border with Canada runs across Hans Island in the Arctic.',
 }
 
-/** Countries from the best known on, since topics go from easy to hard. */
+/** Sorts countries from the best known to the least known, since topics become more difficult. */
 const byFame =
   `US GB FR DE IT ES CN JP RU IN CA AU BR EG GR MX TR PT NL SE CH IE AT BE NO DK PL FI KR TH VN
   ZA AR UA IL SA IR IQ AE PK ID PH MY SG NG KE MA CZ HU HR IS RO NZ CU CL PE CO VE JM SY AF KP ET TN DZ GH
@@ -46,7 +46,7 @@ const within = (region: string) => (country: Country) =>
 
 const nameOf = (country: Country) => country.name.common
 
-/** Names that people write as often, or did until lately. */
+/** Alternative or former names. */
 const otherNames: Record<string, string[]> = {
   'Addis Ababa': ['Addis Abeba'],
   'Antigua and Barbuda': ['Antigua', 'Antigua & Barbuda'],
@@ -94,13 +94,13 @@ const otherNames: Record<string, string[]> = {
   'Vatican City': ['Vatican', 'the Vatican', 'Holy See'],
 }
 
-/** Names that read well inside a sentence. */
+/** The name with an article, if it needs one inside a sentence. */
 const withArticle =
   /^(Bahamas|Central African|Comoros|DR Congo|Dominican|Gambia|Maldives|Marshall|Netherlands|Philippines|Republic|Solomon|United)/
 const inSentence = (country: Country) =>
   withArticle.test(nameOf(country)) ? `the ${nameOf(country)}` : nameOf(country)
 
-/** Kuwait City or Luxembourg would tell the answer. */
+/** Whether the country's name gives the capital away, as with Luxembourg or Kuwait City. */
 const isObvious = ({ name, capital }: Country) =>
   name.common.split(/[ -]/).some(word => word.length > 3 && capital[0]!.includes(word))
 
@@ -142,20 +142,23 @@ export const flags = (region: string): Question[] =>
     }),
   )
 
-/** "Polish złoty" would tell the answer, so the question asks for the unit alone. */
+/** The currency without its adjective, since "Polish złoty" would give the country away. */
 const unitOf = (currency: string) =>
   /CFA franc$/.test(currency)
     ? 'CFA franc'
     : currency.replace(' sterling', '').split(' ').at(-1)!.toLowerCase()
 
-/** Sierra Leone pays with the leone. */
+/** Whether the country's name contains its currency, as with Sierra Leone and the leone. */
 const isInName = (unit: string, country: Country) =>
   nameOf(country)
     .toLowerCase()
     .split(' ')
     .some(word => word.slice(0, 4) === unit.slice(0, 4))
 
-/** So many countries share the euro, the dollar and the CFA franc that they would nearly always be right. */
+/**
+ * Limits questions about the euro, dollar and CFA franc. They are so common that guessing them would
+ * often be right.
+ */
 const mostOfAKind = 5
 
 const british = (currency: string) =>
@@ -183,7 +186,8 @@ export function currencies(region: string): Question[] {
 
   return all.map(({ country, currency, unit }) => {
     const units = mixed([...new Set(all.map(each => each.unit))], country.cca2)
-    // "franc" beside "CFA franc", or "króna" beside "krone", would be half right; "som" beside "soʻm" confuses.
+    // Excludes similar wrong answers, which would be half right ("franc" for "CFA franc") or confusing
+    // ("som" and "soʻm").
     const fits = (other: string) =>
       !unit.includes(other) && !other.includes(unit) && begin(unit) !== begin(other)
     const others = [...units, ...usual].filter(fits)
@@ -206,7 +210,7 @@ export function currencies(region: string): Question[] {
 
 const pairOf = (a: Country, b: Country) => [a.cca3, b.cca3].sort().join('-')
 
-/** A border that only one side names is a mistake of the data. */
+/** Checks both countries, since a border that only one of them lists is an error in the data. */
 const border = (a: Country, b: Country) =>
   (a.borders.includes(b.cca3) && b.borders.includes(a.cca3)) || newBorders.includes(pairOf(a, b))
 

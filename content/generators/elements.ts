@@ -7,11 +7,11 @@ interface Element {
   symbol: string
   name: string
   period: number
-  /** Absent for the two rows below the table. */
+  /** Missing for the two rows below the table. */
   group?: number
 }
 
-/** Atomic numbers of the noble gases, which end the periods. */
+/** The atomic numbers of the noble gases, which are the last elements of the periods. */
 const ends = [0, 2, 10, 18, 36, 54, 86, 118]
 
 const elements: Element[] = readFileSync(new URL('../tables/elements.csv', import.meta.url), 'utf8')
@@ -33,13 +33,13 @@ function placeOf(number: number) {
   return { period, group: fromEnd }
 }
 
-/** A range of atomic numbers, as in "1-30". */
+/** Parses a range of atomic numbers, such as "1-30". */
 function range(numbers: string) {
   const [from = 1, to = 118] = numbers.split('-').map(Number)
   return elements.filter(({ number }) => number >= from && number <= to)
 }
 
-/** Elements of daily life, which come before their neighbours in the table. */
+/** Common elements, which are asked before others. */
 const common = 'H He C N O Na Mg Al Si S Cl K Ca Fe Ni Cu Zn Ag Sn I Pt Au Hg Pb W Ba Xe Rn'.split(
   ' ',
 )
@@ -48,7 +48,7 @@ const commonFirst = (list: readonly Element[]) => [
   ...list.filter(({ symbol }) => !common.includes(symbol)),
 ]
 
-/** As they are written in other countries, and were in this one. */
+/** Other accepted spellings. */
 const otherSpellings: Record<string, string[]> = { Al: ['Aluminum'], S: ['Sulphur'] }
 
 const bySeed = (list: readonly Element[], seed: string) => mixed(list, seed, ({ name }) => name)
@@ -60,7 +60,7 @@ export const symbolCards = (numbers: string): Question[] =>
     question(symbol, { text: name, answers: [symbol], games: [choice, matching] }),
   )
 
-/** Wrong symbols that one could fall for: those that begin like the element's name. */
+/** Questions about symbols. The wrong choices begin like the element's name. */
 export const symbols = (numbers: string): Question[] =>
   commonFirst(range(numbers)).map(element => {
     const { symbol, name } = element
@@ -111,7 +111,10 @@ const families: Record<number, string> = {
   18: 'Noble gases',
 }
 
-/** The four families that everybody draws alike; hydrogen and the heaviest elements are left out. */
+/**
+ * Questions about four families of elements. Hydrogen and the heaviest elements are left out, since it
+ * is disputed where they belong.
+ */
 export function groups(): Question[] {
   const names = Object.values(families)
   const members = elements.filter(

@@ -17,7 +17,10 @@ const generators: Record<string, (argument: string) => Question[]> = {
   mathematics,
 }
 
-/** The questions of a link such as `generated:capitals/Asia`; undefined for a name that isn't known. */
+/**
+ * Generates the questions for a link such as `generated:capitals/Asia`. Returns undefined if the name
+ * is unknown.
+ */
 export function generate(link: string): Question[] | undefined {
   const [name = '', argument = ''] = link.split('/')
   return generators[name]?.(argument.replaceAll('_', ' '))

@@ -11,7 +11,7 @@ import { ResultActivity } from '../../src/screens/result/result-activity'
 import { routes } from '../../src/start/routes'
 import { speaker } from '../../src/start/speaker'
 
-/** The game and its result on their own, with a learner who lives as long as the page. */
+/** Only the game and its result, with a learner in memory. */
 
 const options = new URLSearchParams(location.search)
 
@@ -29,7 +29,7 @@ const letter =
   'Dear Tom, thank you for your letter. We arrived in Wales on Sunday, and it has rained ever since. ' +
   'On Monday we climbed Snowdon all the same. At the top we saw nothing but clouds, and a very wet sheep.<br>' +
   'Tomorrow we take the train to the coast: my sister wants to see the castle. Will you visit us in May? Anna'
-/** Other decks for the games that need them, by the number of the game. */
+/** Cards for games that need special ones, by game type. */
 const decks: Record<number, Partial<Card>[]> = {
   4: [
     { frontText: 'hot', backText: 'cold' },
@@ -72,7 +72,7 @@ const decks: Record<number, Partial<Card>[]> = {
     },
   ],
 }
-/** Such as 17 for true or false. */
+/** The game type, such as 17 for true or false. */
 const game = Number(options.get('game'))
 const cards = (
   options.has('empty') ? [] : (decks[game] ?? [...capitals, ...(game ? more : [])])
@@ -91,11 +91,11 @@ await openTopic(topic, cards)
 speakThrough(speaker)
 useSettings(settings())
 settings().gameTypes = [game || 3]
-// No service is here to ask for the cards of an empty topic.
+// There is no service that could have cards for an empty topic.
 if (!cards.length) practice.loadCards = async () => []
 if (options.has('full')) practice.save = () => Promise.reject(new Error('disk full'))
 
-/** What the learner has: the results of each answered card, and how many answers are only noted. */
+/** The results by card, and the number of answers that are stored but not saved as a practice yet. */
 async function kept() {
   const progress = await learner().progress.load()
   return {

@@ -1,6 +1,6 @@
 import { type Levels, pairs, plus, range, show, times, whole } from './tasks'
 
-/** A number to add, which varies with the others. */
+/** A number to add, derived from the others. */
 const bOf = (a: number, x: number) => (Math.abs(a * x) % 7) + 1
 
 export const linearEquations = (): Levels => [
@@ -48,7 +48,7 @@ const solutions = (one: number, other: number) => {
   return { text: `${show(low)} and ${show(high)}`, value: low + high + low / 100 }
 }
 
-/** The four choices are the four ways to put the signs, so that none of them stands out. */
+/** The choices are the four combinations of signs, so that none of them stands out. */
 const quadratic = (first: readonly number[], second: readonly number[]) =>
   pairs(first, second).map(([p, q], index) => {
     const [a, b] = [index % 2 ? p : -p, index % 4 < 2 ? q : -q]
@@ -93,7 +93,8 @@ export const sequences = (): Levels => [
       ...whole(answer, [
         last + last - last / factor,
         last * (factor + 1),
-        // Nothing near the answer: some sequences go on with 15 after 1, 2, 4, 8.
+        // No choices close to the answer, since some sequences have other valid continuations: 1, 2, 4, 8
+        // can continue with 15.
         last + factor,
         last + start,
         answer + factor,
@@ -153,9 +154,9 @@ export const logarithms = (): Levels => [
 ]
 
 /**
- * The choices are all that the given parts make, with the right part first in each list. Two of the lists
- * have a wrong part, so that each part stands in two choices: otherwise the right answer would be the one
- * that is most like the others.
+ * The choices are all combinations of the given parts; the right part is first in each list. Two lists
+ * have a wrong part, so that each part occurs in two choices. Otherwise the right answer would be the
+ * one that has most in common with the others.
  */
 function derivative(
   formula: string,
@@ -173,7 +174,7 @@ function derivative(
   return { text: `What is the derivative of $f(x) = ${formula}$?`, answer: answer!, slips, why }
 }
 
-/** The right part, and a wrong one that is larger or smaller by turns. */
+/** The right part with a wrong one, alternately larger and smaller. */
 const either = <T>(right: T, larger: T, smaller: T, isLarger: boolean) => [
   right,
   isLarger ? larger : smaller,

@@ -20,7 +20,10 @@ const topics = [
   'chances',
 ].map(topic => `mathematics/${topic}`)
 
-/** What a choice is worth, read from its text alone; formulas at a point where their order shows. */
+/**
+ * The numeric value of a choice, computed from its text. Formulas are evaluated at a point that
+ * preserves their order.
+ */
 function worthOf(text: string): number {
   const code = text
     .replaceAll('−', '-')
@@ -62,7 +65,7 @@ test('the right derivative is not the one that is most like the others', () => {
   expect(alone).toBe(0)
 })
 
-/** Questions whose text is a sum of its own, worked out here in another way. */
+/** Computes the answers in another way, for questions whose text is a calculation. */
 test('the answers are right', () => {
   let checked = 0
   for (const { text, answers } of topics.flatMap(topic => generate(topic)!)) {

@@ -215,7 +215,7 @@ const sum = (a: number, b: number) => {
   }
 }
 
-/** Sums or differences of two fractions of which one lacks a single part of a whole. */
+/** Sums or differences of two fractions, one of which is one part short of a whole, such as 4/5. */
 const mixedSum = (sign: 1 | -1) =>
   pairs(range(3, 9), range(2, 6))
     .filter(([b, d]) => b !== d)

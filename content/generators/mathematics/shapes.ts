@@ -90,7 +90,7 @@ export const averages = (): Levels => [
   pairs(range(3, 9), range(1, 4)).map(([low, step]) => {
     const sorted = [low, low + step, low + 2 * step + 1, low + 3 * step + 1, low + 5 * step + 4]
     const values = [2, 4, 0, 3, 1].map(index => sorted[index]!)
-    // The first number given must not be the answer.
+    // Reorders the numbers, so that the first one isn't the answer.
     values.push(values.shift()!)
     return {
       text: `What is the median of ${list(values)}?`,
@@ -110,7 +110,7 @@ export const averages = (): Levels => [
   }),
 ]
 
-/** The end of a task was reworded, and learners know it by the earlier one. */
+/** The question was reworded, but keeps its old key, so that learners keep their progress. */
 const reworded = (scene: string, earlier: string, asked: string) => ({
   text: `${scene} ${asked}`,
   key: `${scene} ${earlier}`,

@@ -3,15 +3,15 @@ import { mixed, type Option, spreadRanks } from '../choose'
 
 export interface Task {
   text: string
-  /** The text that it had when it was published, if that was another. */
+  /** The original text of a question that was reworded. It keeps the card's id. */
   key?: string
   answer: Option
-  /** What one gets by the usual mistakes, too little and too much. */
+  /** The results of typical mistakes, both too small and too large. */
   slips: readonly Option[]
   why: string
 }
 
-/** The tasks of a topic in levels, from easy to hard. */
+/** The tasks of a topic by level, from easy to difficult. */
 export type Levels = readonly (readonly Task[])[]
 
 const perTopic = 30
@@ -36,12 +36,12 @@ export function toQuestions(levels: Levels): Question[] {
     )
 }
 
-/** A number as people read it, with a true minus sign. */
+/** Formats a number with a real minus sign. */
 export const show = (value: number) => String(Number(value.toFixed(6))).replace('-', '−')
 
 /**
- * The answer of a task in whole numbers. Where the usual mistakes don't suffice, others lie around it,
- * spaced as widely as people miscalculate, so that they don't crowd round the right one.
+ * An integer answer with wrong choices. If there aren't enough typical mistakes, other numbers are
+ * added at a realistic distance.
  */
 export function whole(
   answer: number,
@@ -58,7 +58,7 @@ export function whole(
   }
 }
 
-/** The same for lengths and the like, which are never zero. */
+/** Like `whole`, but for quantities with a unit, which are never zero. */
 export const measure = (answer: number, slips: readonly number[], unit: string) =>
   whole(answer, slips, value => `${value}${unit}`, 1)
 
@@ -82,7 +82,7 @@ export function fraction(top: number, bottom: number): Option {
   return { text: b === 1 ? show(a) : asFraction(a, b), value: top / bottom }
 }
 
-/** "3/6 = 1/2", or nothing where the fraction is in its lowest terms already. */
+/** Returns "3/6 = 1/2", or nothing if the fraction can't be reduced. */
 export function reducing(top: number, bottom: number) {
   const common = divisor(top, bottom)
   return common === 1
@@ -90,7 +90,7 @@ export function reducing(top: number, bottom: number) {
     : ` Then divide top and bottom by ${common}: ${asFraction(top, bottom)} is ${fraction(top, bottom).text}.`
 }
 
-/** A term with its sign, as it stands inside a sum. */
+/** Formats a term with its sign, for use inside a sum. */
 export const plus = (value: number) => (value < 0 ? `- ${-value}` : `+ ${value}`)
 export const times = (factor: number, term: string) =>
   factor === 1 ? term : factor === -1 ? `-${term}` : `${factor}${term}`
