@@ -3,6 +3,7 @@ import { ui } from '../../core/ui'
 import { platform } from '../../device/platform'
 import { speech } from '../../device/speech'
 import { isMath } from '../../model/basics/is-math'
+import { EditionConfig } from '../../model/edition'
 import { LanguageId } from '../../model/records/codes'
 import { text } from '../../texts'
 import { languages } from '../../texts/languages'
@@ -15,9 +16,15 @@ const isSpoken = (languageId: number) =>
     ? platform() === 'android'
     : (languageOf(languageId)?.ttsSupport ?? 0) > 0
 
+/** Where a language is taught, nobody needs to hear their own. English stands for no choice yet. */
+const isNative = (languageId: number) =>
+  EditionConfig.appMode === 1 &&
+  languageId === settings().nativeLangId &&
+  languageId !== LanguageId.english
+
 /** Whether a text can be spoken. Formulas can't: they would be read letter by letter. */
 export const canSpeak = (words: string, languageId: number) =>
-  isSpoken(languageId) && !isMath(words) && toSpoken(words) !== ''
+  !isNative(languageId) && isSpoken(languageId) && !isMath(words) && toSpoken(words) !== ''
 
 /** Ends when the text was spoken or stopped. If the device can't speak it, shows a message and throws. */
 export async function speak(words: string, languageId: number, pitch?: number): Promise<void> {

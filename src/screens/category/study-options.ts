@@ -6,7 +6,7 @@ import { attempt } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import '../../games/game-types'
 import { questionCount, questionCounts } from '../../games/prepare'
-import { isListeningEdition } from '../../model/edition'
+import { EditionConfig, isListeningEdition } from '../../model/edition'
 import { UserSetting } from '../../model/records'
 import { text } from '../../texts'
 import { Dialog } from '../../widgets/dialogs/dialog'
@@ -37,14 +37,18 @@ export class StudyOptions extends Dialog {
         .chosen=${setting.gameTypes}
         @game-types=${({ detail: gameTypes }: CustomEvent<number[]>) => this.change({ gameTypes })}
       ></app-game-types>
-      <app-list-item
+      ${
+        EditionConfig.nestsContent
+          ? html`<app-list-item
         heading=${text('numberOfQuestions')}
         text=${text('forEachPractice')}
         more
         @click=${this.chooseCount}
       >
         <b>${questionCount(setting)}</b>
-      </app-list-item>
+      </app-list-item>`
+          : nothing
+      }
       <app-list-item
         heading=${text('questionPriority')}
         text=${text('questionPriorityHint')}

@@ -4,7 +4,7 @@ import { appId } from '../../core/edition'
 import '../../games/game-types'
 import { questionCount, questionCounts } from '../../games/prepare'
 import { newCardsFirst } from '../../games/slides/new-cards'
-import { isListeningEdition } from '../../model/edition'
+import { EditionConfig, isListeningEdition } from '../../model/edition'
 import { usualColors } from '../../model/learning/settings'
 import { UserSetting } from '../../model/records'
 import { usableFont } from '../../model/records/repairs'
@@ -61,12 +61,16 @@ export class GameSettings extends Dialog {
             ></app-game-types>`
           : nothing
       }
-      ${this.select(
-        html`${text('numberOfQuestions')}<small>${text('forEachPractice')}</small>`,
-        questionCounts.map(count => [count, String(count)] as const),
-        questionCounts.findLast(count => count <= questionCount(setting)),
-        numberQuestion => this.change({ numberQuestion }),
-      )}
+      ${
+        EditionConfig.nestsContent
+          ? this.select(
+              html`${text('numberOfQuestions')}<small>${text('forEachPractice')}</small>`,
+              questionCounts.map(count => [count, String(count)] as const),
+              questionCounts.findLast(count => count <= questionCount(setting)),
+              numberQuestion => this.change({ numberQuestion }),
+            )
+          : nothing
+      }
       ${this.select(html`${text('fontSize')}`, fonts, usableFont(setting.gameFont), gameFont =>
         this.change({ gameFont }),
       )}

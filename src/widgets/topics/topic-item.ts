@@ -281,7 +281,7 @@ function amountOf(topic: Topic) {
   const { levels, reached } = standingIn(topic)
   return EditionConfig.nestsContent && levels
     ? `${reached}/${levels} ${text('levels')}`
-    : text('questionCount', countCards(topic))
+    : text('questionCount', topic.allCardNum || countCards(topic))
 }
 
 declare global {
