@@ -12,8 +12,8 @@ export interface PushSettings {
 }
 
 /** From the environment; without them no push messages are sent. */
-export function pushSettings({ PUSH_KEY_FILE: keyFile, PUSH_URL: address }: NodeJS.ProcessEnv) {
-  return keyFile ? { keyFile, address } : undefined
+export function pushSettings({ PUSH_KEY_FILE: keyFile }: NodeJS.ProcessEnv) {
+  return keyFile ? { keyFile } : undefined
 }
 
 interface Key {
