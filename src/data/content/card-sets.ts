@@ -70,7 +70,7 @@ export function shareOwnTopic(topic: Topic): Promise<void> {
   return learner().ownTopics.save(Topic.copy(topic, { status: TopicStatus.waiting, lastUpdate }))
 }
 
-/** What waits for an administrator, as sets. */
+/** The card sets that wait for approval by an administrator. */
 export const loadWaitingSets = (): Promise<Topic[]> =>
   loadWaitingTopics(AppConstants.myDataRootId, AppConstants.myDataRootId)
 

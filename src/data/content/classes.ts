@@ -70,7 +70,7 @@ async function refreshMemberships() {
   await keepMemberships(own.user)
 }
 
-/** How far the learner is in a course. */
+/** The learner's access level in a course. */
 export const accessTo = ({ id }: Course) => accessLevel(currentUser(), id!)
 
 const joining = { ask: 2, enter: 3 }

@@ -43,7 +43,7 @@ export async function mediaSource(address: string): Promise<string> {
 export const isMediaHere = async (address: string) =>
   address.startsWith('data:') || (await mediaSource(address)) !== address
 
-/** What still has to be uploaded is nowhere else. */
+/** Files that wait for upload exist only in the database. */
 async function waitingContent(address: string) {
   const path = uploadPath(address)
   if (!path) return undefined

@@ -16,7 +16,7 @@ const noOlder = '0'
 /** So many newer ones the service gives at once. */
 const mostNewer = 100
 
-/** What others let the learner know, the latest first. */
+/** The learner's messages and notifications, the latest first. */
 export const inbox = perEdition(() => {
   const learner = isLoggedIn() ? userId() : undefined
   const edition = ownAppId()
@@ -29,7 +29,7 @@ export const inbox = perEdition(() => {
     idOf: ({ id }) => id,
     load: async cursor => {
       if (!learner) return { items: [] }
-      // Each page brings what came meanwhile too.
+      // Each page also contains the messages that arrived since the last request.
       const page = await askFor(cursor, newestOf(list.items))
       const { items } = page
       return { items, next: items.length ? page.cursor : undefined, mark: newestOf(items) }
@@ -56,7 +56,7 @@ export const inbox = perEdition(() => {
 const newestOf = (messages: readonly MessageInfo[]) =>
   Math.max(-1, ...messages.filter(one => !isNotice(one)).map(({ sendTime }) => sendTime))
 
-/** Notes that the learner has seen (1) or opened (2) them. It is no matter when the service hears that later. */
+/** Marks messages as seen (1) or opened (2). If this fails, it isn't repeated. */
 export async function markMessages(messages: readonly MessageInfo[], status: 1 | 2) {
   const list = inbox()
   for (const message of messages) list.put(MessageInfo.copy(message, { status }))
@@ -89,7 +89,10 @@ function countUnread() {
   setUnreadCount(unseen.length - seen.length)
 }
 
-/** Keeps the messages up to date while this learner is signed in; by that, friends see them here too. */
+/**
+ * Receives new messages while the learner is signed in. The open connection also shows them to friends
+ * as online.
+ */
 export function hearMessages() {
   if (!isLoggedIn()) return
   listen(`user/${userId()}`, countMessages, session().signal)
@@ -112,7 +115,7 @@ export async function finishChallenge(coupleId: string): Promise<void> {
   }
 }
 
-/** Of the notices only the last one, on top, and only while its version is newer than this. */
+/** Shows only the latest app notice, at the top, and only if it is about a newer version than this one. */
 function withNotice(messages: readonly MessageInfo[]): readonly MessageInfo[] {
   const notice = messages.findLast(isNotice)
   const others = messages.filter(message => !isNotice(message))

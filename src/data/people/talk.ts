@@ -62,7 +62,7 @@ export class Talk {
     load: async (time = 0) => {
       const { mark, result } = await this.ask(time)
       const last = result.length < pageSize ? undefined : result.at(-1)
-      // A time below 0 asks for what is older.
+      // A negative time requests older entries.
       return { items: result, next: last?.createdTime && -last.createdTime, mark }
     },
     loadChanges: since => this.loadChanges(since),
@@ -82,7 +82,7 @@ export class Talk {
 
   constructor(readonly subject: Subject) {}
 
-  /** What the learner typed and hasn't sent. */
+  /** The text that the learner has typed but not sent. */
   get draft() {
     return this.typed ?? ''
   }
@@ -131,14 +131,14 @@ export class Talk {
     return { items, gone: [...result.keys()].filter(id => !result.get(id)), mark }
   }
 
-  /** Shows what others write, at once, until the signal ends. */
+  /** Shows new entries of other people until the signal is aborted. */
   follow(signal: AbortSignal) {
     listen(`talk/${this.path}`, () => this.catchUp(), signal)
     seeNoticesAbout(this.subject.parentId, signal)
   }
 
   private async catchUp() {
-    // It may be the learner's own, whose id is on its way.
+    // Waits for running requests, since the entry may be the learner's own, which has no final id yet.
     await this.inserting
     await this.entries.catchUp()
     if (!this.entries.failed) await this.sendWaiting()
@@ -170,7 +170,7 @@ export class Talk {
     return this.send(entry)
   }
 
-  /** The same request is sent again: if the service has carried it out, nothing is written twice. */
+  /** A retry uses the same request id, so the service never stores an entry twice. */
   send({ state, ...letter }: Entry): Promise<void> {
     const kept = keepLetter({ subject: this.subject, entry: letter }).catch(console.warn)
     this.resume(letter)
@@ -226,7 +226,7 @@ export class Talk {
     dropLetter(letter).catch(console.warn)
     const newest = entries.items.find(other => !other.state)?.createdTime ?? 0
     entries.put({ ...letter, id, createdTime: mark ?? newest + 1 }, letter.id)
-    // An answer that came late doesn't tell the time.
+    // A repeated response has no time, so the entry is reloaded.
     if (mark === undefined) void entries.catchUp()
     this.tellAbove()
     recount(letter.parentId!)
@@ -294,7 +294,7 @@ const isFinal = (error: unknown) =>
   error instanceof CallFailure &&
   (error.code === refusals.impossible || error.code === refusals.notAllowed)
 
-/** The path of a picture that stands there in place of a text. */
+/** The path of an entry's picture, if it has a picture instead of a text. */
 export const imageOf = ({ content, image }: Discussion) =>
   isUpload(content) ? content : content ? '' : image
 

@@ -90,7 +90,7 @@ export const practice = {
     await databases.learner.store(KeptText).save([KeptText.create({ id: doneTasksId(), content })])
   },
 
-  /** Saves all that follows from a practice. */
+  /** Computes and saves everything that changes after a practice. */
   async record(log: GameLog): Promise<Recorded> {
     const before = await practice.loadLearner(log)
     const changes = changesAfter(log, before)

@@ -55,7 +55,7 @@ export class Listing<T, C = unknown> {
   private border = 0
   private work?: Promise<void>
   private readonly next = new Map<Step, Promise<void>>()
-  /** Changes during a request, made again to what the reply says: it can't know of them. */
+  /** Changes made during a request. They are applied again to its response, which may not contain them. */
   private changes: Change<T>[] = []
   private readonly listeners = new EventTarget()
 
@@ -113,7 +113,7 @@ export class Listing<T, C = unknown> {
   /** Whoever asks for the same before it begins shares it. */
   private runNext(step: Step) {
     if (!this.work) return this.run(step)
-    // The first page is on its way already.
+    // The first page is already being loaded.
     if (step === 'reload' && this.cursor === undefined) return this.work
     const planned = this.next.get(step) ?? this.runLater(step)
     this.next.set(step, planned)
@@ -159,7 +159,7 @@ export class Listing<T, C = unknown> {
     if (from === undefined) this.mark = mark
     const last = items.at(-1)
     if (last) this.border = timeOf(last)
-    // A page that leads to itself would be asked for without an end.
+    // The same cursor again would cause an endless loop.
     this.hasMore = next !== undefined && next !== from
     this.cursor = next
     return [...(step === 'more' ? before : before.filter(isLocal)), ...items]
