@@ -71,7 +71,7 @@ async function firstGame() {
   return prepareGame({ mode: 'practice', source: 'TOPIC', topics: [topic] }, settings(), seeded())
 }
 
-/** How a word that is known a little is asked, out of many times. */
+/** The results of asking a little-known word many times. */
 function askWord(gameType: number) {
   const progress = CardProgress.create({ history: [1, 1, 1] })
   const word = (id: number) => card(id, { progress, database: SourceCode.vocabulary })

@@ -59,7 +59,7 @@ export async function fetchClasses(): Promise<boolean> {
   return [newCourses, news, categories].some(({ result }) => result.length > 0)
 }
 
-/** Finds out whether a teacher has let the learner in meanwhile. */
+/** Updates the learner's memberships, since a teacher may have accepted them meanwhile. */
 async function refreshMemberships() {
   const own = session()
   const asked = { userId: userId(), appId: ownAppId() }

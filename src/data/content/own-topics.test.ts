@@ -144,7 +144,7 @@ it('sends what was made without a network once there is one, and can tell what s
   online.mockReturnValue(true)
   await uploadOwnTopics(({ id }) => id === open.id)
   expect(isValidDate(currentIdOf(open.id!))).toBe(true)
-  // A screen that opened it just before still has the old id.
+  // A screen that was opened before the upload still has the old id.
   const card = await addOwnCard(closed, word('dos'))
   expect(card).toMatchObject({ frontLanguage: 21, backLanguage: 53 })
   expect(await look()).toContainEqual(['Closed', 2, ['uno', 'dos']])

@@ -9,7 +9,7 @@ import { ask } from '../../remote'
 const pageSize = 10
 const mostPages = 100
 
-/** All topics of learners below a folder that wait for an administrator, the latest first. */
+/** All topics below a folder that wait for approval by an administrator, the latest first. */
 export async function loadWaitingTopics(folderId: Id, openedId: Id): Promise<Topic[]> {
   const found: Topic[] = []
   if (!isAdmin(currentUser()) || !network.isOnline) return found

@@ -39,7 +39,7 @@ export async function mediaSource(address: string): Promise<string> {
   return (await mediaFiles.find(mediaName(address)).catch(console.warn)) ?? address
 }
 
-/** Whether it can be seen or heard without a network. */
+/** Whether the file is available offline. */
 export const isMediaHere = async (address: string) =>
   address.startsWith('data:') || (await mediaSource(address)) !== address
 
@@ -52,11 +52,11 @@ async function waitingContent(address: string) {
   return waiting?.content
 }
 
-/** Pictures and recordings that records name by the paths of their uploads. */
+/** The paths of all uploaded files in the records. */
 const uploadsIn = (records: readonly object[]) =>
   new Set(JSON.stringify(records).match(/uploads\/[0-9a-f]{40}\.[a-z0-9]+/g))
 
-/** Keeps what the learner added on another device, so that it is here without a network too. */
+/** Downloads files that the learner added on another device, so that they are available offline. */
 export async function keepUploadsOf(records: readonly object[], signal: AbortSignal) {
   for (const path of uploadsIn(records)) {
     const address = mediaAddress(path)

@@ -16,7 +16,10 @@ const isSpoken = (languageId: number) =>
     ? platform() === 'android'
     : (languageOf(languageId)?.ttsSupport ?? 0) > 0
 
-/** Where a language is taught, nobody needs to hear their own. English stands for no choice yet. */
+/**
+ * In language editions, the native language isn't read aloud. English is the default, so it doesn't
+ * count as chosen.
+ */
 const isNative = (languageId: number) =>
   EditionConfig.appMode === 1 &&
   languageId === settings().nativeLangId &&

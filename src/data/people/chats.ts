@@ -26,7 +26,7 @@ export const chats = perSession(() => {
       const items = await Promise.all(found.slice(from, next).map(withLatest))
       return { items, next: next < found.length ? next : undefined, mark: 0 }
     },
-    /** All that there are come at once, without what was said last. */
+    /** The service returns all conversations at once, but not their latest messages. */
     loadChanges: async () => {
       const { result } = await ask('getConversations', { userId: userId() })
       const times = new Map(list.items.map(({ activeTime, id }) => [id, activeTime]))

@@ -3,7 +3,10 @@ import { parseJson } from '../../model/records/json'
 import { databases } from '../sync/databases'
 import type { Subject } from './talk'
 
-/** What the learner wrote and the service doesn't have yet. It lies on the device, so that it outlives the app. */
+/**
+ * An entry that the service doesn't have yet. It is stored on the device, so that it isn't lost when
+ * the app is closed.
+ */
 export interface Letter {
   readonly subject: Subject
   readonly entry: Discussion
@@ -24,7 +27,7 @@ export const keepLetter = (letter: Letter) => {
 export const dropLetter = ({ id, userId }: Discussion) =>
   kept().remove('id = ?', [letterKey(userId, id!)])
 
-/** In the order in which they were written. */
+/** The learner's unsent entries in the order in which they were written. */
 export async function keptLetters(author: string): Promise<Letter[]> {
   const rows = await kept().load('id LIKE ?', [letterKey(author, '%')])
   return rows
@@ -34,7 +37,7 @@ export async function keptLetters(author: string): Promise<Letter[]> {
     .sort((a, b) => (a.entry.createdTime ?? 0) - (b.entry.createdTime ?? 0))
 }
 
-/** What the learner typed and hasn't sent. */
+/** Stores the text that the learner has typed but not sent. */
 export const keepDraft = (author: string, subject: Subject, content: string) =>
   content
     ? kept().save([KeptText.create({ id: draftKey(author, subject), content })])

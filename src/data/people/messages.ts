@@ -11,9 +11,9 @@ import { ask } from '../../remote'
 import { listen } from '../../remote/live'
 import { Listing } from '../sync/listing'
 
-/** As a cursor it leaves no older page, so only what is newer comes. */
+/** With this cursor, the response contains only newer messages. */
 const noOlder = '0'
-/** So many newer ones the service gives at once. */
+/** The maximum number of newer messages in a response. */
 const mostNewer = 100
 
 /** The learner's messages and notifications, the latest first. */
@@ -35,10 +35,10 @@ export const inbox = perEdition(() => {
       return { items, next: items.length ? page.cursor : undefined, mark: newestOf(items) }
     },
     async loadChanges(since) {
-      // The latest come again, since another device may have shown them.
+      // Includes the latest page again, since messages may have been read on another device.
       const { items } = await askFor(undefined, since)
       const news = [...items]
-      // With a gap behind them all are asked for, the oldest first.
+      // If this page doesn't reach back to `since`, the messages in between are fetched, the oldest first.
       let mark = items.every(({ sendTime }) => sendTime > since) ? since : undefined
       while (mark !== undefined) {
         const more: MessageInfo[] = (await askFor(noOlder, mark)).items
@@ -64,10 +64,10 @@ export async function markMessages(messages: readonly MessageInfo[], status: 1 |
   await ask('setMessageStatus', { ids, status }).catch(console.warn)
 }
 
-/** What the learner is reading now: the ids of conversations, comments and what these are about. */
+/** The ids of the conversations and comments that are open, and of the objects that they are about. */
 const read = perSession(() => new Set<Id>())
 
-/** As long as the learner reads there, nobody needs to tell them that somebody wrote. */
+/** While the learner is reading something, messages about it are marked as seen immediately. */
 export function seeNoticesAbout(id: Id, signal: AbortSignal) {
   const ids = read()
   ids.add(id)

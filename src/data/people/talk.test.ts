@@ -77,7 +77,7 @@ test('what is written shows at once, and sending it again writes nothing twice',
   await expect(talk.write('one')).rejects.toMatchObject({ problem: 'network' })
   talk.draft = 'three'
 
-  // The app was closed meanwhile. The service has "one", whose answer was lost.
+  // The app is closed and opened again. The service has stored "one", but its response was lost.
   beginSession(user())
   const later = talkAbout(about)
   expect(later).not.toBe(talk)

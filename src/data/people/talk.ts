@@ -45,8 +45,8 @@ export function talkAbout(subject: Subject): Talk {
 }
 
 /**
- * Sends what the learner wrote earlier and the service doesn't have: at each start and sign-in, and when
- * the network is back.
+ * Sends entries that the service doesn't have yet. Called at each start and sign-in, and when the
+ * network is available again.
  */
 export async function sendLetters(): Promise<void> {
   const { signal } = session()
@@ -75,7 +75,7 @@ export class Talk {
   /** Requests run one after the other, so that they arrive in the right order. */
   private work: Promise<unknown> = Promise.resolve()
   private inserting: Promise<unknown> = Promise.resolve()
-  /** What the service is still to get. What it refused waits for the learner instead. */
+  /** Entries that still have to be sent. Refused ones aren't included. */
   private readonly letters = new Map<Id, Discussion>()
   private readonly author = userId()
   private typed?: string
@@ -92,7 +92,7 @@ export class Talk {
     keepDraft(this.author, this.subject, text).catch(console.warn)
   }
 
-  /** Brings back what was typed before the app ended. */
+  /** Restores the text that was typed before the app was closed. */
   async recallDraft() {
     const kept = await keptDraft(this.author, this.subject)
     this.typed ??= kept
@@ -145,13 +145,13 @@ export class Talk {
   }
 
   /**
-   * Shows it at once. Fails when the service doesn't get it; then it waits, with all that was written
-   * after it, for the next chance.
+   * Adds an entry, which is shown immediately. Throws if it can't be sent; then it is sent later,
+   * together with all following entries.
    */
   write(typed: string, picture = ''): Promise<void> {
     const { isChat, parentId, type } = this.subject
     const [content, image] = isChat ? [typed || picture, ''] : [typed, picture]
-    // Whoever types it again wants to say it once.
+    // If the learner types the same text again, the failed entry is sent instead of a new one.
     const unsent = this.entries.items.find(
       other => other.state === 'failed' && other.content === content && other.image === image,
     )
@@ -181,7 +181,7 @@ export class Talk {
     })
   }
 
-  /** Shows what waits to be sent. */
+  /** Adds a stored entry that still has to be sent, and shows it. */
   resume(letter: Discussion) {
     this.letters.set(letter.id!, letter)
     this.entries.put({ ...letter, state: 'sending' })
@@ -196,7 +196,10 @@ export class Talk {
     return [...this.letters.values()].sort((a, b) => a.createdTime! - b.createdTime!)
   }
 
-  /** In the order in which they were written, so nothing overtakes what doesn't get through. */
+  /**
+   * Sends the waiting entries in order, up to and including this one. Stops at the first one that
+   * fails, unless the service has refused it for good.
+   */
   private async sendUpTo(last: Discussion) {
     for (const letter of this.waiting) {
       if (!this.letters.has(last.id!)) return
@@ -245,7 +248,7 @@ export class Talk {
         this.show({ ...entry, likeIds })
       } catch (error) {
         this.show(entry)
-        // Somebody may have deleted it meanwhile.
+        // The entry may have been deleted by somebody else.
         if (isFinal(error)) void this.entries.catchUp()
         throw error
       }
@@ -289,7 +292,7 @@ export class Talk {
   }
 }
 
-/** It will not be taken later either. */
+/** Whether the service will never accept the request. */
 const isFinal = (error: unknown) =>
   error instanceof CallFailure &&
   (error.code === refusals.impossible || error.code === refusals.notAllowed)

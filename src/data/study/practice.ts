@@ -76,7 +76,7 @@ export const practice = {
   saveNote: ({ id, database }: Card, note: string) =>
     learner().notes.write(id!, note, { database }),
 
-  /** Texts to speak or to write that the learner has begun on this device, the latest last. */
+  /** The last speaking and writing tasks that were started on this device, the latest at the end. */
   async loadDoneTasks(): Promise<Id[]> {
     const { databases } = learner().owner
     const [kept] = await databases.learner.store(KeptText).load('id = ?', [doneTasksId()])

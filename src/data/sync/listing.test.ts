@@ -55,7 +55,7 @@ test('what came, changed and went is told from a point on, or the list begins an
   const list = new Listing<Entry, number>({ ...times, load, loadChanges })
   const texts = () => list.items.map(({ text }) => text).join(' ')
   await list.loadMore()
-  // The learner's own answer says nothing of what others wrote before it.
+  // The learner's own entry doesn't mean that earlier entries of others are already here.
   list.put(entry(70))
   loadChanges.mockResolvedValueOnce({
     items: [entry(60), entry(50, 'liked'), entry(35)],
@@ -64,7 +64,7 @@ test('what came, changed and went is told from a point on, or the list begins an
   })
   await Promise.all([list.catchUp(), list.catchUp(), list.catchUp()])
   expect(loadChanges.mock.calls).toEqual([[1], [2]])
-  // What is older comes with its page.
+  // The older entry isn't shown before its page is loaded.
   expect(texts()).toBe('70 60 liked')
   await list.loadMore()
   expect([texts(), list.hasMore]).toEqual(['70 60 liked 30 20', false])

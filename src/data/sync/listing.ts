@@ -3,15 +3,15 @@ export interface Page<T, C> {
   items: readonly T[]
   /** The cursor of the next page, in the service's own format; missing on the last page. */
   next?: C
-  /** The point, by the service's own count, up to which the first page tells everything. */
+  /** The mark up to which the first page is complete. */
   mark?: number
 }
 
-/** What happened to a list between two points. */
+/** The changes of a list since a mark. */
 export interface Changes<T> {
-  /** Those that are new, or other than before. */
+  /** New and changed items. */
   items: readonly T[]
-  /** The ids of those that are gone. */
+  /** The ids of deleted items. */
   gone?: readonly unknown[]
   mark: number
 }
@@ -19,12 +19,15 @@ export interface Changes<T> {
 interface Source<T, C> {
   /** Loads the first page when there is no cursor. */
   load(cursor?: C): Promise<Page<T, C>>
-  /** What happened since the mark of the first page; nothing when that can't be told any more. */
+  /** Loads the changes since a mark. Returns nothing if the list must be loaded again. */
   loadChanges?(since: number): Promise<Changes<T> | undefined>
   idOf(item: T): unknown
-  /** By this the list is in order, the latest first; without it in that of the pages. */
+  /**
+   * The time by which the items are sorted, the latest first. Without it they keep the order of the
+   * pages.
+   */
   timeOf?(item: T): number
-  /** Another order, or what is left out. */
+  /** Changes the order or leaves out items. */
   arrange?(items: readonly T[]): readonly T[]
   /**
    * Items that the service doesn't have yet, such as an entry being sent. They are kept when the list
@@ -49,9 +52,12 @@ export class Listing<T, C = unknown> {
   running?: Step
 
   private cursor?: C
-  /** Up to this point the list knows all; entries can't tell, since the learner's own come in at any time. */
+  /**
+   * The mark up to which the list is complete. It can't be derived from the items, since the learner's
+   * own ones are added at any time.
+   */
   private mark?: number
-  /** What is older than this is on later pages. */
+  /** The time of the oldest loaded item. Older ones are on later pages. */
   private border = 0
   private work?: Promise<void>
   private readonly next = new Map<Step, Promise<void>>()
@@ -74,7 +80,10 @@ export class Listing<T, C = unknown> {
     return this.runNext('reload')
   }
 
-  /** Brings what is here up to date: all that came, changed or went. Where that can't be told it begins anew. */
+  /**
+   * Applies all changes since the last update. If the service can't return them, the list is loaded
+   * again.
+   */
   catchUp() {
     return this.runNext('catchUp')
   }
@@ -110,7 +119,7 @@ export class Listing<T, C = unknown> {
     this.show(change(this.items))
   }
 
-  /** Whoever asks for the same before it begins shares it. */
+  /** Runs a step after the current one. Calls for the same step share one request. */
   private runNext(step: Step) {
     if (!this.work) return this.run(step)
     // The first page is already being loaded.

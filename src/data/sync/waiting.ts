@@ -3,10 +3,10 @@ import { Card, Topic, Waiting, WaitingUpload } from '../../model/records'
 import { text } from '../../texts'
 import type { Owner } from './owner'
 
-/** What the learner reads of records by their kind; all others are about progress. */
+/** The names of the types of data, as shown to the learner. All other types are called progress. */
 const names = { Card: 'myData', Topic: 'myData', Note: 'note', UserSetting: 'setting' } as const
 
-/** Names what of this learner is only on this device, each kind once. */
+/** The names of the data that exists only on this device, without duplicates. */
 export async function findWaiting({ databases, userId }: Owner): Promise<string[]> {
   const own = ['userId = ?', [userId]] as const
   const { account, learner } = databases
