@@ -3,9 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { appId, Device } from '../server/testing/device'
+import { startPostgres } from '../server/testing/postgres'
 import { newUuid } from '../src/model/basics/uuid'
 import { CardUserStatistic } from '../src/model/records'
-import { requestHeader } from '../src/model/wire/wire'
+import { requestHeader, WireFailure } from '../src/model/wire/wire'
 import type { Bench } from './bench'
 import { startService } from './start-service'
 
@@ -13,7 +14,7 @@ const services = 5
 const killsEach = 20
 const learners = 4
 
-/** Kills the service under load. Throws if it lost confirmed data or did something twice. */
+/** Kills services and databases under load. Throws if confirmed data are lost or something was done twice. */
 export const kills: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kills-'))
   try {
@@ -21,6 +22,8 @@ export const kills: Bench = async () => {
     const answers = await Promise.all(files.map(killOften))
     const sum = answers.reduce((a, b) => a + b)
     console.log(`${services * killsEach} kills under load: all of ${sum} answers are there, once`)
+    const shared = await killDatabase()
+    console.log(`${killsEach} crashes of PostgreSQL: all of ${shared} answers are there, once`)
     return []
   } finally {
     rmSync(folder, { recursive: true })
@@ -29,13 +32,7 @@ export const kills: Bench = async () => {
 
 async function killOften(file: string) {
   let service = await startService('ours', file)
-  const students = await Promise.all(
-    Array.from({ length: learners }, async (_, index) => {
-      const device = new Device(service.address)
-      await device.signUp(`learner-${index}`)
-      return new Student(device)
-    }),
-  )
+  const students = await enroll(service.address)
   for (let kill = 0; kill < killsEach; kill++) {
     const studying = students.map(student => student.study())
     await setTimeout(20 + Math.random() * 200)
@@ -51,6 +48,50 @@ async function killOften(file: string) {
   return students.reduce((sum, { confirmed }) => sum + confirmed, 0)
 }
 
+/** Two processes share a PostgreSQL that crashes. Both go on once it is back; now and then one is killed too. */
+async function killDatabase() {
+  const database = await startPostgres()
+  const processes = [await start(), await start()] as const
+  async function start() {
+    return { service: await startService('ours', database.url), students: [] as Student[] }
+  }
+  try {
+    for (const each of processes) each.students = await enroll(each.service.address)
+    const students = processes.flatMap(each => each.students)
+    for (let kill = 0; kill < killsEach; kill++) {
+      const studying = students.map(student => student.study())
+      await setTimeout(20 + Math.random() * 500)
+      await database.crash()
+      await Promise.all(studying)
+      await database.start()
+      for (const each of processes) {
+        const { exitCode } = each.service.child
+        if (exitCode !== null) throw new Error('The database took a service with it')
+        if (kill % 5 || each === processes[0]) continue
+        each.service.child.kill('SIGKILL')
+        each.service = await startService('ours', database.url)
+        for (const { device } of each.students) device.address = each.service.address
+      }
+      for (const student of students) await student.check()
+    }
+    return students.reduce((sum, { confirmed }) => sum + confirmed, 0)
+  } finally {
+    for (const { service } of processes) service.child.kill('SIGKILL')
+    await database.stop()
+  }
+}
+
+let enrolled = 0
+
+const enroll = (address: string) =>
+  Promise.all(
+    Array.from({ length: learners }, async () => {
+      const device = new Device(address)
+      await device.signUp(`learner-${++enrolled}`)
+      return new Student(device)
+    }),
+  )
+
 /** Sends answers one by one, and repeats requests without a response. */
 class Student {
   confirmed = 0
@@ -62,6 +103,7 @@ class Student {
     while (await this.tell()) {}
   }
 
+  /** Returns whether the service has answered. */
   private async tell() {
     const { device, request } = this
     const answer = { userId: device.userId, topicId: '-100', appId, answerNum: 1 }
@@ -69,8 +111,8 @@ class Student {
     try {
       await device.call('updateCardUserStatistics', { counted }, { [requestHeader]: request })
     } catch (error) {
-      // `fetch` throws this error if the server can't be reached.
-      if (error instanceof TypeError) return false
+      // What fetch throws when nobody is there, and what "try again" looks like.
+      if (error instanceof TypeError || error instanceof WireFailure) return false
       throw error
     }
     this.confirmed++
@@ -79,7 +121,10 @@ class Student {
   }
 
   async check() {
-    await this.tell()
+    for (let tries = 0; !(await this.tell()); tries++) {
+      if (tries > 50) throw new Error('The service does not come back')
+      await setTimeout(200)
+    }
     const { device, confirmed } = this
     const found = await device.call('getCardUserStatistics', {
       userId: device.userId,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { Line } from './line'
+import { Unavailable } from './refused'
 
 test('so much is done at a time under each name, in the order in which it came', async () => {
   const line = new Line(3)
@@ -13,6 +14,10 @@ test('so much is done at a time under each name, in the order in which it came',
   const first = await enter('ann', 2, 'a')
   const second = enter('ann', 2, 'b')
   const third = enter('ann', 1, 'c')
+  const full = new Line(1, 1)
+  await full.enter('ann')
+  void full.enter('ann')
+  await expect(full.enter('ann')).rejects.toThrow(Unavailable)
   const large = enter('ann', 100, 'd')
   await enter('bob', 1, 'e')
   expect(begun).toEqual(['a', 'e'])

@@ -1,3 +1,5 @@
+import { Unavailable } from './refused'
+
 interface Lane {
   used: number
   readonly waiting: { readonly size: number; readonly begin: () => void }[]
@@ -7,12 +9,17 @@ interface Lane {
 export class Line {
   private readonly lanes = new Map<string, Lane>()
 
-  constructor(private readonly room: number) {}
+  constructor(
+    private readonly room: number,
+    private readonly mostWaiting = 1000,
+  ) {}
 
   /** Resolves once there is room, with a function that frees it. What is larger than the whole room runs alone. */
   async enter(name: string, size = 1): Promise<() => void> {
     const lane = this.lanes.get(name) ?? { used: 0, waiting: [] }
     this.lanes.set(name, lane)
+    // Those who wait take memory too.
+    if (lane.waiting.length >= this.mostWaiting) throw new Unavailable('Too much waits in line')
     if (lane.waiting.length || !this.fits(lane, size)) {
       await new Promise<void>(begin => lane.waiting.push({ size, begin }))
     } else {
@@ -47,6 +54,32 @@ export class Line {
       // Counted here, since the one who waited runs later.
       lane.used += next.size
       next.begin()
+    }
+  }
+}
+
+/** One line for each caller, and one for all at the same address. */
+export class Lines {
+  private readonly each: Line
+  private readonly there: Line
+
+  constructor(roomOfEach: number, roomThere: number) {
+    this.each = new Line(roomOfEach, 200)
+    this.there = new Line(roomThere)
+  }
+
+  /** Resolves once there is room in both, with a function that frees it. */
+  async enter(caller: string, network: string, size = 1): Promise<() => void> {
+    const leaveOwn = await this.each.enter(caller, size)
+    try {
+      const leaveShared = await this.there.enter(network, size)
+      return () => {
+        leaveShared()
+        leaveOwn()
+      }
+    } catch (error) {
+      leaveOwn()
+      throw error
     }
   }
 }

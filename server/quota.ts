@@ -2,10 +2,13 @@ import { Refused } from './refused'
 import type { Store } from './store'
 import type { Tables } from './tables'
 
-/** In characters: ten times what years of study need. */
-const mostKept = 100 * 1024 * 1024
+/**
+ * In characters: several times what all cards of an edition need, and little enough to be sent to a new
+ * device at once.
+ */
+const mostKept = 20 * 1024 * 1024
 /** How much an account sends until its stored data are measured again. */
-const step = 5 * 1024 * 1024
+const step = 4 * 1024 * 1024
 /** A full account isn't measured more often than this. */
 const restMs = 60_000
 

@@ -117,7 +117,7 @@ const path = '/tavrin/dataservice'
 
 /** In bytes. */
 const longestBody = bytesEach * longestOfLearners
-const longBody = 64 * 1024
+const longBody = 16 * 1024
 
 /** Reads a long request only when there is memory for it, so that many at once fill none. */
 const waitForRoom = (service: Service) => async (request: FastifyRequest, reply: FastifyReply) => {

@@ -20,7 +20,7 @@ import { discussions } from './discussions'
 import { feedback } from './feedback'
 import { friends } from './friends'
 import { LearnerRows } from './learner-rows'
-import { Line } from './line'
+import { Line, Lines } from './line'
 import { Live } from './live'
 import { lookups } from './lookups'
 import { messages } from './messages'
@@ -59,7 +59,7 @@ const longestList = 3000
 const heaviest = 4 * longestOfLearners
 
 /** Calls at a time of one device, and of all that share an address. The others wait in line. */
-const callsEach = 4
+const callsEach = 2
 const callsThere = 16
 /** Those that wait for services of others, which may be slow. */
 const outsideThere = 20
@@ -116,8 +116,8 @@ export class Service {
   /** The last change of each learner, which the next one waits for. */
   private readonly writing = new Map<string, Promise<unknown>>()
   private readonly quota: Quota
-  private readonly calls = { each: new Line(callsEach), there: new Line(callsThere) }
-  private readonly reading = { each: new Line(bytesOfEach), there: new Line(bytesThere) }
+  private readonly calls = new Lines(callsEach, callsThere)
+  private readonly reading = new Lines(bytesOfEach, bytesThere)
   private readonly outside = new Line(outsideThere)
 
   private constructor(private readonly context: ServiceContext) {
@@ -171,12 +171,7 @@ export class Service {
 
   async answer(text: string, headers: RequestHeaders): Promise<EncodedReply> {
     const network = networkOf(headers.address)
-    const leaveOwn = await this.calls.each.enter(headers.session)
-    const leaveShared = await this.calls.there.enter(network)
-    const leave = () => {
-      leaveShared()
-      leaveOwn()
-    }
+    const leave = await this.calls.enter(headers.session, network)
     try {
       const caller = await Caller.of(this.context.store, headers)
       const request = await this.read(text, caller)
@@ -205,12 +200,7 @@ export class Service {
     if (!account && bytes > bytesEach * longestOfGuests) {
       throw new Refused('impossible', 'The request is too long')
     }
-    const leaveOwn = await this.reading.each.enter(account?.id ?? `guests at ${network}`, bytes)
-    const leaveShared = await this.reading.there.enter(network, bytes)
-    return () => {
-      leaveShared()
-      leaveOwn()
-    }
+    return this.reading.enter(account?.id ?? `guests at ${network}`, network, bytes)
   }
 
   /** What is asked for, if this caller may send that much and isn't locked out. */

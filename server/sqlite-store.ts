@@ -24,6 +24,7 @@ export const toBound = (value: Argument): Bound =>
 class Connection {
   readonly database: Database.Database
   private readonly statements = new Map<string, Database.Statement<Bound[]>>()
+  private readonly idle = new Map<string, Database.Statement<Bound[]>[]>()
 
   constructor(file: string, options?: Database.Options) {
     this.database = new Database(file, options)
@@ -38,8 +39,23 @@ class Connection {
     }
     return statement
   }
+
+  /** A statement for one caller alone, who reads row by row while others read too. */
+  borrow(sql: string) {
+    const idle = this.idle.get(sql)?.pop()
+    if (idle) return idle
+    checkSql(sql, ownWords)
+    return this.database.prepare<Bound[]>(sql)
+  }
+
+  giveBack(sql: string, statement: Database.Statement<Bound[]>) {
+    const idle = this.idle.get(sql) ?? []
+    this.idle.set(sql, idle)
+    idle.push(statement)
+  }
 }
 
+/** A call works so long until others get their turn. */
 const longestWorkMs = 5
 
 /** One file, and one process that writes to it. */
@@ -70,9 +86,21 @@ export class SqliteStore extends Store<Connection> {
 
   async lists(sql: string, ...values: Argument[]) {
     if (this.isTired) await this.rest()
-    return this.statement(sql)
-      .raw(true)
-      .all(...values.map(toBound)) as Value[][]
+    const bound = values.map(toBound)
+    if (this.transaction || this.reader === this.writer) {
+      return this.statement(sql)
+        .raw(true)
+        .all(...bound) as Value[][]
+    }
+    // Row by row, since all rows of a learner may take long to read.
+    const statement = this.reader.borrow(sql).raw(true)
+    const rows: Value[][] = []
+    for (const row of statement.iterate(...bound)) {
+      rows.push(row as Value[])
+      if (this.isTired) await this.rest()
+    }
+    this.reader.giveBack(sql, statement)
+    return rows
   }
 
   async run(sql: string, ...values: Argument[]): Promise<number> {

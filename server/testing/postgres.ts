@@ -43,24 +43,34 @@ export async function startPostgres() {
   execFileSync(program('initdb'), setUp, { ...options, stdio: 'pipe' })
   const port = await freePort()
   const settings = ['-h', '127.0.0.1', '-p', String(port), '-c', 'unix_socket_directories=']
-  const server = spawn(program('postgres'), ['-D', data, ...settings], {
-    ...options,
-    stdio: ['ignore', 'ignore', 'pipe'],
-  })
-  await new Promise<void>((resolve, reject) => {
-    let said = ''
-    server.stderr.setEncoding('utf8').on('data', (text: string) => {
-      said += text
-      if (said.includes('ready to accept connections')) resolve()
+  let server: ReturnType<typeof spawn>
+  async function start() {
+    server = spawn(program('postgres'), ['-D', data, ...settings], {
+      ...options,
+      stdio: ['ignore', 'ignore', 'pipe'],
     })
-    server.once('exit', () => reject(new Error(`PostgreSQL did not start: ${said}`)))
-  })
+    await new Promise<void>((resolve, reject) => {
+      let said = ''
+      server.stderr!.setEncoding('utf8').on('data', (text: string) => {
+        said += text
+        if (said.includes('ready to accept connections')) resolve()
+      })
+      server.once('exit', () => reject(new Error(`PostgreSQL did not start: ${said}`)))
+    })
+  }
+  async function end(signal: NodeJS.Signals) {
+    const ended = new Promise(resolve => server.once('exit', resolve))
+    server.kill(signal)
+    await ended
+  }
+  await start()
   return {
     url: `postgresql://study@127.0.0.1:${port}/postgres`,
+    /** Ends it as a crash would. */
+    crash: () => end('SIGQUIT'),
+    start,
     async stop() {
-      const ended = new Promise(resolve => server.once('exit', resolve))
-      server.kill('SIGINT')
-      await ended
+      await end('SIGINT')
       rmSync(folder, { recursive: true })
     },
   }
