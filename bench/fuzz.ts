@@ -4,21 +4,34 @@ import { join } from 'node:path'
 import { Service } from '../server/service'
 import { everyCall } from '../server/testing/calls'
 import { appId } from '../server/testing/device'
+import { startPostgres } from '../server/testing/postgres'
 import { numbersFrom } from '../src/model/basics/random'
 import { Note, UserInfo } from '../src/model/records'
 import { readReply, writeRequest } from '../src/model/wire/wire'
 import type { Bench } from './bench'
 
-const requests = 100_000
-/** Left out: these methods compute a slow hash for each request, or end the session. */
+const requests = { SQLite: 100_000, PostgreSQL: 30_000 }
+/** These would compute a slow hash each time, or leave the account. */
 const slow = new Set(['signIn', 'signUp', 'updateUserInfor', 'logOut'])
 const secret = 'only the victim may read this'
 
 /** Damages valid requests in many ways. Throws if the service fails or reveals internal information. */
 export const fuzz: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'fuzz-'))
-  const service = await Service.open(join(folder, 'study.sqlite'), folder, join(folder, 'uploads'))
-  // To reproduce a failure, use the same seed.
+  const postgres = await startPostgres()
+  try {
+    await attack('SQLite', join(folder, 'study.sqlite'), folder)
+    await attack('PostgreSQL', postgres.url, folder)
+    return []
+  } finally {
+    await postgres.stop()
+    rmSync(folder, { recursive: true })
+  }
+}
+
+async function attack(engine: keyof typeof requests, database: string, folder: string) {
+  const service = await Service.open(database, folder, join(folder, 'uploads'))
+  // A failure can be met again with the same seed.
   const seed = Date.now()
   console.log(`Fuzzing with the seed ${seed}`)
   const random = numbersFrom(seed)
@@ -47,7 +60,7 @@ export const fuzz: Bench = async () => {
     const calls = [...everyCall(attacker), ...everyCall(victim)]
     const seeds = calls.flatMap(({ name, request }) => (slow.has(name) ? [] : request))
     const outcomes = { done: 0, refused: 0 }
-    for (let count = 0; count < requests; count++) {
+    for (let count = 0; count < requests[engine]; count++) {
       const request = damage(seeds[count % seeds.length]!, random)
       const { text } = await service.answer(request, session('attacker'))
       if (text.includes(secret)) throw new Error(`The secret came for ${request}`)
@@ -56,11 +69,11 @@ export const fuzz: Bench = async () => {
     const get = writeRequest('/', 'getNoteFromServer', { cardId: '1', appId, userId: victim })
     const { text } = await service.answer(get, session('victim'))
     if (!text.includes(secret)) throw new Error('The note of the victim has changed')
-    console.log(`${requests} damaged requests: ${outcomes.done} done, ${outcomes.refused} refused`)
-    return []
+    console.log(
+      `${requests[engine]} damaged requests on ${engine}: ${outcomes.done} done, ${outcomes.refused} refused`,
+    )
   } finally {
     await service.close()
-    rmSync(folder, { recursive: true })
   }
 }
 

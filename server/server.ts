@@ -105,8 +105,13 @@ export async function startServer({
 
 /** Logs a failure; with its stack only if it may be a bug. */
 function log(error: unknown) {
-  console.error(error instanceof Unavailable ? error.message : (fileProblem(error) ?? error))
+  if (!(error instanceof Unavailable)) return console.error(fileProblem(error) ?? error)
+  // Every call fails for the same reason then.
+  if (Date.now() < nextLog) return
+  nextLog = Date.now() + 1000
+  console.error(error.message)
 }
+let nextLog = 0
 
 const codeOf = (error: unknown) => (error as { code?: unknown }).code
 

@@ -2,6 +2,8 @@ import { plainLetters } from '../src/model/basics/accents'
 import type { Condition } from './rows'
 import type { Store } from './store'
 
+/** In letters; the rest of a longer text isn't found. */
+const longest = 2000
 const mostWords = 40
 const mostAsked = 5
 /** Behind every letter. */
@@ -9,7 +11,7 @@ const last = '\u{10ffff}'
 
 /** The words of a text as people look for them: without capitals and accents, each once. */
 export const wordsOf = (text: string): string[] => [
-  ...new Set(plainLetters(text).match(/[\p{L}\p{N}]+/gu)),
+  ...new Set(plainLetters(text.slice(0, longest)).match(/[\p{L}\p{N}]+/gu)),
 ]
 
 /** Whether each asked word begins one of the words. */
