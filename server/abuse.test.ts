@@ -161,7 +161,7 @@ test('request ids are short, long answers are made anew, and an account has room
 
   const tables = await createTables(store)
   const quota = new Quota(store, tables, 3_000_000)
-  await quota.take(device.userId, 5_000_000)
+  await quota.take(device.userId, 4_000_000)
   await quota.take(device.userId, 1_000_000)
   await add('twice')
   await expect(quota.take(device.userId, 2_000_000)).rejects.toMatchObject({

@@ -174,7 +174,8 @@ test('the account can be changed, but not to a name that is taken', async () => 
     second.call('getUserSocial', { userId: id }),
     second.call('getFriendProfiles', { userId: id, friendIds: [id], appId }),
   ]
-  for (const call of asked) await expect(call).rejects.toEqual(refusedFor('needsAccount'))
+  const needsAccount = refusedFor('needsAccount')
+  await Promise.all(asked.map(call => expect(call).rejects.toEqual(needsAccount)))
   expect(await second.signIn(account, 'after a theft')).toMatchObject({ name: 'Ann' })
 })
 
