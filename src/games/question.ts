@@ -97,7 +97,7 @@ export class QuestionView extends LitElement {
 
   /** Scrolls until all marked answers are visible or, if they don't fit, the first ones. */
   showMarks(box: HTMLElement) {
-    const marks = this.shown?.renderRoot.querySelectorAll('.right, .wrong')
+    const marks = this.shown?.renderRoot.querySelectorAll('.right, .wrong, .answer')
     if (!marks?.length || this.scrolls) return
     const places = [...marks].map(mark => mark.getBoundingClientRect())
     const { bottom, top } = box.getBoundingClientRect()

@@ -1,4 +1,4 @@
-import { css, html } from 'lit'
+import { css, html, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { styleMap } from 'lit/directives/style-map.js'
 import { text } from '../../texts'
@@ -55,11 +55,16 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
                 html`<span class="paper right"><app-markup .text=${word}></app-markup></span>`,
             )
         : placed.map((word, place) => this.card(word, this.markOf(word, place)))
-    return html`<p>${text('orderWords')}</p>
+    return html`<p ?hidden=${answered}>${text('orderWords')}</p>
       <div class="line" role="group" aria-label=${text('yourAnswer')}>${line}</div>
       <div class="pool" ?hidden=${answered}>
         ${words.map((_, word) => this.card(word, placed.includes(word) ? 'used' : ''))}
-      </div>`
+      </div>
+      ${
+        answered && placed.some((word, place) => this.markOf(word, place) === 'wrong')
+          ? html`<p class="answer"><b>${text('correctAnswer')}:</b> <app-markup .text=${sentences[0]}></app-markup></p>`
+          : nothing
+      }`
   }
 
   private markOf(word: number, place: number) {
@@ -154,6 +159,25 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
         color: var(--color-text-soft);
         font-size: 1rem;
         text-align: center;
+      }
+      .answer {
+        margin: 0;
+        color: inherit;
+      }
+      .answer app-markup {
+        display: inline-block;
+      }
+      /* There is nothing to tap any more, and the right order has to be seen beside it. */
+      :host([answered]) {
+        gap: var(--space-3);
+      }
+      :host([answered]) .line {
+        min-height: 0;
+        padding: var(--space-2);
+      }
+      :host([answered]) .line > * {
+        min-height: 40px;
+        padding-block: 5px;
       }
       .line,
       .pool {
