@@ -1,6 +1,6 @@
 import { chromium, expect, type Page, test } from '@playwright/test'
 
-// Pages from the source, so that a test reaches the storage that the app itself uses.
+// Runs pages from source, so that the tests can access the app's own storage modules.
 
 /** An empty page with the app's origin. */
 async function blankPage(from: { newPage(): Promise<Page> }, baseURL = '') {

@@ -10,7 +10,7 @@ export const timeAgoLong = (time: number, now = Date.now()) =>
   elapsed(time, now) ??
   `${formatDayAndMonth(time)} ${text('at').toLowerCase()} ${formatClock(time)}`
 
-/** Dec 19, in the order of the learner's language. */
+/** Formats a date like "Dec 19", in the order of the learner's language. */
 export const formatDayAndMonth = (time: number) =>
   new Intl.DateTimeFormat(language(), { day: 'numeric', month: 'short' }).format(time)
 

@@ -24,7 +24,7 @@ const kinds = {
   writing,
 } satisfies Record<string, Kind<QuestionData>>
 
-/** One question of a game, as plain data. */
+/** A question of any kind, as plain data. */
 export type Question = NonNullable<ReturnType<(typeof kinds)[keyof typeof kinds]['make']>>
 
 export type AnyKind = Kind<Question>

@@ -118,7 +118,7 @@ export async function remember(user: UserInfo, session = connection.session) {
   )
 }
 
-/** Applies the learner's settings and profile, and tells the app who uses it now. */
+/** Applies the learner's settings and profile, and notifies the rest of the app of the login. */
 async function greet() {
   const data = learner()
   await Promise.all([data.settings.apply(), data.profiles.apply()])
@@ -131,7 +131,7 @@ async function greet() {
 export const atMost = (seconds: number, work: Promise<void>) =>
   Promise.race([work, new Promise(resolve => setTimeout(resolve, seconds * 1000))])
 
-/** Asks the service for the account as it is now, and synchronises the learner's data. */
+/** Loads the account from the service and synchronises the learner's data. */
 export async function meetService(): Promise<void> {
   if (!isLoggedIn()) return
   const own = session()

@@ -1,4 +1,4 @@
-/** Positions of bits, counted from 0. */
+/** Bit positions, counted from 0. */
 const initial = Array.from({ length: 64 }, (_, bit) => {
   const row = bit >> 3
   return (row < 4 ? 57 + 2 * row : 48 + 2 * row) - 8 * (bit & 7)

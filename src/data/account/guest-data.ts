@@ -24,7 +24,7 @@ export async function offerGuestData(data: LearnerData) {
   const [guest] = await databases.learner.store(Profile).load(ofGuest, [deviceId, appId])
   if (!guest || (await preferences.get(answerKey))) return
   try {
-    // Only the service can say that the account is empty.
+    // Only the service knows whether the account is empty.
     await data.profiles.synchronise()
   } catch {
     return

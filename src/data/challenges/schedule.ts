@@ -12,7 +12,7 @@ export interface Schedule {
   readonly afterDay: number
 }
 
-/** The schedule after the learner has taken part in a challenge. */
+/** Computes the schedule after the learner has played a challenge. */
 export function scheduleAfter(stored: Partial<Schedule>, now: number): Schedule {
   const { time = 0, count = 0, status = 0, afterDay = 0 } = stored
   const fresh = { time: now + 10 * AppConstants.minuteMs, count: 1, status: 0, afterDay: 3 }

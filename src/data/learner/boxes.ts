@@ -8,11 +8,11 @@ import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 import type { CardProgressTable } from './card-progress'
 
-/** The cards that lie under one parent. */
+/** The cards under one parent. */
 export interface CardList {
   readonly parentId: Id
   readonly cardIds: readonly Id[]
-  /** Code of the database that holds the cards. */
+  /** The code of the cards' database. */
   readonly database: number
 }
 
@@ -73,7 +73,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
     return new Map([...blank, ...stored.map((row): [Id, MyCardData] => [row.parentId!, row])])
   }
 
-  /** Every record of the edition that has marks. */
+  /** All records of the edition that have marks. */
   async allMarks(): Promise<MyCardData[]> {
     const rows = await this.load('appId = ?', [this.owner.appId])
     return rows.filter(

@@ -50,7 +50,7 @@ async function withLatest(conversation: Conversation): Promise<Chat> {
   return { ...conversation, latest: latest?.result[0] }
 }
 
-/** Keeps the list up to date until the signal ends. */
+/** Keeps the list up to date until the signal is aborted. */
 export function followChats(signal: AbortSignal) {
   listen(`chats/${userId()}`, () => chats().catchUp(), signal)
 }

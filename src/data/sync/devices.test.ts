@@ -54,7 +54,7 @@ test('a guest practises offline, signs up, and meets the other device with every
     noteContent: 'remember',
   })
 
-  // Both practise without a network: card 0 on both, the others on one.
+  // Both are offline. Card 0 is practised on both, each of the others on one.
   phone.goOnline(false)
   tablet.goOnline(false)
   const now = Date.now()
@@ -151,7 +151,7 @@ test('a day counts the reviews of all devices', async () => {
   await phone.learner().synchronise()
   await tablet.signIn('reviewing', form.password)
 
-  // Midnight of the next day is 25 hours before the one that follows where clocks change.
+  // Clocks change on this day, which therefore has 25 hours.
   vi.setSystemTime(new Date(2026, 9, 25, 9))
   for (const device of [phone, tablet]) device.goOnline(false)
   await phone.play({ 0: 1, 1: 1 })

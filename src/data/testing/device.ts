@@ -109,7 +109,7 @@ export async function openDevice(address: string) {
   useDatabases(databases)
   await account.restoreUser()
 
-  /** A game over some cards, right answers marked with 1. */
+  /** A game with some cards; 1 marks right answers. */
   const logOf = (answers: Record<number, 0 | 1>, time = Date.now()) => ({
     id: newUuid(),
     userId: core.userId(),

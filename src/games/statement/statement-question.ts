@@ -34,7 +34,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       <div class="buttons">${[false, true].map(says => this.button(says))}</div>`
   }
 
-  /** What belongs to the half above. */
+  /** The side that belongs to the one above. */
   private truth(side: Side) {
     return html`<div class="truth"><app-icon name="right"></app-icon><app-side .side=${side}></app-side></div>`
   }

@@ -41,25 +41,25 @@ export function isValidDate(value: string | number | undefined) {
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')
 
-/** 05/03/2024, or nothing without a time. */
+/** Formats a date like 05/03/2024. Returns an empty text if there is no time. */
 export function formatDate(time: number | undefined) {
   if (time === undefined) return ''
   const date = new Date(time)
   return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)}/${date.getFullYear()}`
 }
 
-/** 09:30 */
+/** Formats a time like 09:30. */
 export function formatClock(time: number) {
   const date = new Date(time)
   return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
 }
 
-/** 09:30 05/03/2024, or nothing without a time. */
+/** Formats a date and time like 09:30 05/03/2024. Returns an empty text if there is no time. */
 export function formatDateTime(time: number | undefined) {
   return time === undefined ? '' : `${formatClock(time)} ${formatDate(time)}`
 }
 
-/** Seconds as 02:05. */
+/** Formats seconds like 02:05. */
 export function formatMinutesSeconds(seconds: number) {
   return `${twoDigits(Math.trunc(seconds / 60))}:${twoDigits(Math.trunc(seconds % 60))}`
 }

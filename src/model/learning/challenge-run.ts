@@ -142,7 +142,7 @@ export const gameOf = (run: ChallengeRun): ChallengeGame =>
     timePerQuestion: run.timePerQuestion,
   })
 
-/** The points so far. */
+/** The current score. */
 export function scoresOf(run: ChallengeRun) {
   const winners = run.turns.map((turn, index) => winnerOf(rivalIn(run, index), turn ?? undefined))
   const wonBy = (side: 'host' | 'competitor') => winners.filter(winner => winner === side).length

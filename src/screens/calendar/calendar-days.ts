@@ -1,6 +1,6 @@
 import { Day } from '../../model/basics/day'
 
-/** The six weeks around a month, Monday first, as local midnights. */
+/** The midnights of the six weeks around a month, starting on a Monday. */
 export function daysAround(month: number) {
   const first = startOfMonth(month)
   const weekday = (new Date(first).getDay() + 6) % 7

@@ -44,7 +44,7 @@ export class HomeExtras implements Extras {
   private hasChosen = false
   private score?: ScoreData
   private readonly tips = new Map<Id, string>()
-  /** Tabs for which the service has newer topics. */
+  /** The tabs for which the service has newer topics. */
   private readonly outdated = new Set<Id>()
 
   constructor(private readonly home: Home) {
