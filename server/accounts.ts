@@ -21,6 +21,7 @@ const taken = 1
 const unknown = 2
 const wrongPassword = 3
 const badName = 4
+const socialTaken = 6
 
 /** Wrong passwords for one account from one address: its owner can still sign in from another. */
 const perAccountThere = 10
@@ -196,7 +197,7 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
         const person = user.facebookToken ? await askNetwork(user.facebookToken) : undefined
         return async () => {
           if (isRenamed && (await accountNamed(account))) return taken
-          if (person && !(await connect(before.id, person, fromEditor))) return taken
+          if (person && !(await connect(before.id, person, fromEditor))) return socialTaken
           const name = user.name || before.name
           const email = isEmail(user.email) ? user.email : before.email
           // The editor doesn't know the privacy that the settings hold.

@@ -57,7 +57,8 @@ function played(
     ...more,
   }
   return seconds.reduce(
-    (run, second) => answerQuiz(run, second > 0, 0, run.since + Math.abs(second) * 1000),
+    (run, second) =>
+      answerQuiz(run, { right: second > 0, index: 0 }, run.since + Math.abs(second) * 1000),
     start,
   )
 }
@@ -115,7 +116,10 @@ test('two opponents answer at the same moment, and only their own first answers 
 test('a wrong choice that is called right wins nothing, for neither player', async () => {
   const [zoe, kim] = await learners('zoe', 'kim')
   const cheated = (players: readonly Device[], more: Partial<ChallengeRun> = {}) =>
-    quizzes.reduce(run => answerQuiz(run, true, 1, run.since + 1), played([], players, more))
+    quizzes.reduce(
+      run => answerQuiz(run, { right: true, index: 1 }, run.since + 1),
+      played([], players, more),
+    )
   const game = gameOf(cheated([zoe, kim]))
   const [couple] = await zoe.call('updateChallenge', { userId: zoe.userId, game })
   const received = { coupleId: couple!.id!, gameId: couple!.gameId! }

@@ -4,6 +4,7 @@ import {
   type ChallengeQuestions,
   finishCouple,
   judgeAnswers,
+  mostOpponents,
   PlayerState,
   readGame,
   writeAnswers,
@@ -22,7 +23,6 @@ import { among } from './rows'
 const durationMs = 48 * 3_600_000
 const pageSize = 10
 const none: ChallengeAnswers = new Map()
-const mostOpponents = 50
 const mostQuestions = 30
 /** New challenges in a quarter of an hour, of one account. */
 const mostMade = 50
@@ -120,6 +120,12 @@ export function challenges({ store, people }: ServiceContext) {
         return (await couplesOf([pair], caller, pair.appId))[0]
       },
 
+      async getWaitingChallengesNumber(caller, { userId, appId }) {
+        const sql = `SELECT count(*) AS count FROM ChallengePair
+          WHERE competitorId = ? AND appId = ? AND ${isAsked}`
+        const own = caller.signedIn(userId).id
+        return (await store.first<{ count: number }>(sql, own, appId, Date.now()))!.count
+      },
       getMyBeChallengeCoupleInfos: pageWhere(`competitorId = ? AND ${isAsked}`, own => [own]),
       getMyChallengeCoupleInfos: pageWhere(`hostId = ? AND ${isAsked}`, own => [own]),
       getMyChallengeCompletes: pageWhere(

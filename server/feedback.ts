@@ -29,6 +29,11 @@ export function feedback({ store }: ServiceContext) {
 
   return {
     ...reads({
+      async getOwnRating(caller, { itemId, userId }) {
+        const sql = 'SELECT stars FROM Rating WHERE itemId = ? AND userId = ?'
+        const own = await caller.own(userId)
+        return (await store.first<{ stars: number }>(sql, itemId, own))?.stars ?? 0
+      },
       getItemInfos: (_caller, { itemIds }) => ratingsOf(store, itemIds),
     }),
     ...writes({

@@ -42,7 +42,7 @@ test('the network itself says who signs in, and who their friends are', async ()
     expect(await change(ann.device, { id, account: 'ann-smith' })).toBe(0)
     const mai = new Device(server.address)
     await mai.signUp('mai-anh')
-    expect(await change(mai, { id: mai.userId, facebookToken: 'token of bob' })).toBe(1)
+    expect(await change(mai, { id: mai.userId, facebookToken: 'token of bob' })).toBe(6)
     expect(await mai.call('getUserInfoForDevice', { userId: mai.userId, appId })).toMatchObject({
       facebookId: '',
     })

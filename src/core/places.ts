@@ -19,7 +19,8 @@ export interface Places {
   about: object
   profile: { user: UserInfo }
   friend: object
-  addFriends: object
+  /** Back leads to the list of chats again, where that was open. */
+  addFriends: { fromChats?: boolean }
   post: object
   postItem: { post: Discussion }
   challenge: { tab?: 0 | 1 | 2 }

@@ -11,6 +11,10 @@ export const sharing = {
     return isPhoneApp() || 'share' in navigator
   },
 
+  /** For browsers that can't share. */
+  copy: ({ text, url }: Shared) =>
+    navigator.clipboard.writeText([text, url].filter(Boolean).join('\n')),
+
   /** Returns whether the learner has shared it. */
   async share(shared: Shared) {
     if (!sharing.isHere) return false

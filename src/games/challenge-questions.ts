@@ -3,7 +3,7 @@ import { settings } from '../core/settings'
 import { practice } from '../data/study/practice'
 import { numbersFrom } from '../model/basics/random'
 import { spokenText } from '../model/learning/cards'
-import type { Quiz } from '../model/learning/challenges'
+import type { ChallengeAnswer, Quiz } from '../model/learning/challenges'
 import { Card } from '../model/records'
 import { GameType, SourceCode } from '../model/records/codes'
 import { text } from '../texts'
@@ -119,8 +119,24 @@ export function withNames(question: Question, chosen: readonly (readonly [number
   return { ...question, choices }
 }
 
+/** Converts a response to the format of the service. */
+export function writeResponse(question: Question, response: unknown) {
+  const index = positionOf(response)
+  if (question.kind === 'spelling') return { index, text: (response as { text: string }).text }
+  if (question.kind !== 'order') return { index }
+  const words = (response as readonly number[]).map(position => question.words[position])
+  return { index, text: words.join(' ') }
+}
+
+/** Returns the response for the question element, if it can be restored. */
+export function readResponse(question: Question, { index, text = '' }: ChallengeAnswer): unknown {
+  if (question.kind === 'choice') return [index]
+  if (question.kind === 'statement') return index === 1
+  return question.kind === 'spelling' ? { text, isSent: true } : undefined
+}
+
 /** The position of the chosen answer. Other responses than choices give 0 or 1. */
-export function positionOf(response: unknown): number {
+function positionOf(response: unknown): number {
   if (Array.isArray(response)) return Number(response.at(-1) ?? 0)
   return typeof response === 'boolean' ? Number(response) : 0
 }

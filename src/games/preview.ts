@@ -24,6 +24,8 @@ export class QuestionPreview extends Dialog {
   @property({ attribute: false }) marks: readonly Mark[] = []
   /** The position of the current question. */
   @property({ type: Number }) index = 0
+  /** Content that is shown below each question. */
+  @property({ attribute: false }) about: readonly unknown[] = []
   /** Set for the learner's own answers: adds the buttons for notes and marks. */
   @property({ type: Boolean }) own = false
 
@@ -59,6 +61,7 @@ export class QuestionPreview extends Dialog {
       this.index,
       html`<div class="question" @touchstart=${(event: TouchEvent) => this.swipe.begin(event)} @touchend=${(event: TouchEvent) => this.move(this.swipe.end(event))}>
         <app-question answered .question=${mark.question} .response=${response}></app-question>
+        ${this.about[this.index] ?? nothing}
         <app-answer-panel
           .question=${mark.question}
           .response=${response}
@@ -90,6 +93,23 @@ export class QuestionPreview extends Dialog {
     css`
       .question {
         animation: enter var(--fast) var(--ease);
+      }
+      .player {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        margin: 0;
+        overflow-wrap: anywhere;
+      }
+      .player > span:nth-child(2) {
+        flex: 1;
+        min-width: 0;
+      }
+      .player .right {
+        color: var(--color-right-text);
+      }
+      .player .wrong {
+        color: var(--color-wrong-text);
       }
       .actions {
         display: flex;

@@ -3,7 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { text } from '../texts'
 import { controls } from '../widgets/controls/controls'
 import { tell } from '../widgets/tell'
-import type { Round } from './engine/round'
+import type { Mark, Round } from './engine/round'
 import { Swipe } from './swipe'
 
 /** Calls `move` with 1 for a swipe to the next item, and with -1 for the previous one. */
@@ -22,7 +22,11 @@ export function followSwipes(view: HTMLElement, signal: AbortSignal, move: (step
 export class TestCells extends LitElement {
   declare readonly tells: { question: number }
 
-  @property({ attribute: false }) round!: Round
+  @property({ attribute: false }) round!: Pick<Round, 'index'> & {
+    readonly marks: readonly Pick<Mark, 'state'>[]
+  }
+  /** Only to be seen. */
+  @property({ type: Boolean, reflect: true }) still = false
 
   protected override render() {
     const { index, marks } = this.round
@@ -31,6 +35,7 @@ export class TestCells extends LitElement {
       const label = `${text('question')} ${position + 1}`
       return html`<button
         class=${result}
+        ?disabled=${this.still}
         aria-current=${position === index}
         aria-label=${result ? `${label}: ${text(result === 'right' ? 'correct' : 'incorrect')}` : label}
         @click=${() => tell(this, 'question', position)}
@@ -59,6 +64,14 @@ export class TestCells extends LitElement {
         place-items: center;
         width: var(--touch);
         height: var(--touch);
+      }
+      :host([still]) button {
+        width: 32px;
+        height: 32px;
+      }
+      :host([still]) span {
+        width: 26px;
+        height: 26px;
       }
       span {
         display: grid;

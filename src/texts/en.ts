@@ -53,6 +53,8 @@ export const en = {
 
   // Login, registration and logout
   usernameExists: 'This username already exists ',
+  socialAccountTaken: 'This account already belongs to another learner here',
+  socialLoginDeclined: 'The login was not allowed, so nothing has changed',
   accountNotVerified: 'Account has not been verified',
   usernameNotFound: 'This username does not exist ',
   backToLogin: 'Back to Login',
@@ -370,6 +372,9 @@ export const en = {
   surrender: 'Surrender',
   quitChallengeWarning: 'If you quit, the result will not be saved',
   noOpponentFound: 'No Opponent found',
+  opponentsUnreachable: 'Opponents can’t be looked for right now',
+  challengeGone: 'This challenge no longer exists',
+  copied: 'Copied',
   opponent: 'Opponent',
   orChallengeFriends: 'Or challenge your friends',
   play: 'Play',

@@ -56,6 +56,8 @@ export const fr: Messages = {
 
   // Login, registration and logout
   usernameExists: 'Cet identifiant existe déjà',
+  socialAccountTaken: 'Ce compte appartient déjà à un autre apprenant',
+  socialLoginDeclined: 'La connexion n’a pas été autorisée : rien n’a changé',
   accountNotVerified: "Ce compte n'a pas été vérifié",
   usernameNotFound: "Cet identifiant n'existe pas",
   backToLogin: 'Retour à la connexion',
@@ -376,6 +378,9 @@ export const fr: Messages = {
   surrender: 'Abandonner',
   quitChallengeWarning: 'Si vous quittez, le résultat ne sera pas sauvegardé',
   noOpponentFound: 'Aucun adversaire trouvé',
+  opponentsUnreachable: 'Impossible de chercher des adversaires pour le moment',
+  challengeGone: 'Ce défi n’existe plus',
+  copied: 'Copié',
   opponent: 'Adversaire',
   orChallengeFriends: 'Ou défiez vos amis',
   play: 'Jouer',

@@ -55,6 +55,8 @@ export const vi: Messages = {
 
   // Login, registration and logout
   usernameExists: 'Tên tài khoản đã được sử dụng',
+  socialAccountTaken: 'Tài khoản này đã thuộc về một người học khác',
+  socialLoginDeclined: 'Bạn chưa cho phép đăng nhập nên không có gì thay đổi',
   accountNotVerified: 'Tài khoản chưa kích hoạt',
   usernameNotFound: 'Tài khoản không tồn tại',
   backToLogin: 'Quay lại đăng nhập',
@@ -373,6 +375,9 @@ export const vi: Messages = {
   surrender: 'Bỏ cuộc',
   quitChallengeWarning: 'Nếu bạn thoát, kết quả sẽ không được tính',
   noOpponentFound: 'Không tìm thấy đối thủ',
+  opponentsUnreachable: 'Hiện không thể tìm đối thủ',
+  challengeGone: 'Thử thách này không còn nữa',
+  copied: 'Đã sao chép',
   opponent: 'Đối thủ',
   orChallengeFriends: 'Hoặc thách đấu bạn bè',
   play: 'Chơi',

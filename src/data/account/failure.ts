@@ -10,6 +10,7 @@ const reasons = {
   3: 'wrongPassword',
   4: 'accountNameInvalid',
   5: 'accountNotVerified',
+  6: 'socialAccountTaken',
 } as const
 
 export const reasonOf = (code = 0) => text(reasons[code as keyof typeof reasons] ?? 'errorOccurred')

@@ -58,6 +58,12 @@ export const challenges = perEdition(() => {
   )
 }, ownAppId)
 
+/** Returns the number of challenges that the learner hasn't played yet. */
+export async function waitingChallenges(): Promise<number> {
+  const asked = { userId: userId(), appId: ownAppId() }
+  return (await ask('getWaitingChallengesNumber', asked)).result
+}
+
 /** Reloads the lists that were opened before. */
 export function refreshChallenges() {
   for (const list of challenges()) if (list.items.length || !list.hasMore) void list.reload()
@@ -165,10 +171,11 @@ export function beginReceived(run: ChallengeRun) {
 
 /** Throws when the service doesn't accept it. */
 export async function rejectChallenge(couple: ChallengeCoupleInfo) {
-  const { id = '', gameId, hostId = '', competitorName = '' } = couple
+  const { id = '', gameId, hostId = '', hostName = '', competitorName = '' } = couple
   await call('deleteChallengeInfo', { id, gameId })
   for (const list of challenges()) list.remove(id)
-  void announceRejection(userId(), hostId, competitorName, id)
+  finishChallenge(id).catch(console.warn)
+  void announceRejection(userId(), [hostId, hostName], competitorName, id)
 }
 
 const kept = () => databases().learner.store(KeptText)
@@ -239,12 +246,12 @@ async function sendAll() {
 
 async function send(run: ChallengeRun) {
   const asking = { request: run.id }
-  const [[hostId = ''] = []] = run.players
+  const [[hostId = '', hostName = ''] = []] = run.players
   if (run.received) {
     const [couple] = couplesOf(run)
     await ask('updateChallengeInfo', { couple: couple! }, asking)
     const { coupleId } = run.received
-    void announceCompletion(run.userId, hostId, couple?.competitorName ?? '', coupleId)
+    void announceCompletion(run.userId, [hostId, hostName], couple?.competitorName ?? '', coupleId)
     finishChallenge(coupleId).catch(console.warn)
     return
   }

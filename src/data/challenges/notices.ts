@@ -19,11 +19,12 @@ export async function announceChallenge(game: ChallengeGame, senderId: string): 
   const name = game.playerNames.get(creator) ?? ''
   const others = [...game.playerNames].filter(([player]) => player !== senderId)
   expectNotices()
-  for (const [player] of others) {
+  for (const each of others) {
+    const [player] = each
     const message = `${name} has sent you a challenge`
     const coupleId = [game.id, creator, player].join('_')
     void push(creator, player, message, 'challengeGame', coupleId)
-    if (isAwaited(player)) {
+    if (isAwaited(each)) {
       const time = Date.now() + randomBetween(16, 30) * AppConstants.minuteMs
       const kind = NoticeKind.robotChallenge
       await notifications.schedule({ kind, time, title: message, text: EditionConfig.appName })
@@ -35,10 +36,10 @@ export async function announceChallenge(game: ChallengeGame, senderId: string): 
   if (logs.length) await ask('updateObjects', { records: logs }).catch(console.warn)
 }
 
-export const announceCompletion = (senderId: string, to: string, name: string, coupleId: string) =>
+export const announceCompletion = (senderId: string, to: Player, name: string, coupleId: string) =>
   answerChallenge(senderId, to, `${name} has completed your challenge`, 'challengeGame', coupleId)
 
-export const announceRejection = (senderId: string, to: string, name: string, coupleId: string) =>
+export const announceRejection = (senderId: string, to: Player, name: string, coupleId: string) =>
   answerChallenge(
     senderId,
     to,
@@ -69,16 +70,17 @@ export async function remindOfChallenge(
   await notifications.replaceAll(kind, isWanted && title ? [notice] : [])
 }
 
+type Player = readonly [id: string, name: string]
 type PushType = 'challengeGame' | 'challengeGameReject'
 
 async function answerChallenge(
   senderId: string,
-  to: string,
+  to: Player,
   message: string,
   type: PushType,
   coupleId: string,
 ) {
-  void push(senderId, to, message, type, coupleId)
+  void push(senderId, to[0], message, type, coupleId)
   if (!isAwaited(to)) return
   // The notification was scheduled up to half an hour ahead, possibly after midnight.
   for (const day of [Day.add(Date.now(), 1), Date.now()]) {
@@ -86,8 +88,9 @@ async function answerChallenge(
   }
 }
 
-const isAwaited = (player: string) =>
-  botAccounts().has(player) && settings().pushSetting === AppConstants.pushOn
+/** A built-in opponent is known by the name of its account, whatever id that got. */
+const isAwaited = (player: Player) =>
+  player.some(name => botAccounts().has(name)) && settings().pushSetting === AppConstants.pushOn
 
 function push(senderId: string, target: string, message: string, type: PushType, gameId: string) {
   const payload = JSON.stringify({ target, type, gameId, message, app_id: Number(ownAppId()) })

@@ -94,6 +94,10 @@ export async function joinCourse(course: Course): Promise<Course> {
   return joined.course ?? course
 }
 
+/** Returns the learner's own rating, or 0. */
+export const ownRating = async ({ id }: Course): Promise<number> =>
+  (await ask('getOwnRating', { itemId: id!, userId: userId() })).result
+
 /** Rates a course. Returns the course with its new average rating. */
 export async function rateCourse(course: Course, stars: number): Promise<Course> {
   const info = await call('rate', { stars, itemId: course.id!, userId: userId() })

@@ -62,7 +62,7 @@ test('messages come page by page, each once, under the notice of a newer version
 test('a challenge is told to all others; a built-in opponent is awaited, and not once refused', async () => {
   const schedule = vi.spyOn(notifications, 'schedule').mockResolvedValue()
   const cancel = vi.spyOn(notifications, 'cancel').mockResolvedValue()
-  const names = { ann: 'Ann', bob: 'Bob', leo1990: 'Leo' }
+  const names = { ann: 'Ann', bob: 'Bob', '7f': 'leo1990' }
   const playerNames = new Map(Object.entries(names))
   await announceChallenge(
     ChallengeGame.create({ id: '5', createUserId: 'ann', playerNames }),
@@ -74,7 +74,7 @@ test('a challenge is told to all others; a built-in opponent is awaited, and not
   const message = 'Ann has sent you a challenge'
   expect(pushed).toMatchObject([
     { senderId: 'ann', receiverId: 'bob', message },
-    { senderId: 'ann', receiverId: 'leo1990', message },
+    { senderId: 'ann', receiverId: '7f', message },
   ])
   expect(JSON.parse(String(pushed[0]!.payload))).toMatchObject({
     target: 'bob',
@@ -82,9 +82,9 @@ test('a challenge is told to all others; a built-in opponent is awaited, and not
     gameId: '5_ann_bob',
   })
   expect(schedule).toHaveBeenCalledTimes(1)
-  await announceRejection('ann', 'bob', 'Ann', '5_ann_bob')
+  await announceRejection('ann', ['bob', 'Bob'], 'Ann', '5_ann_bob')
   expect(cancel).not.toHaveBeenCalled()
-  await announceRejection('ann', 'leo1990', 'Ann', '5_ann_leo1990')
+  await announceRejection('ann', ['7f', 'leo1990'], 'Ann', '5_ann_7f')
   expect(cancel).toHaveBeenCalled()
 })
 

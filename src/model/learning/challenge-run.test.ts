@@ -45,7 +45,7 @@ const received = (rivals: ChallengeRun['rivals']) =>
   run({ received: { coupleId: 'c', gameId: '5' }, rivals })
 
 test('the time goes on while the app is closed', () => {
-  const answered = answerQuiz(run(), true, 0, at(4))
+  const answered = answerQuiz(run(), { right: true, index: 0 }, at(4))
   // One second of pause, and twenty for the question that was skipped while the app was closed.
   const later = proceed(answered, at(26))
   expect(later.turns).toEqual([{ right: true, index: 0, time: 4000 }, null])
@@ -64,9 +64,9 @@ test('whoever is right first gets the point', () => {
   const first = proceed(start, at(5))
   expect([first.turns, scoresOf(first)]).toEqual([[null], { rival: 1, own: 0 }])
   // The next question starts two seconds after the opponent's answer.
-  const second = answerQuiz(first, true, 0, at(9))
+  const second = answerQuiz(first, { right: true, index: 0 }, at(9))
   expect(seenRival(second, 1, at(9))).toMatchObject({ right: false })
-  const third = answerQuiz(second, false, 0, at(12))
+  const third = answerQuiz(second, { right: false, index: 0 }, at(12))
   expect(seenRival(third, 2, at(12))).toMatchObject({ right: true })
   expect(scoresOf(third)).toEqual({ rival: 2, own: 1 })
   const [couple] = couplesOf(third)

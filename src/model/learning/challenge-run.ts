@@ -72,10 +72,9 @@ const closed = (run: ChallengeRun, answer: ChallengeAnswer | null, time: number)
 /** Records the answer to the current question. */
 export const answerQuiz = (
   run: ChallengeRun,
-  right: boolean,
-  index: number,
+  answer: Omit<ChallengeAnswer, 'time'>,
   now: number,
-): ChallengeRun => closed(run, { right, index, time: Math.max(now - run.since, 0) }, now)
+): ChallengeRun => closed(run, { ...answer, time: Math.max(now - run.since, 0) }, now)
 
 /** The index of the visible question, and whether it can still be answered. */
 export function shownQuiz(run: ChallengeRun, now: number) {

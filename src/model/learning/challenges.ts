@@ -6,6 +6,9 @@ import { parseJson } from '../records/json'
 /** The values of `playerStates`. In all states except `playing`, the player has finished. */
 export const PlayerState = { playing: 0, done: 1, surrendered: 2, outOfTime: 3 } as const
 
+/** The maximum number of opponents in one challenge. */
+export const mostOpponents = 50
+
 /** One player's answer to a question. */
 export interface ChallengeAnswer {
   readonly right: boolean
@@ -13,6 +16,8 @@ export interface ChallengeAnswer {
   readonly time: number
   /** The index of the chosen answer, or -1. */
   readonly index: number
+  /** The typed text or the words in the chosen order, for questions without choices. */
+  readonly text?: string
 }
 
 /** One player's answers by card id. */
@@ -51,16 +56,25 @@ const isObject = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const parts = { right: 'answerResult', time: 'answerTime', index: 'answerIndex' } as const
+/** An optional field: earlier versions don't send it. */
+const textPart = 'answerText'
+const longestText = 300
 
 const toNumber = (value: unknown) => {
   const number = Math.trunc(Number(value))
   return value !== null && value !== undefined && Number.isSafeInteger(number) ? number : -1
 }
 
-const answerFrom = (right: unknown, time: unknown, index: unknown): ChallengeAnswer => ({
+const answerFrom = (
+  right: unknown,
+  time: unknown,
+  index: unknown,
+  text: unknown,
+): ChallengeAnswer => ({
   right: right === true,
   time: toNumber(time),
   index: toNumber(index),
+  ...(typeof text === 'string' && { text: text.slice(0, longestText) }),
 })
 
 export function writeGame({ quizzes, answers }: ChallengeQuestions): string {
@@ -71,8 +85,12 @@ export function writeGame({ quizzes, answers }: ChallengeQuestions): string {
     [parts.right]: ofAll('right', false),
     [parts.time]: ofAll('time', -1),
     [parts.index]: ofAll('index', -1),
+    ...(hasText([answers]) && { [textPart]: ofAll('text', undefined) }),
   })
 }
+
+const hasText = (players: readonly ChallengeAnswers[]) =>
+  players.some(answers => [...answers.values()].some(({ text }) => text !== undefined))
 
 /** Returns nothing if the text is invalid. Single invalid questions are left out. */
 export function readGame(text: string): ChallengeQuestions | undefined {
@@ -80,8 +98,12 @@ export function readGame(text: string): ChallengeQuestions | undefined {
   if (!isObject(game) || !Array.isArray(game.gameObjects)) return undefined
   const [rights, times, indexes] = Object.values(parts).map(part => game[part])
   if (!isObject(rights) || !isObject(times) || !isObject(indexes)) return undefined
+  const texts = isObject(game[textPart]) ? game[textPart] : {}
   const answers = Object.keys(rights)
-    .map((id): [Id, ChallengeAnswer] => [id, answerFrom(rights[id], times[id], indexes[id])])
+    .map((id): [Id, ChallengeAnswer] => [
+      id,
+      answerFrom(rights[id], times[id], indexes[id], texts[id]),
+    ])
     .filter(([, { time }]) => time >= 0)
   return { quizzes: game.gameObjects.flatMap(parseQuiz), answers: new Map(answers) }
 }
@@ -153,6 +175,7 @@ export function writeAnswers(players: ReadonlyMap<string, ChallengeAnswers>): st
     [parts.right]: all('right'),
     [parts.time]: all('time'),
     [parts.index]: all('index'),
+    ...(hasText([...players.values()]) && { [textPart]: all('text') }),
   })
 }
 
@@ -169,7 +192,10 @@ export function answersOf(
     return isObject(ofCard) && Object.hasOwn(ofCard, userId) ? ofCard[userId] : undefined
   }
   for (const card of Object.keys(isObject(all[parts.right]) ? (all[parts.right] as Fields) : {})) {
-    const answer = answerFrom(at(parts.right, card), at(parts.time, card), at(parts.index, card))
+    const [right, time, index, text] = [...Object.values(parts), textPart].map(part =>
+      at(part, card),
+    )
+    const answer = answerFrom(right, time, index, text)
     if (answer.time >= 0) found.set(card, answer)
   }
   return found

@@ -199,6 +199,8 @@ export const methods = {
     { loading: true },
   ),
   getItemInfos: method({ itemIds: ids }, many(ItemInfo), { retries: 1, loading: true }),
+  /** 0 where the learner has given none. */
+  getOwnRating: method({ itemId: plainId(), userId }, int()),
   rate: method({ stars: int(), itemId: plainId(), userId }, maybe(ItemInfo), sentOnce),
 
   // Card sets, of this service and of others
@@ -364,6 +366,8 @@ export const methods = {
   getMyChallengeCoupleInfos: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
   getMyBeChallengeCoupleInfos: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
   getMyChallengeCompletes: method(challengePage, many(ChallengeCoupleInfo), sentOnce),
+  /** How many challenges wait for the learner. */
+  getWaitingChallengesNumber: method({ userId, appId: plainId() }, int()),
   updateMessageChallenge: method({ coupleId: text, status: constant(int(), 1) }, nothing),
 
   // Discussions, chat and notes

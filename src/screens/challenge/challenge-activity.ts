@@ -26,6 +26,7 @@ export class ChallengeActivity extends Activity<'challenge'> {
     this.when('new-challenge', () => goTo({ name: 'newChallenge', previous: this.place }))
     this.when('go-on', () => this.view.running && play(this.view.running))
     this.onOtherData()
+    void ensureAccount(this.place)
     if (isLoggedIn()) listen(`user/${userId()}`, () => refreshChallenges(), this.signal)
   }
 
@@ -35,7 +36,6 @@ export class ChallengeActivity extends Activity<'challenge'> {
     view.tab = tabs.get(place) ?? place.tab ?? 0
     if (!isLoggedIn()) {
       view.lists = []
-      void ensureAccount(place)
       return
     }
     view.lists = challenges()

@@ -8,6 +8,7 @@ import type { ChallengeRun } from '../../model/learning/challenge-run'
 import { rivalOf } from '../../model/learning/challenges'
 import { type ChallengeCoupleInfo, Profile } from '../../model/records'
 import { capital, text } from '../../texts'
+import { ago } from '../../widgets/ago'
 import '../../widgets/controls/button'
 import '../../widgets/layout/list-item'
 import '../../widgets/layout/listing'
@@ -16,6 +17,7 @@ import '../../widgets/people/person'
 import '../../widgets/controls/segments'
 import type { Segments } from '../../widgets/controls/segments'
 import { tell } from '../../widgets/tell'
+import { needsAccount } from '../people/needs-account'
 import './ended-row'
 
 /** The learner's challenges: to be played, waiting for others, and finished. */
@@ -36,7 +38,7 @@ export class ChallengeView extends View {
 
   protected override content() {
     const list = this.lists[this.tab]
-    if (!list) return html`<app-empty icon="challenge" text=${text('loginRequired')}></app-empty>`
+    if (!list) return needsAccount('challenge')
     const names = [text('yourTurn'), text('theirTurn'), text('completeState')]
     return html`${
       this.running
@@ -70,10 +72,9 @@ export class ChallengeView extends View {
     const { id, name } = rivalOf(couple, userId())
     const { lastUpdate, opponentProfile } = couple
     const person = Profile.create({ level: 1, ...opponentProfile, userId: id, userName: name })
-    const since = `${text('level')} ${person.level} · ${timeAgoLong(lastUpdate ?? 0)}`
     return html`<app-person
       .person=${person}
-      text=${since}
+      text=${ago(lastUpdate ?? 0, time => `${text('level')} ${person.level} · ${timeAgoLong(time)}`)}
       @click=${() => tell(this, 'open-challenge', couple)}
     ></app-person>`
   }

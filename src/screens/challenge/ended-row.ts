@@ -1,8 +1,8 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { timeAgoLong } from '../../core/time-ago'
 import { outcomeOf } from '../../model/learning/challenges'
 import { ChallengeCoupleInfo } from '../../model/records'
+import { ago } from '../../widgets/ago'
 import { controls } from '../../widgets/controls/controls'
 import './versus'
 
@@ -19,7 +19,7 @@ export class EndedRow extends LitElement {
     return html`<button>
       <app-versus .left=${left} .right=${right}>
         <strong>${scores ? `${scores.host} – ${scores.competitor}` : '–'}</strong>
-        <small>${timeAgoLong(this.couple.lastUpdate ?? 0)}</small>
+        <small>${ago(this.couple.lastUpdate ?? 0)}</small>
       </app-versus>
     </button>`
   }

@@ -3,7 +3,7 @@ import { attempt, ui } from '../../core/ui'
 import { dropRun, keepRun, recordRun } from '../../data/challenges/challenges'
 import { keepAwake } from '../../device/screen'
 import { Activity } from '../../frame/activity'
-import { positionOf, readQuiz, withNames } from '../../games/challenge-questions'
+import { readQuiz, withNames, writeResponse } from '../../games/challenge-questions'
 import { kindOf, type Question } from '../../games/kinds'
 import { loadViews } from '../../games/question'
 import {
@@ -85,16 +85,23 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
       index,
       question: this.questionAt(index, seen?.index),
       scores: run.received ? { own, rival } : { own },
+      results: run.quizzes.map((_, at) => run.turns[at]?.right),
     })
     if (isOpen) {
-      const limit = run.timePerQuestion
-      const left = Math.max(limit - (now - run.since) / 1000, 0)
-      const clock = limit > 0 ? { seconds: Math.ceil(left), share: left / limit } : {}
-      fill(view, { ending: undefined, ...clock })
+      fill(view, { ending: undefined, ...this.clockAt(now - run.since) })
     } else if (!view.ending) {
       const answer = run.turns[index] ?? undefined
-      view.ending = { answer, quicker: seen?.right ? run.players[0]?.[1] : undefined }
+      const quicker = !answer && seen?.right ? run.players[0]?.[1] : undefined
+      const ended = answer?.time ?? (quicker ? seen?.time : undefined)
+      fill(view, { ending: { answer, quicker }, ...this.clockAt(ended) })
     }
+  }
+
+  /** Returns the clock after `ms` milliseconds, or at the end of the time. */
+  private clockAt(ms = Number.POSITIVE_INFINITY) {
+    const limit = this.run.timePerQuestion
+    const left = Math.max(limit - ms / 1000, 0)
+    return limit > 0 ? { seconds: Math.ceil(left), share: left / limit } : {}
   }
 
   /** Returns the same object while nothing has changed, to avoid rendering the question again. */
@@ -118,7 +125,9 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     const question = this.questions[index]!
     const verdict = kindOf(question).judge(question, response)
     if (!verdict) return
-    this.change(answerQuiz(run, verdict.right, positionOf(response), now))
+    this.change(
+      answerQuiz(run, { right: verdict.right, ...writeResponse(question, response) }, now),
+    )
     this.tick()
   }
 

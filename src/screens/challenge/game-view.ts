@@ -6,6 +6,7 @@ import { pointsFor } from '../../games/engine/points'
 import type { Question } from '../../games/kinds'
 import { askedQuestion, fitQuestion, questionScreen } from '../../games/question'
 import type { QuestionElement } from '../../games/question-element'
+import '../../games/test-cells'
 import type { ChallengeAnswer } from '../../model/learning/challenges'
 import { text } from '../../texts'
 import '../../widgets/signs/icons'
@@ -15,7 +16,7 @@ import './versus'
 /** The outcome of a question. */
 export interface Ending {
   readonly answer?: ChallengeAnswer
-  /** The name of the other player, if they gave the right answer first. */
+  /** The name of the other player, if they gave the right answer before the learner answered. */
   readonly quicker?: string
 }
 
@@ -38,15 +39,20 @@ export class ChallengeGameView extends View {
   @property({ type: Number }) seconds?: number
   @property({ type: Number }) share = 1
 
+  /** How the learner answered each question; nothing where they haven't. */
+  @property({ attribute: false }) results: readonly (boolean | undefined)[] = []
+
   @query('main') private box!: HTMLElement
 
   protected override content() {
     const { ending, index, question, response } = this
     if (!question) return nothing
+    const marks = this.results.map(right => ({ state: right === undefined ? 0 : right ? 2 : 1 }))
     return html`<div class="board">
         <app-versus .left=${this.rival} .right=${this.own}>${this.clock()}</app-versus>
         <div class="bars">${this.bar(this.scores.rival)}${this.bar(this.scores.own)}</div>
       </div>
+      <app-test-cells still .round=${{ index, marks }}></app-test-cells>
       ${askedQuestion(index, { question, response, answered: ending !== undefined })}`
   }
 
@@ -112,6 +118,10 @@ export class ChallengeGameView extends View {
         border-radius: var(--radius-l);
         background: var(--color-dark);
         color: var(--color-on-dark);
+      }
+      app-test-cells {
+        flex: none;
+        margin-top: var(--space-2);
       }
       .clock {
         display: grid;

@@ -2,7 +2,7 @@ import { appId } from '../../core/edition'
 import { ensureAccount } from '../../core/panels'
 import { goTo } from '../../core/places'
 import { currentUser, isLoggedIn, userId } from '../../core/session'
-import { challenges } from '../../data/challenges/challenges'
+import { waitingChallenges } from '../../data/challenges/challenges'
 import { friends } from '../../data/people/friends'
 import { findPeople, meet, ownProfile, somePeople } from '../../data/people/people'
 import { Listing } from '../../data/sync/listing'
@@ -10,7 +10,9 @@ import { Activity } from '../../frame/activity'
 import { allFriendIds, socialOf } from '../../model/people/users'
 import type { Profile } from '../../model/records'
 import { ask } from '../../remote'
+import { listen } from '../../remote/live'
 import { text } from '../../texts'
+import { fill } from '../../widgets/tell'
 import { challenge } from './begin'
 import { NewChallengeView } from './new-challenge-view'
 
@@ -29,30 +31,39 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
     this.when('show-challenges', () => goTo({ name: 'challenge', previous: this.place }))
     this.when('start', ({ opponents, options }) => challenge(opponents, options))
     this.onOtherData()
+    void ensureAccount(this.place)
+    if (isLoggedIn()) listen(`user/${userId()}`, () => this.count(), this.signal)
   }
 
   protected override async loadData() {
-    const { place, view } = this
+    const { view } = this
     view.heading = text('createNewChallenge')
-    if (!isLoggedIn()) {
-      void ensureAccount(place)
-      return
+    if (!isLoggedIn()) return
+    const list = friends()
+    // Data that come later leave what was found meanwhile.
+    if (view.friends !== list) {
+      view.friends = list
+      list.onChange(() => view.requestUpdate(), this.signal)
+      this.find('')
+      void this.propose()
     }
-    view.friends = friends()
-    this.find('')
-    void this.propose()
-    const [received] = challenges()
-    const count = () => {
-      view.received = received!.items.length
-    }
-    received!.onChange(count, this.signal)
-    count()
-    void received!.catchUp()
+    void this.count()
+  }
+
+  private async count() {
+    this.view.received = await waitingChallenges().catch(() => this.view.received)
+  }
+
+  protected override onNetworkStatus() {
+    super.onNetworkStatus()
+    if (!isLoggedIn()) return
+    if (!this.view.random) void this.propose()
+    void this.count()
   }
 
   private async propose() {
     const { view } = this
-    view.searching = true
+    fill(view, { searching: true, unreachable: false })
     try {
       if (!this.candidates.length) {
         const { experience } = ownProfile()
@@ -64,7 +75,7 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
       view.random = found
     } catch (error) {
       console.warn(error)
-      view.random = undefined
+      fill(view, { random: undefined, unreachable: true })
     }
     view.searching = false
   }
@@ -76,9 +87,11 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
       return found.filter(({ userId }) => !friendIds.includes(userId))
     }
     const load = words ? () => findPeople(words) : strangers
-    this.view.others = new Listing<Profile>({
+    const { view } = this
+    view.others = new Listing<Profile>({
       idOf: ({ userId }) => userId,
       load: async () => ({ items: (await load()).filter(other => other.userId !== userId()) }),
     })
+    view.others.onChange(() => view.requestUpdate(), this.signal)
   }
 }

@@ -3,6 +3,7 @@ import { customElement, property, state } from 'lit/decorators.js'
 import type { Listing } from '../../data/sync/listing'
 import { View } from '../../frame/view'
 import { plainLetters } from '../../model/basics/accents'
+import { mostOpponents } from '../../model/learning/challenges'
 import type { Profile } from '../../model/records'
 import { capital, text } from '../../texts'
 import '../../widgets/controls/button'
@@ -19,11 +20,18 @@ import type { Segments } from '../../widgets/controls/segments'
 import '../../widgets/controls/select'
 import type { Select } from '../../widgets/controls/select'
 import { tell } from '../../widgets/tell'
+import { needsAccount } from '../people/needs-account'
 import { noFriends } from '../people/no-friends'
 import { type ChallengeOptions, usualOptions } from './begin'
 
 const questionCounts = Array.from({ length: 21 }, (_, index) => index + 10)
 const secondChoices = Array.from({ length: 9 }, (_, index) => 20 + 5 * index)
+
+/** The last chosen time per question, kept for the next challenge. */
+let lastSeconds = usualOptions.seconds
+
+/** The pause after the last key before the search starts. */
+const typingPauseMs = 500
 
 /** Proposes a random opponent. The learner can also choose friends or search for others. */
 @customElement('app-new-challenge')
@@ -43,20 +51,23 @@ export class NewChallengeView extends View {
   /** The proposed opponent, if one was found. */
   @property({ attribute: false }) random?: Profile
   @property({ type: Boolean }) searching = false
+  /** Whether the last request for an opponent failed. */
+  @property({ type: Boolean }) unreachable = false
   /** The chosen opponents. If empty, the proposed one is used. */
   @property({ attribute: false }) chosen: readonly Profile[] = []
 
   @state() private showsOthers = false
-  @state() private options = usualOptions
+  @state() private options: ChallengeOptions = { ...usualOptions, seconds: lastSeconds }
   /** The search text. It filters the list of friends while the learner types. */
   @state() private words = ''
+  private typing?: ReturnType<typeof setTimeout>
 
   protected override content() {
     if (!this.friends) {
-      return html`<app-empty icon="challenge" text=${text('loginRequired')}></app-empty>`
+      return needsAccount('challenge')
     }
     return html`${this.lobby()}${this.proposal()}
-      <h2>${text('orChallengeFriends')}</h2>
+      <div class="title"><h2>${text('orChallengeFriends')}</h2>${this.everybody()}</div>
       <app-segments
         label=${text('selectOpponent')}
         .options=${[[false, text('friends')], [true, text('otherPlayers')]]}
@@ -67,8 +78,10 @@ export class NewChallengeView extends View {
       ></app-segments>
       <app-search
         placeholder=${text('searchOpponentsHint')}
-        @input=${(event: Event) => {
-          this.words = plainLetters((event.target as Search).value.trim())
+        @input=${(event: Event) => this.type((event.target as Search).value.trim())}
+        @find=${({ detail: words }: CustomEvent<string>) => {
+          clearTimeout(this.typing)
+          if (words) this.showsOthers = true
         }}
       ></app-search>
       <app-listing card .listing=${this.showsOthers ? this.others : this.friends} .row=${(person: Profile) => this.row(person)}>
@@ -79,11 +92,39 @@ export class NewChallengeView extends View {
         }
       </app-listing>
       ${
-        this.friends.items.length && !this.friends.items.some(friend => this.isShown(friend))
+        !this.showsOthers &&
+        this.friends.items.length &&
+        !this.friends.items.some(friend => this.isShown(friend))
           ? html`<app-empty icon="friends" text=${text('noDataFound')}></app-empty>`
           : nothing
       }
       ${this.settings()}`
+  }
+
+  /** Filters the friends. If none matches, searches all learners and shows the results. */
+  private type(words: string) {
+    this.words = plainLetters(words)
+    clearTimeout(this.typing)
+    const isFriend = !this.showsOthers && this.friends?.items.some(friend => this.isShown(friend))
+    if (!words || isFriend) return
+    this.typing = setTimeout(() => {
+      this.showsOthers = true
+      tell(this, 'find', words)
+    }, typingPauseMs)
+  }
+
+  /** A button that selects or deselects everybody in the list. */
+  private everybody() {
+    const list = this.showsOthers ? this.others : this.friends
+    const shown = (list?.items ?? []).filter(person => this.isShown(person))
+    if (shown.length < 2) return nothing
+    const areAll =
+      shown.every(person => this.isChosen(person)) || this.chosen.length >= mostOpponents
+    const choose = () => {
+      const others = shown.filter(person => !this.isChosen(person))
+      this.chosen = areAll ? [] : [...this.chosen, ...others].slice(0, mostOpponents)
+    }
+    return html`<app-button look="plain" @click=${choose}>${text(areAll ? 'selectNoneOption' : 'selectAllOption')}</app-button>`
   }
 
   private isChosen({ userId }: Profile) {
@@ -114,7 +155,10 @@ export class NewChallengeView extends View {
     const { random, searching } = this
     const isChosen = !this.chosen.length && random !== undefined
     const name =
-      random?.userName ?? (searching ? text('searchingOpponent') : text('noOpponentFound'))
+      random?.userName ??
+      (searching
+        ? text('searchingOpponent')
+        : text(this.unreachable ? 'opponentsUnreachable' : 'noOpponentFound'))
     const level = random ? `${text('randomOpponent')} · ${text('level')} ${random.level}` : ''
     return html`<app-list-item
       class="random"
@@ -149,7 +193,7 @@ export class NewChallengeView extends View {
       .chosen=${isChosen}
       @person=${() => {
         const others = this.chosen.filter(({ userId }) => userId !== person.userId)
-        this.chosen = isChosen ? others : [...others, person]
+        this.chosen = isChosen ? others : [...others, person].slice(0, mostOpponents)
       }}
     ></app-person>`
   }
@@ -158,9 +202,10 @@ export class NewChallengeView extends View {
     const { questions, seconds } = this.options
     const change = (name: keyof ChallengeOptions) => (event: Event) => {
       this.options = { ...this.options, [name]: (event.target as Select).value! }
+      lastSeconds = this.options.seconds
     }
     return html`<app-expander heading=${text('challengeInfo')}>
-      <app-select
+      <div class="settings"><app-select
         .options=${questionCounts.map(count => [count, String(count)])}
         .value=${questions}
         @change=${change('questions')}
@@ -171,7 +216,7 @@ export class NewChallengeView extends View {
         .value=${seconds}
         @change=${change('seconds')}
         >${text('timePerQuestion')}</app-select
-      >
+      ></div>
     </app-expander>`
   }
 
@@ -201,8 +246,18 @@ export class NewChallengeView extends View {
       .random > app-icon[slot='start'] {
         color: var(--color-action);
       }
+      .title {
+        display: flex;
+        align-items: center;
+        justify-content: space-between;
+        min-height: var(--touch);
+        margin-top: var(--space-3);
+      }
+      .settings {
+        padding: 0 var(--space-4) var(--space-3);
+      }
       h2 {
-        margin: var(--space-5) auto var(--space-2);
+        margin: 0;
         color: var(--color-text-soft);
         font-size: var(--text-s);
         font-weight: var(--weight-medium);

@@ -15,7 +15,7 @@ import { ownProfile, personOf } from '../../data/people/people'
 import { network } from '../../device/network'
 import { sharing } from '../../device/share'
 import { publicUrl } from '../../device/store'
-import { readQuiz, withNames } from '../../games/challenge-questions'
+import { readQuiz, readResponse, withNames } from '../../games/challenge-questions'
 import { pointsFor } from '../../games/engine/points'
 import { QuestionPreview } from '../../games/preview'
 import { isPlayed } from '../../model/learning/challenge-run'
@@ -58,7 +58,11 @@ export class ChallengeResult extends Dialog {
     const closed = super.show()
     void this.loadRival()
     void this.followSending()
-    on('OnlineAgainEvent', () => this.followSending(), this.signal)
+    const follow = () => {
+      void this.loadRival()
+      void this.followSending()
+    }
+    on('OnlineAgainEvent', follow, this.signal)
     return closed
   }
 
@@ -155,9 +159,9 @@ export class ChallengeResult extends Dialog {
         ${game.quizzes.map(
           ({ id }, index) => html`<li>
             <button @click=${() => this.review(index)}>
-              ${sign(players[0]?.answers.get(String(id)))}
+              ${this.sign(id, 0)}
               <span class="number">${index + 1}</span>
-              ${players[1] ? sign(players[1].answers.get(String(id))) : nothing}
+              ${players[1] ? this.sign(id, 1) : nothing}
             </button>
           </li>`,
         )}
@@ -165,6 +169,13 @@ export class ChallengeResult extends Dialog {
       <p class="speed">
         ${text('speedPoints')}: ${players.map(({ name }, index) => `${name} ${points[index]}`).join(' · ')}
       </p>`
+  }
+
+  private sign(id: number, player: number) {
+    const [own, rival] = [player, 1 - player].map(at => this.players[at])
+    const answer = own?.answers.get(String(id))
+    const wasBeaten = !answer && rival?.answers.get(String(id))?.right === true
+    return sign(answer, wasBeaten ? text('quickerRival', rival.name) : text('timeUp'))
   }
 
   private review(index: number) {
@@ -180,11 +191,16 @@ export class ChallengeResult extends Dialog {
         answer ? [[answer.index, `${name} ${seconds(answer.time)}`] as const] : [],
       )
       const own = given[this.couple?.competitorId === userId() ? 1 : 0]?.answer
-      const response = question.kind === 'choice' && own ? [own.index] : undefined
-      const first = { right: own?.right === true, response }
-      return { question: withNames(question, chosen), state: 0, points: 0, first }
+      const first = { right: own?.right === true, response: own && readResponse(question, own) }
+      // The choices themselves carry the names of who took them.
+      const about = question.kind === 'choice' ? undefined : given.map(answerOf)
+      return { question: withNames(question, chosen), state: 0, points: 0, first, about }
     })
-    void fill(new QuestionPreview(), { marks, index }).show()
+    void fill(new QuestionPreview(), {
+      marks,
+      index,
+      about: marks.map(({ about }) => about),
+    }).show()
   }
 
   protected override footer() {
@@ -196,11 +212,7 @@ export class ChallengeResult extends Dialog {
         <app-button icon="play" @click=${this.play}>${text('play')}</app-button>`
     }
     return html`${this.chat()}
-      ${
-        sharing.isHere
-          ? html`<app-button look="secondary" icon="share" @click=${this.share}>${text('share')}</app-button>`
-          : nothing
-      }
+      <app-button look="secondary" icon="share" @click=${this.share}>${text('share')}</app-button>
       <app-button icon="replay" @click=${this.rematch}>${text('rematch')}</app-button>`
   }
 
@@ -231,7 +243,9 @@ export class ChallengeResult extends Dialog {
     const { scores } = outcomeOf(this.couple!)
     const result = scores && `${hostName} ${scores.host} : ${scores.competitor} ${competitorName}`
     const words = [text('challengeShareText'), result].filter(Boolean).join('\n')
-    await sharing.share({ title: text('challenge'), text: words, url: publicUrl() })
+    const shared = { title: text('challenge'), text: words, url: publicUrl() }
+    if (sharing.isHere) await sharing.share(shared)
+    else if (await attempt(() => sharing.copy(shared))) ui.toast(text('copied'))
   }
 
   static override styles = [
@@ -333,9 +347,17 @@ const versus = (left: Player, right: Player, score: string) =>
 
 const seconds = (ms: number) => `${(ms / 1000).toFixed(1)} s`
 
-function sign(answer?: ChallengeAnswer) {
+/** What a player wrote or said, how quickly, and whether that was right. */
+const answerOf = ({ name, answer }: { name: string; answer?: ChallengeAnswer }) =>
+  html`<p class="player">
+    ${sign(answer, text('timeUp'))}
+    <span><b>${name}</b>${answer?.text ? `: ${answer.text}` : nothing}</span>
+    ${answer ? html`<small>${seconds(answer.time)}</small>` : nothing}
+  </p>`
+
+function sign(answer: ChallengeAnswer | undefined, missed: string) {
   const [name, look, said] = !answer
-    ? (['clock', 'none', text('timeUp')] as const)
+    ? (['clock', 'none', missed] as const)
     : answer.right
       ? (['right', 'right', text('correct')] as const)
       : (['wrong', 'wrong', text('incorrect')] as const)
@@ -357,7 +379,7 @@ export async function openResult(couple: ChallengeCoupleInfo) {
 export async function openCouple(id: string) {
   const couple = await loadCouple(id)
   if (couple) await openResult(couple)
-  else ui.toast(text('noDataFound'))
+  else ui.toast(text('challengeGone'))
 }
 
 declare global {

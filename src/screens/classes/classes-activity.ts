@@ -15,12 +15,14 @@ import { fill } from '../../widgets/tell'
 import { ClassesView } from './classes-view'
 
 interface Category {
+  /** Positions change when the learner joins the first course, so the selection is kept by id. */
+  id: string
   name: string
   has(course: Course): boolean
 }
 
 /** The last selected category, for when the learner comes back to this place. */
-const lastCategories = new WeakMap<Place, number>()
+const lastCategories = new WeakMap<Place, string>()
 
 const isMine = (course: Course) => accessTo(course) === Access.full
 
@@ -44,7 +46,7 @@ export class ClassesActivity extends Activity<'homePage'> {
       this.show()
     })
     this.when('category', position => {
-      lastCategories.set(this.place, position)
+      lastCategories.set(this.place, this.categories[position]!.id)
       this.show()
     })
     this.onOtherData()
@@ -62,11 +64,12 @@ export class ClassesActivity extends Activity<'homePage'> {
       loadCourseCategories(),
     ])
     this.courses = courses
-    const mine = { name: text('myCourses'), has: isMine }
+    const mine = { id: 'mine', name: text('myCourses'), has: isMine }
     this.categories = [
-      { name: text('allCourses'), has: () => true },
+      { id: 'all', name: text('allCourses'), has: () => true },
       ...(courses.some(isMine) ? [mine] : []),
-      ...categories.map(({ name, childrentIds }) => ({
+      ...categories.map(({ id, name, childrentIds }) => ({
+        id: id!,
         name,
         has: ({ id }: Course) => childrentIds.includes(id!),
       })),
@@ -85,8 +88,12 @@ export class ClassesActivity extends Activity<'homePage'> {
   }
 
   private show() {
-    const position = lastCategories.get(this.place) ?? 0
-    const category = this.categories[position] ?? this.categories[0]
+    const last = lastCategories.get(this.place)
+    const position = Math.max(
+      this.categories.findIndex(({ id }) => id === last),
+      0,
+    )
+    const category = this.categories[position]
     const courses = this.courses
       .filter(course => isPublished(course) || isMine(course))
       .filter(course => category?.has(course) && course.name.toLowerCase().includes(this.words))

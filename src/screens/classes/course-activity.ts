@@ -7,6 +7,7 @@ import {
   accessTo,
   joinCourse,
   membersOf,
+  ownRating,
   rateCourse,
   refreshCourses,
 } from '../../data/content/classes'
@@ -66,6 +67,10 @@ export class CourseActivity extends Activity<'course'> {
   }
 
   private async refresh() {
+    const rated = ownRating(this.view.course).then(stars => {
+      this.view.ownStars = stars
+    })
+    rated.catch(console.warn)
     const [course] = await refreshCourses([this.view.course])
     if (course && !this.signal.aborted) this.show(course)
   }
@@ -97,6 +102,7 @@ export class CourseActivity extends Activity<'course'> {
   private rate(stars: number) {
     return attempt(async () => {
       this.show(await rateCourse(this.view.course, stars))
+      this.view.ownStars = stars
       ui.toast(text('thanksForRating'))
     })
   }

@@ -29,6 +29,8 @@ export class CourseView extends PagedView {
     TopicItem['tells'] &
     Person['tells'] & { join: undefined; rate: number }
 
+  /** What the learner gave; 0 for nothing. */
+  @property({ type: Number }) ownStars = 0
   @property({ attribute: false }) course = Course.create()
   @property({ attribute: false }) access: number = Access.none
   /** Undefined while loading. */
@@ -94,6 +96,7 @@ export class CourseView extends PagedView {
       <dd class="whole">
         <app-stars
           editable
+          .value=${this.ownStars}
           @change=${(event: Event) => tell(this, 'rate', (event.target as Stars).value)}
         ></app-stars>
       </dd>`

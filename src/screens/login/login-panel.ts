@@ -1,6 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { isLoggedIn } from '../../core/session'
+import { ui } from '../../core/ui'
 import { type Registration, signUp } from '../../data/account/registration'
 import { signIn } from '../../data/account/sign-in'
 import { signInSocially, socialPage } from '../../data/account/social'
@@ -125,7 +126,8 @@ export class LoginPanel extends Dialog<boolean> {
   private async submitSocially() {
     const { page, signal } = this
     const token = page && (await social.login(page, signal).catch(console.warn))
-    if (!token || this.isBusy || signal.aborted) return
+    if (this.isBusy || signal.aborted) return
+    if (!token) return ui.toast(text('socialLoginDeclined'))
     this.isBusy = true
     const isDone = await signInSocially(token)
     this.isBusy = false

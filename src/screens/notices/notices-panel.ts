@@ -1,20 +1,21 @@
 import { html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { panels } from '../../core/panels'
+import { on } from '../../core/events'
 import type { Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
-import { timeAgoLong } from '../../core/time-ago'
 import { attempt } from '../../core/ui'
 import { inbox, markMessages } from '../../data/people/messages'
 import type { MessageInfo } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/signs/badge'
 import '../../widgets/controls/button'
+import { ago } from '../../widgets/ago'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/layout/list-item'
 import '../../widgets/layout/listing'
 import '../../widgets/layout/message'
 import '../../widgets/people/portrait'
+import { needsAccount } from '../people/needs-account'
 import { type Notice, readNotice } from './notice'
 
 /** The learner's notifications. A tap opens what the notification is about. */
@@ -33,6 +34,7 @@ export class NoticesPanel extends Dialog {
   override show() {
     const closed = super.show()
     this.listen()
+    on('OnLoginEvent', () => this.listen(), this.signal)
     return closed
   }
 
@@ -51,13 +53,7 @@ export class NoticesPanel extends Dialog {
 
   protected override content() {
     return html`<app-listing card .listing=${this.inbox} .row=${this.row}>
-      <app-empty icon="bell" .text=${text(isLoggedIn() ? 'noNotices' : 'loginRequired')}>
-        ${
-          !isLoggedIn()
-            ? html`<app-button @click=${this.logIn}>${text('login')}</app-button>`
-            : nothing
-        }
-      </app-empty>
+      ${isLoggedIn() ? html`<app-empty icon="bell" text=${text('noNotices')}></app-empty>` : needsAccount('bell')}
     </app-listing>`
   }
 
@@ -67,7 +63,7 @@ export class NoticesPanel extends Dialog {
     const { id, senderId = '', sendTime } = message
     return html`<app-list-item
       heading=${notice.text}
-      text=${sendTime > 0 ? timeAgoLong(sendTime) : ''}
+      text=${sendTime > 0 ? ago(sendTime) : ''}
       ?still=${!notice.open}
       ?more=${notice.open !== undefined}
       @click=${() => this.open(message, notice)}
@@ -82,10 +78,6 @@ export class NoticesPanel extends Dialog {
     this.hide()
     void markMessages([message], 2)
     await attempt(async () => open())
-  }
-
-  private async logIn() {
-    if (await panels.login({})) this.listen()
   }
 }
 

@@ -24,6 +24,11 @@ export class AddFriendsActivity extends Activity<'addFriends'> {
     this.onOtherData()
   }
 
+  override onBack() {
+    super.onBack()
+    if (this.place.fromChats) panels.chats()
+  }
+
   protected override async loadData() {
     this.view.heading = text('addFriends').trim()
     if (!this.view.hasSearched) this.suggest()

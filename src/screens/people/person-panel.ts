@@ -15,6 +15,7 @@ import { Profile, type ScoreData, type SystemLog, type TopicProgress } from '../
 import type { Presence } from '../../model/wire/live'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
+import { ago } from '../../widgets/ago'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/icons'
 import '../../widgets/layout/list-item'
@@ -100,7 +101,9 @@ export class PersonPanel extends Dialog {
   private whereabouts() {
     const { isOnline, lastActive } = this.presence ?? {}
     if (isOnline) return html`<p class="online">${text('online')}</p>`
-    return lastActive ? html`<p>${text('lastActive', timeAgoLong(lastActive))}</p>` : nothing
+    return lastActive
+      ? html`<p>${ago(lastActive, time => text('lastActive', timeAgoLong(time)))}</p>`
+      : nothing
   }
 
   private ways() {
@@ -201,7 +204,7 @@ export class PersonPanel extends Dialog {
 const activityRow = ({ message, time, userName }: SystemLog) => html`<app-list-item
   still
   heading=${[userName, message].filter(Boolean).join(' ').trim()}
-  text=${timeAgoLong(time ?? 0)}
+  text=${ago(time ?? 0)}
 ></app-list-item>`
 
 const topicRow = (topic: TopicProgress) => {

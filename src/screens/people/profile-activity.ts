@@ -46,7 +46,9 @@ export class ProfileActivity extends Activity<'profile'> {
 
   private async connect() {
     const token = this.page && (await social.login(this.page, this.signal).catch(console.warn))
-    if (!token || this.signal.aborted || !(await connectSocially(token))) return
+    if (this.signal.aborted) return
+    if (!token) return ui.toast(text('socialLoginDeclined'))
+    if (!(await connectSocially(token))) return
     await this.reload()
     ui.toast(text('profileUpdated'))
   }
@@ -78,6 +80,9 @@ function mistakesIn({ name, account, password, confirmation }: ProfileForm): Mis
   if (!name) mistakes.name = text('nameMissing')
   if (name.length > longestName) mistakes.name = text('nameTooLong', longestName)
   if (!isLoggedIn()) return mistakes
+  // Who came by a social network chooses both, or goes on without them.
+  if (!currentUser().account && !account && !password) return mistakes
+  if (!currentUser().account && !password) mistakes.password = text('invalidPassword')
   if (!isUserName(account)) mistakes.account = text('isInvalid', text('account'))
   if (password && !isPassword(password))
     mistakes.password = `${text('invalidPassword')}. ${text('passwordForm')}.`

@@ -126,7 +126,7 @@ export class ProfileView extends View {
       label=${label}
       type=${type}
       fill-in=${fillIn}
-      placeholder=${name === 'password' ? '*****' : ''}
+      placeholder=${name === 'password' && this.user.account ? '*****' : ''}
       .value=${this.form[name]}
       .error=${this.mistakes[name] ?? ''}
       ?disabled=${isFixed}

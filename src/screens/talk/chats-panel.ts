@@ -2,12 +2,12 @@ import { html } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { ensureAccount } from '../../core/panels'
 import { currentPlace, goTo } from '../../core/places'
-import { timeAgoLong } from '../../core/time-ago'
 import { type Chat, chats, followChats, othersIn, titleOf } from '../../data/people/chats'
 import { friends } from '../../data/people/friends'
 import { imageOf } from '../../data/people/talk'
 import type { Profile } from '../../model/records'
 import { text } from '../../texts'
+import { ago } from '../../widgets/ago'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/controls/icon-button'
 import '../../widgets/layout/list-item'
@@ -76,7 +76,7 @@ export class ChatsPanel extends Dialog {
 
   private addFriends() {
     this.hide()
-    goTo({ name: 'addFriends', previous: currentPlace() })
+    goTo({ name: 'addFriends', fromChats: true, previous: currentPlace() })
   }
 }
 
@@ -94,7 +94,7 @@ function chatRow(chat: Chat) {
     @click=${() => showChat(chat)}
   >
     <app-portrait slot="start" user-id=${othersIn(chat)[0]?.id ?? ''} name=${name}></app-portrait>
-    <small slot="end">${timeAgoLong(chat.activeTime)}</small>
+    <small slot="end">${ago(chat.activeTime)}</small>
   </app-list-item>`
 }
 

@@ -1,10 +1,10 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { currentUser, userId } from '../../core/session'
-import { timeAgoLong } from '../../core/time-ago'
 import type { Entry } from '../../data/people/talk'
 import { isAdmin } from '../../model/people/users'
 import { text } from '../../texts'
+import { ago } from '../../widgets/ago'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import '../../widgets/people/portrait'
@@ -81,7 +81,7 @@ export class Comment extends LitElement {
     const { childIds, createdTime, likeIds } = entry
     const isLiked = likeIds.includes(userId())
     const mayDelete = entry.userId === userId() || isAdmin(currentUser())
-    return html`<time>${timeAgoLong(createdTime ?? 0)}</time>
+    return html`<time>${ago(createdTime ?? 0)}</time>
       <button aria-pressed=${isLiked} @click=${() => tell(this, 'like', entry)}>
         ${text(isLiked ? 'unlike' : 'like')}${likeIds.length ? ` (${likeIds.length})` : nothing}
       </button>

@@ -15,12 +15,12 @@ export class PostsActivity extends Activity<'post'> {
     super.bindEvents()
     this.when('whose-posts', whose => this.choose(whose))
     this.onOtherData()
+    void ensureAccount(this.place)
   }
 
   protected override async loadData() {
     this.view.heading = text('post')
     this.choose(this.view.whose)
-    void ensureAccount(this.place)
   }
 
   private choose(whose: 'all' | 'own') {

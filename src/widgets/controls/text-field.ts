@@ -136,6 +136,12 @@ export class TextField extends LitElement {
         border-color: var(--color-action);
         box-shadow: 0 0 0 2px color-mix(in srgb, var(--color-theme) 35%, transparent);
       }
+      /* What can't be changed stands there as a text. */
+      .box:has(:disabled) {
+        border-color: transparent;
+        background: var(--color-sunken);
+        color: var(--color-text-soft);
+      }
       .box[data-wrong] {
         border-color: var(--color-wrong-text);
       }

@@ -254,6 +254,9 @@ export abstract class Dialog<Result = void> extends LitElement {
         overflow: auto;
         overscroll-behavior: contain;
       }
+      .content:first-child {
+        padding-top: var(--space-5);
+      }
       .page .content {
         padding: var(--space-4);
       }

@@ -1,0 +1,41 @@
+import { AsyncDirective, directive } from 'lit/async-directive.js'
+import { timeAgoLong } from '../core/time-ago'
+
+const minuteMs = 60_000
+const firstMinuteStepMs = 10_000
+
+/** How long ago something happened, which goes on while it shows: `<small>${ago(time)}</small>`. */
+class Ago extends AsyncDirective {
+  private time = 0
+  private format = timeAgoLong
+  private timer?: ReturnType<typeof setTimeout>
+
+  override render(time: number, format = timeAgoLong) {
+    this.time = time
+    this.format = format
+    this.plan()
+    return format(time)
+  }
+
+  private plan() {
+    clearTimeout(this.timer)
+    if (!this.isConnected) return
+    const isNew = Date.now() - this.time < minuteMs
+    this.timer = setTimeout(() => this.show(), isNew ? firstMinuteStepMs : minuteMs)
+  }
+
+  private show() {
+    this.setValue(this.format(this.time))
+    this.plan()
+  }
+
+  protected override disconnected() {
+    clearTimeout(this.timer)
+  }
+
+  protected override reconnected() {
+    this.show()
+  }
+}
+
+export const ago = directive(Ago)
