@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { startServer } from '../server/server'
 import { startSocialNetwork } from '../server/testing/social-network'
-import { newLearner, openMenu } from './accounts'
+import { newLearner, openMenu, register } from './accounts'
 import { button, heading, keepApp, open, serviceAddress, test } from './app'
 import { startLine } from './line'
 
@@ -118,6 +118,59 @@ test('whoever was cut off gets all that was written, and what they wrote arrives
   await expect(ann.getByRole('textbox', { name: /^Write a/ })).toHaveValue('And then')
   await expect(ann.getByText(/Not sent|Sending/)).toHaveCount(0)
   line.close()
+})
+
+test('whoever was put out by a new password hears of it, and what they wrote goes out afterwards', async ({
+  browser,
+  page,
+}) => {
+  test.slow()
+  // One panel asks for the account, although the content arrives behind it.
+  const line = await startLine(serviceAddress())
+  line.slowDown(100)
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+  })
+  const ann = await context.newPage()
+  await ann.goto(line.address)
+  await openMenu(ann, 'Post')
+  await expect(ann.getByRole('heading', { name: 'Login' })).toBeVisible()
+  line.slowDown(0)
+  await keepApp(ann)
+  await expect(ann.locator('app-login')).toHaveCount(1)
+  await register(ann, 'ended-ann', 'Ann')
+
+  const signIn = async (device: Page, password: string) => {
+    await device.getByRole('textbox', { name: 'Account' }).fill('ended-ann')
+    await device.getByRole('textbox', { name: 'Password' }).fill(password)
+    await button(device, 'Login').last().tap()
+    await expect(device.getByText('Hello Ann')).toBeVisible()
+    await expect(device.locator('app-login')).toHaveCount(0)
+  }
+  await openMenu(page, 'Login')
+  await signIn(page, 'secret1')
+  await button(page, 'Menu').tap()
+  await button(page, /^Ann/).tap()
+  await page.getByRole('textbox', { name: 'Password', exact: true }).fill('secret2')
+  await page.getByRole('textbox', { name: 'Re-type the password' }).fill('secret2')
+  await button(page, 'Save').tap()
+  await expect(button(page, 'Save')).toBeHidden()
+
+  await write(ann, 'Who learns with me?')
+  const alert = ann.locator('app-alert')
+  await expect(alert).toContainText('You were logged out')
+  await alert.getByRole('button', { name: 'Cancel' }).tap()
+  await expect(ann.getByText('Not sent')).toBeVisible()
+  await button(ann, 'Try Again').tap()
+  await alert.getByRole('button', { name: 'Login' }).tap()
+  await signIn(ann, 'secret2')
+  await expect(ann.getByText('Not sent')).toBeHidden()
+  await button(page, 'Back').tap()
+  await openMenu(page, 'Post')
+  await expect(message(page, 'Who learns with me?')).toHaveCount(1)
+  line.close()
+  await context.close()
 })
 
 test('a learner signs in with the social network', async ({ page }) => {
