@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { readGame, writeGame } from '../model/learning/challenges'
 import { askCard } from './ask'
-import { readQuiz, writeQuiz } from './challenge-questions'
+import { readQuiz, readResponse, writeQuiz, writeResponse } from './challenge-questions'
 import { choice } from './choice/choice'
 import { card, deck } from './engine/fixtures'
 import { kindOf, kindOfType, type Question } from './kinds'
@@ -30,6 +31,12 @@ test('an order of words travels as one, and both get the same', () => {
   const question = readQuiz(quiz)
   expect(question?.kind).toBe('order')
   expect(readQuiz(quiz)).toEqual(question)
+  if (question?.kind !== 'order') throw new Error('Not an order')
+  const order = [...question.words.keys()].toReversed()
+  const answer = { right: false, time: 1, ...writeResponse(question, order) }
+  const answers = new Map([[String(quiz.id), answer]])
+  const sent = readGame(writeGame({ quizzes: [quiz], answers }))!
+  expect(readResponse(question, sent.answers.get(String(quiz.id))!)).toEqual(order)
 })
 
 test('what one response can not judge is left out', () => {

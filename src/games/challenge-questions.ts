@@ -132,7 +132,20 @@ export function writeResponse(question: Question, response: unknown) {
 export function readResponse(question: Question, { index, text = '' }: ChallengeAnswer): unknown {
   if (question.kind === 'choice') return [index]
   if (question.kind === 'statement') return index === 1
+  if (question.kind === 'order') return positionsIn(text, question.words)
   return question.kind === 'spelling' ? { text, isSent: true } : undefined
+}
+
+/** Finds the words in the order in which the text has them. */
+function positionsIn(text: string, words: readonly string[]): number[] {
+  const found: number[] = []
+  for (let rest = `${text} `; rest; ) {
+    const next = words.findIndex((word, at) => !found.includes(at) && rest.startsWith(`${word} `))
+    if (next < 0) return found
+    found.push(next)
+    rest = rest.slice(words[next]!.length + 1)
+  }
+  return found
 }
 
 /** The position of the chosen answer. Other responses than choices give 0 or 1. */
