@@ -1,5 +1,13 @@
 import { createHash } from 'node:crypto'
-import { Card, CardData, Course, DocumentInfo, News, Topic } from '../src/model/records'
+import {
+  Card,
+  CardData,
+  Course,
+  DocumentInfo,
+  News,
+  Topic,
+  VideoScenario,
+} from '../src/model/records'
 import { databasePlans } from '../src/storage/databases'
 import type { Manifest } from '../src/storage/packed'
 import { type Content, readContent } from './content'
@@ -42,6 +50,8 @@ function packDatabases(
         addTable(database, 'Course', Course, classes.courses)
         addTable(database, 'DocumentInfo', DocumentInfo, classes.documents)
         addTable(database, 'News', News, classes.news)
+        if (classes.videos.length)
+          addTable(database, 'VideoScenario', VideoScenario, classes.videos)
       }),
     ],
     [

@@ -1,7 +1,7 @@
 import { groupBy } from '../src/model/basics/group'
 import { EditionConfig } from '../src/model/edition'
 import { CourseStatus } from '../src/model/people/classes'
-import { Course, DocumentInfo, News, Topic } from '../src/model/records'
+import { Course, DocumentInfo, News, Topic, VideoScenario } from '../src/model/records'
 import { LanguageId, TopicType } from '../src/model/records/codes'
 import type { Content } from './content'
 import { dateOf, documentOf, lessonKey, type Course as Source, withPictures } from './courses'
@@ -23,10 +23,13 @@ export function toCourseRecords({ courses, news }: Content, files: Files) {
     courses: made,
     documents: [...new Map(documents.map(document => [document.id, document])).values()],
     news: news.map(article => toNews(article, files)),
+    videos: courses.flatMap(toVideos),
   }
 }
 
 const courseId = ({ file }: Source) => idOf(`course/${file}`)
+const lessonId = (course: Source, lesson: Section) =>
+  idOf(`lesson/${course.file}/${lessonKey(lesson)}`)
 const documentId = (value: string) => idOf(documentOf(value).path)
 const pictureOf = (section: Section, files: Files) =>
   findPicture(files, factOf(section, 'picture')) ?? ''
@@ -34,7 +37,7 @@ const pictureOf = (section: Section, files: Files) =>
 const toLessons = (course: Source, files: Files) =>
   course.lessons.map((lesson, position) =>
     Topic.create({
-      id: idOf(`lesson/${course.file}/${lessonKey(lesson)}`),
+      id: lessonId(course, lesson),
       parentId: courseId(course),
       courseId: courseId(course),
       appId: EditionConfig.appId,
@@ -50,6 +53,16 @@ const toLessons = (course: Source, files: Files) =>
       orderIndex: position + 1,
       priority: position + 1,
       lastUpdate: published,
+    }),
+  )
+
+/** The page that shows above a lesson. */
+const toVideos = (course: Source) =>
+  course.lessons.flatMap(lesson =>
+    factsOf(lesson, 'video').map(({ value }) => {
+      const { path, title } = documentOf(value)
+      const id = lessonId(course, lesson)
+      return VideoScenario.create({ id, heading: title, url: `/${path}`, status: 1 })
     }),
   )
 

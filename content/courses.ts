@@ -17,7 +17,16 @@ const isCourse = (file: string) => /^courses\/.+\.md$/.test(file)
 /** Reads and checks the courses and news. `sources` are the topics that lessons can refer to. */
 export function readCourses(files: Files, sources: ReadonlySet<string>, mistakes: Mistakes) {
   const courses = [...files.keys()].filter(isCourse).flatMap(file => {
-    const known = ['category', 'picture', 'teacher', 'summary', 'practice', 'document', 'id']
+    const known = [
+      'category',
+      'picture',
+      'teacher',
+      'summary',
+      'practice',
+      'document',
+      'video',
+      'id',
+    ]
     const [about, ...lessons] = parsePage(file, files.get(file)!, known, mistakes)
     if (!about) return []
     const wrong = (line: number, reason: string) => mistakes.add(file, line, reason)
@@ -34,7 +43,7 @@ export function readCourses(files: Files, sources: ReadonlySet<string>, mistakes
       for (const { value, line } of factsOf(lesson, 'practice')) {
         if (!sources.has(value)) wrong(line, `no topic of the outline is made of "${value}"`)
       }
-      for (const { value, line } of factsOf(lesson, 'document')) {
+      for (const { value, line } of [...factsOf(lesson, 'document'), ...factsOf(lesson, 'video')]) {
         const { path, title } = documentOf(value)
         if (!files.has(path)) wrong(line, `there is no file "${path}"`)
         if (!title) wrong(line, 'the document needs a title after its file')

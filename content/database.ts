@@ -21,5 +21,6 @@ export function addTable(
 ) {
   database.exec(createTable(name, type))
   const insert = database.prepare(insertRow(name, type))
-  for (const each of records) insert.run(...toRow(type, each))
+  const plain = (value: unknown) => (typeof value === 'boolean' ? Number(value) : value)
+  for (const each of records) insert.run(...toRow(type, each).map(plain))
 }

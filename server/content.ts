@@ -20,6 +20,12 @@ export class Content {
     this.database.exec('CREATE INDEX CardParent ON Card(parentId)')
   }
 
+  /** Editions without such records have no table for them. */
+  has(type: RecordType): boolean {
+    const sql = "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?"
+    return this.database?.prepare(sql).get(simpleName(type)) !== undefined
+  }
+
   select<T extends object>(type: RecordType<T>, condition: string, ...values: Argument[]): T[] {
     if (!this.database) return []
     const sql = `${selectRows(simpleName(type), type)} WHERE ${condition}`

@@ -1,5 +1,5 @@
 import { isOwn } from '../src/model/learning/topics'
-import { CardData, type Topic } from '../src/model/records'
+import { CardData, type Topic, VideoScenario } from '../src/model/records'
 import { TopicStatus } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
 import type { Caller } from './caller'
@@ -114,7 +114,18 @@ export function topics(context: ServiceContext) {
         ]),
       ],
       /** No topic has a video yet. */
-      mapVideoForTopic: (_caller, { topicIds }) => new Map(topicIds.map(id => [id, undefined])),
+      mapVideoForTopic(_caller, { topicIds }) {
+        const videos = content.has(VideoScenario)
+          ? content.select(VideoScenario, ...among('id', topicIds))
+          : []
+        const found = new Map(
+          videos.map(({ caption, heading, id, url }) => [
+            id,
+            VideoScenario.create({ caption, heading, id, url, status: 1 }),
+          ]),
+        )
+        return new Map(topicIds.map(id => [id, found.get(id)]))
+      },
     }),
 
     ...writes({

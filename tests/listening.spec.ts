@@ -91,7 +91,8 @@ test('a conversation is heard, each line in the voice of its speaker, and can be
 
 test('words of the exam and of every day are learnt, and advice is at hand', async ({ page }) => {
   await choose(page, 'Reading')
-  await button(page, 'Tips & tricks').tap()
+  const sentences = page.getByRole('tabpanel', { name: 'Sentences' })
+  await sentences.getByRole('button', { name: 'Tips & tricks' }).tap()
   await expect(page.getByText(/Part 5/).first()).toBeVisible()
   await button(page, 'Back').tap()
 
@@ -108,5 +109,18 @@ test('words of the exam and of every day are learnt, and advice is at hand', asy
 
   await openTest(page, 'Vocabulary')
   await page.locator('app-topic-item').first().getByRole('button').first().tap()
+  await expect(page.locator('app-question')).toBeVisible()
+})
+
+test('a lesson has its film above the text, and something to try below', async ({ page }) => {
+  await choose(page, 'Reading')
+  await button(page, 'Menu').tap()
+  await button(page, 'Classes').tap()
+  await button(page, /^Know your test/).tap()
+  await page.getByRole('tab', { name: 'Lesson' }).tap()
+  await button(page, /^1\. The seven parts/).tap()
+  const film = page.frameLocator('iframe')
+  await expect(film.getByText('1. Photographs')).toBeVisible()
+  await openTest(page, 'Photographs 1')
   await expect(page.locator('app-question')).toBeVisible()
 })

@@ -12,6 +12,7 @@ import { packagesOf } from './packages'
 import { packedContent, packedOfType } from './packed'
 import { refreshTopics, saveTopics } from './refresh'
 import type { Source } from './source'
+import { addVideos } from './videos'
 import { vocabulary, vocabularyId } from './vocabulary'
 
 const sources: readonly Source[] = [packedContent, ownContent, vocabulary]
@@ -43,6 +44,8 @@ export async function loadChildTopics(parent: Topic): Promise<Topic[]> {
   const source = sourceWith(parent.database)
   const children = await source.topicsBelow([parent.id!])
   await addChildren(children, new Set([parent.id]))
+  // Nobody waits for them: the topics are here.
+  void addVideos(children)
   await addProgress(children)
   if (source === packedContent) refreshTopics(parent.id!)
   return children.sort(byPriority)
@@ -61,6 +64,7 @@ export async function loadTopics(ids: readonly Id[]): Promise<Topic[]> {
   }
   const topics = [...new Set(ids)].flatMap(id => found.get(id) ?? [])
   await addChildren(topics)
+  void addVideos(topics)
   await addProgress(topics)
   return topics
 }

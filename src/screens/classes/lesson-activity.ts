@@ -2,6 +2,7 @@ import { goTo, type Place } from '../../core/places'
 import { ui } from '../../core/ui'
 import { loadCourse, loadDocuments, visitLesson } from '../../data/content/classes'
 import { loadChildTopics, loadCourseTopics, loadTopics } from '../../data/content/topics'
+import { addVideos } from '../../data/content/videos'
 import { watchDiscussionCount } from '../../data/people/discussions'
 import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
@@ -42,6 +43,7 @@ export class LessonActivity extends Activity<'lesson'> {
     const { topic } = this.place
     const talk = talkAbout({ parentId: topic.id!, type: TalkType.item })
     fill(this.view, { talk, state: 'ready' })
+    void addVideos([topic]).then(() => fill(this.view, { video: topic.videoScenario }))
     visitLesson(topic).catch(console.error)
     const [topics, next] = await Promise.all([
       topic.childrentIds.length ? loadTopics(topic.childrentIds) : loadChildTopics(topic),

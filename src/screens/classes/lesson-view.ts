@@ -2,7 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property, query, state } from 'lit/decorators.js'
 import type { Talk } from '../../data/people/talk'
 import { PagedView } from '../../frame/paged-view'
-import type { DocumentInfo, Topic } from '../../model/records'
+import type { DocumentInfo, Topic, VideoScenario } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
 import '../../widgets/controls/icon-button'
@@ -25,6 +25,7 @@ export class LessonView extends PagedView {
 
   /** HTML from the content. */
   @property() description = ''
+  @property({ attribute: false }) video?: VideoScenario
   @property({ attribute: false }) topics: readonly Topic[] = []
   @property({ type: Boolean }) hasDocuments = false
   @property({ attribute: false }) documents?: readonly DocumentInfo[]
@@ -61,8 +62,9 @@ export class LessonView extends PagedView {
   }
 
   private reading() {
-    const { description, next, topics } = this
-    return html`${
+    const { description, next, topics, video } = this
+    return html`${video ? this.film(video) : nothing}
+    ${
       description.trim()
         ? html`<article><app-markup .text=${description}></app-markup></article>`
         : nothing
@@ -88,6 +90,21 @@ export class LessonView extends PagedView {
           </div>`
         : nothing
     }`
+  }
+
+  /** Pages of our own run no scripts: they could reach the app around them. */
+  private film({ caption, heading, url }: VideoScenario) {
+    const isOurs = url.startsWith('/documents/')
+    if (!isOurs && !url.startsWith('https://')) return nothing
+    return html`<figure>
+      <iframe
+        src=${url}
+        title=${heading || text('content')}
+        sandbox=${isOurs ? '' : 'allow-scripts allow-same-origin allow-presentation'}
+        allowfullscreen
+      ></iframe>
+      <figcaption><b>${heading}</b>${caption}</figcaption>
+    </figure>`
   }
 
   private documentList() {
@@ -126,6 +143,18 @@ export class LessonView extends PagedView {
     css`
       main {
         position: relative;
+      }
+      figure {
+        display: grid;
+        gap: var(--space-2);
+        margin: 0;
+      }
+      iframe {
+        width: 100%;
+        aspect-ratio: 16 / 9;
+        border: 0;
+        border-radius: var(--radius-m);
+        background: var(--color-dark);
       }
       article {
         padding: var(--space-4);

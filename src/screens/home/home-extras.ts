@@ -64,8 +64,9 @@ export class HomeExtras implements Extras {
     const shown = await this.choosePackage(all)
     const roots = EditionConfig.appMode === 1 ? [...shown, vocabularyRoot()] : [...shown]
     await this.loadTips(roots)
-    if (!roots.some(({ totalCardNum }) => totalCardNum > 0)) return roots
     const name = this.chosen?.name ?? EditionConfig.appName
+    this.home.view.heading = name
+    if (!roots.some(({ totalCardNum }) => totalCardNum > 0)) return roots
     return [Topic.create({ id: appId(), name, type: TopicType.cards, childrentTopics: roots })]
   }
 
@@ -75,8 +76,7 @@ export class HomeExtras implements Extras {
     const chosen = await chosenPackage(all)
     this.hasChosen = chosen !== undefined
     this.chosen = chosen ?? this.packages[0]!
-    const { childrentTopics, name } = this.chosen
-    this.home.view.heading = name
+    const { childrentTopics } = this.chosen
     const isWhole = !childrentTopics.length || childrentTopics.some(child => child.totalCardNum > 0)
     return isWhole ? [this.chosen] : childrentTopics.toSorted(byPriority)
   }

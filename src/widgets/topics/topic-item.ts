@@ -14,7 +14,7 @@ import {
   standingIn,
 } from '../../model/learning/topics'
 import type { ItemInfo, Topic } from '../../model/records'
-import { TopicStatus } from '../../model/records/codes'
+import { SourceCode, TopicStatus } from '../../model/records/codes'
 import { text } from '../../texts'
 import '../controls/button'
 import { controls, wholeRow } from '../controls/controls'
@@ -52,7 +52,9 @@ export class TopicItem extends LitElement {
     const hasProgress =
       !isTask(topic) &&
       !isLesson(topic) &&
-      (EditionConfig.nestsContent || topic.childrentType === 2)
+      (EditionConfig.nestsContent ||
+        topic.childrentType === 2 ||
+        topic.database !== SourceCode.content)
     return html`<div class="row">
         ${hasProgress ? progressOf(topic) : nothing}
         <button class="main" @click=${() => this.practise(topic)}>
