@@ -121,10 +121,11 @@ export class GameActivity extends Activity<'game'> {
     const { cards, cardIds, topic, topics = [] } = this.game
     const shown = topics.length === 1 ? topics[0] : topic
     const previous = previousOf(this.place)
+    if (!network.isOnline) ui.toast(text('offlineMode'))
     if (cards || cardIds || !shown || previous.name === 'aboutTopic') {
       return
     }
-    ui.toast(text(network.isOnline ? 'noData' : 'offlineMode'))
+    if (network.isOnline) ui.toast(text('noData'))
     goTo({ name: 'aboutTopic', topic: shown, parent: topic, previous })
   }
 
