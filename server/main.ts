@@ -1,10 +1,12 @@
 import { createServer } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { DatabaseError } from 'pg'
 import { lookupsOf } from './lookups'
 import { outsideServices } from './outside-sets'
 import { phoneApps } from './phone-apps'
 import { pushSettings } from './push'
+import { Unavailable } from './refused'
 import { startServer } from './server'
 import { socialSettings } from './social-network'
 import { fileProblem } from './sqlite-store'
@@ -15,18 +17,9 @@ const file = DATA_FILE ?? join(import.meta.dirname, '../data/study.sqlite')
 const port = PORT === undefined ? await freePort(usualPort) : Number(PORT)
 /** For running requests when the service ends; apps send again what was cut off. */
 const patienceMs = 5000
+const retryMs = 2000
 
-const { address, close } = await startServer({
-  host: HOST,
-  port,
-  database: DATABASE_URL ?? file,
-  outside: outsideServices(process.env),
-  social: socialSettings(process.env),
-  uploadFolder: UPLOAD_FOLDER,
-  lookups: lookupsOf(process.env),
-  apps: phoneApps(process.env),
-  push: pushSettings(process.env),
-}).catch(error => {
+const { address, close } = await start().catch(error => {
   const problem = problemOf(error)
   if (!problem) throw error
   console.error(problem)
@@ -36,6 +29,28 @@ if (PORT === undefined && port !== usualPort) {
   console.log(`Port ${usualPort} is taken, so this takes port ${port}.`)
 }
 console.log(`The study app is ready at ${address}`)
+
+/** After a restart of the machine, the database may take longer to come up. */
+async function start(): ReturnType<typeof startServer> {
+  try {
+    return await startServer({
+      host: HOST,
+      port,
+      database: DATABASE_URL ?? file,
+      outside: outsideServices(process.env),
+      social: socialSettings(process.env),
+      uploadFolder: UPLOAD_FOLDER,
+      lookups: lookupsOf(process.env),
+      apps: phoneApps(process.env),
+      push: pushSettings(process.env),
+    })
+  } catch (error) {
+    if (!(error instanceof Unavailable)) throw error
+    console.error(`${error.message}. The service waits for it.`)
+    await setTimeout(retryMs)
+    return start()
+  }
+}
 
 /** A plain message for problems with the settings or the machine. */
 function problemOf(error: NodeJS.ErrnoException) {
@@ -55,7 +70,7 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.on(signal, async () => {
     if (isClosing) return
     isClosing = true
-    setTimeout(() => process.exit(), patienceMs)
+    void setTimeout(patienceMs).then(() => process.exit())
     await close()
     process.exit()
   })

@@ -47,7 +47,7 @@ const isAway = (error: unknown) =>
 const reached = <T>(answer: Promise<T>) =>
   answer.catch((error: Error) => {
     throw isAway(error)
-      ? new Unavailable(`The database is away: ${error.message}`, { cause: error })
+      ? new Unavailable(`The database is away: ${error.message || codeOf(error)}`, { cause: error })
       : error
   })
 

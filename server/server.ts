@@ -202,7 +202,8 @@ const mostUnread = 256 * 1024
 const longestChange = 8 * 1024
 
 /** The streams over which pages hear news, and the paths that these listen to. */
-function openStreams(server: FastifyInstance, { live }: Service) {
+function openStreams(server: FastifyInstance, service: Service) {
+  const { live } = service
   const streams = '/tavrin/live'
   const paths = `${streams}/paths`
   for (const url of [streams, paths]) {
@@ -228,7 +229,9 @@ function openStreams(server: FastifyInstance, { live }: Service) {
     }
     try {
       // Copied, so that the stream doesn't keep the whole request in memory.
-      await live.open({ ...headersOf(request) }, write, end, closed.signal)
+      const headers = { ...headersOf(request) }
+      const leave = await service.enter(headers)
+      await live.open(headers, write, end, closed.signal).finally(leave)
     } catch (error) {
       if (!(error instanceof Refused)) log(error)
       if (!raw.headersSent) raw.statusCode = statusOf(error)
@@ -238,7 +241,9 @@ function openStreams(server: FastifyInstance, { live }: Service) {
   server.post(paths, { bodyLimit: longestChange }, async (request, reply) => {
     reply.headers(forAnyOrigin)
     try {
-      await live.ask(headersOf(request), textOf(request))
+      const headers = headersOf(request)
+      const leave = await service.enter(headers)
+      await live.ask(headers, textOf(request)).finally(leave)
       return reply.code(204).send()
     } catch (error) {
       if (!(error instanceof Refused)) log(error)

@@ -171,7 +171,7 @@ export class Service {
 
   async answer(text: string, headers: RequestHeaders): Promise<EncodedReply> {
     const network = networkOf(headers.address)
-    const leave = await this.calls.enter(headers.session, network)
+    const leave = await this.enter(headers)
     try {
       const caller = await Caller.of(this.context.store, headers)
       const request = await this.read(text, caller)
@@ -187,6 +187,11 @@ export class Service {
     } finally {
       leave()
     }
+  }
+
+  /** Waits for the caller's turn. Returns a function that ends it. */
+  enter({ address, session }: RequestHeaders): Promise<() => void> {
+    return this.calls.enter(session, networkOf(address))
   }
 
   /**
