@@ -142,10 +142,7 @@ function headersOf(request: FastifyRequest): RequestHeaders {
     session: one(sessionHeader) ?? '',
     request: one(requestHeader),
     mark: one(markHeader),
-    // Computed only when it is needed.
-    get address() {
-      return request.ip
-    },
+    address: request.ip,
   }
 }
 
@@ -228,8 +225,7 @@ function openStreams(server: FastifyInstance, service: Service) {
       else raw.write(text)
     }
     try {
-      // Copied, so that the stream doesn't keep the whole request in memory.
-      const headers = { ...headersOf(request) }
+      const headers = headersOf(request)
       const leave = await service.enter(headers)
       await live.open(headers, write, end, closed.signal).finally(leave)
     } catch (error) {
