@@ -198,8 +198,9 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
         return async () => {
           if (isRenamed && (await accountNamed(account))) return taken
           if (person && !(await connect(before.id, person, fromEditor))) return socialTaken
-          const name = user.name || before.name
-          const email = isEmail(user.email) ? user.email : before.email
+          // Empty fields are filled from the social network.
+          const name = user.name || before.name || (person?.name ?? '').slice(0, longestName)
+          const email = [user.email, before.email, person?.email ?? ''].find(isEmail) ?? ''
           // The editor doesn't know the privacy that the settings hold.
           const privacy = fromEditor ? before.privacy : user.privacy
           await store.run(

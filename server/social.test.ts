@@ -10,6 +10,7 @@ test('the network itself says who signs in, and who their friends are', async ()
   const people = {
     ann: { name: 'Ann Smith', friendIds: ['leo', 'bob'] },
     bob: { name: 'Bob Brown', friendIds: [] },
+    mai: { name: 'Mai Anh', friendIds: [] },
     elsewhere: { name: 'Eve Moss', friendIds: [] },
   }
   const network = await startSocialNetwork(people, 'ann')
@@ -45,6 +46,12 @@ test('the network itself says who signs in, and who their friends are', async ()
     expect(await change(mai, { id: mai.userId, facebookToken: 'token of bob' })).toBe(6)
     expect(await mai.call('getUserInfoForDevice', { userId: mai.userId, appId })).toMatchObject({
       facebookId: '',
+    })
+    // The network fills in what the account lacks.
+    expect(await change(mai, { id: mai.userId, facebookToken: 'token of mai' })).toBe(0)
+    expect(await mai.call('getUserInfoForDevice', { userId: mai.userId, appId })).toMatchObject({
+      name: 'Mai Anh',
+      email: 'a@example.org',
     })
   } finally {
     await server.close()

@@ -181,6 +181,10 @@ test('markup keeps what reads well and loses what could do harm', async ({ page 
     ['<form><input>a</form><style>p{}</style>', 'a'],
     ['<iframe src="http://a.org"></iframe><iframe srcdoc="a"></iframe>', ''],
     [`<iframe src="${page.url()}"></iframe>`, ''],
+    [
+      '<iframe src="https://a.org/v"></iframe>',
+      '<a href="https://a.org/v" target="_blank" rel="noopener noreferrer">See details</a>',
+    ],
   ]
   const clean = (markup: string) =>
     page.evaluate(async markup => {
@@ -190,7 +194,7 @@ test('markup keeps what reads well and loses what could do harm', async ({ page 
       return place.innerHTML
     }, markup)
   for (const [given, kept] of cases) expect(await clean(given), given).toBe(kept)
-  const frame = await clean('<iframe src="https://a.org/v" onload="x()"></iframe>')
+  const frame = await clean('<iframe src="https://player.vimeo.com/v" onload="x()"></iframe>')
   expect(frame).toContain('sandbox="allow-scripts')
   expect(frame).not.toContain('onload')
 })

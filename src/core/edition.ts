@@ -3,6 +3,7 @@ import type { Id } from '../model/records/fields'
 import { perSession } from './session'
 
 let chosen = EditionConfig.appId
+let chosenName = ''
 const borrowed: { id: Id }[] = []
 
 /** The learner's root topic, even while a course is open. */
@@ -22,9 +23,13 @@ export function borrowAppId(id: Id, signal: AbortSignal) {
 }
 
 /** Changes the learner's root topic until the app is closed. */
-export function chooseAppId(id: Id) {
+export function chooseAppId(id: Id, name = '') {
   chosen = id
+  chosenName = name
 }
+
+/** The name of the root topic that was chosen instead of the edition's own, or ''. */
+export const pickedName = () => (chosen === EditionConfig.appId ? '' : chosenName)
 
 /**
  * Creates a separate value for each session and edition, on first use. An open course counts as an

@@ -103,6 +103,7 @@ export async function accept(user: UserInfo | undefined, next: string): Promise<
   await remember(user, next)
   connect({ session: next })
   beginSession(user)
+  learner().expectNews()
   await greet()
   ui.toast(text('hello', displayName()))
   return true

@@ -38,6 +38,8 @@ export class LearnerData {
   readonly ownCards = new OwnCardTable(this.owner)
   readonly ownTopics = new OwnTopicTable(this.owner, this.ownCards)
   readonly uploads = new Uploads(this.owner)
+  /** Set at a sign-in, until this device has what the learner did elsewhere. */
+  private isArriving = false
   private synchronising?: Promise<void>
   private reminding?: Promise<void>
 
@@ -87,15 +89,31 @@ export class LearnerData {
     void this.synchronise()
   }
 
+  /** Called after a sign-in: what this device knows of the learner may be old by now. */
+  expectNews() {
+    this.isArriving = this.owner.hasAccount
+  }
+
+  /** Whether the learner's progress on this device is still missing, or older than the sign-in. */
+  async isIncomplete(): Promise<boolean> {
+    return this.owner.hasAccount && (this.isArriving || !(await this.progress.isKnown()))
+  }
+
   private async exchange() {
     const { hasAccount, signal } = this.owner
     if (!hasAccount || !network.isOnline) return
+    const wasIncomplete = await this.isIncomplete()
     this.uploads.sendAll().catch(console.warn)
     const ends = await Promise.allSettled(this.tables.map(table => table.synchronise()))
     if (signal.aborted) return
     for (const end of ends)
       if (end.status === 'rejected') console.warn(`Synchronised later: ${end.reason}`)
-    if (ends.some(end => end.status === 'fulfilled' && end.value)) {
+    const hasArrived = [this.progress, this.topics].every(
+      table => ends[this.tables.indexOf(table)]?.status === 'fulfilled',
+    )
+    if (hasArrived) this.isArriving = false
+    const isComplete = wasIncomplete && !(await this.isIncomplete())
+    if (isComplete || ends.some(end => end.status === 'fulfilled' && end.value)) {
       this.remind()
       fire('LearnerDataChangedEvent')
     }

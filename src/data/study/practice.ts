@@ -1,4 +1,4 @@
-import { displayName } from '../../core/session'
+import { currentUser, displayName } from '../../core/session'
 import { settings } from '../../core/settings'
 import { groupBy } from '../../model/basics/group'
 import {
@@ -8,6 +8,7 @@ import {
   type GameLog,
   type Learner,
 } from '../../model/learning/game-log'
+import { isAdmin } from '../../model/people/users'
 import { type Card, GivenAnswer, KeptText, type Topic, type UserSetting } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import {
@@ -93,7 +94,10 @@ export const practice = {
   /** Computes and saves everything that changes after a practice. */
   async record(log: GameLog): Promise<Recorded> {
     const before = await practice.loadLearner(log)
-    const changes = changesAfter(log, before)
+    const after = changesAfter(log, before)
+    // Administrators gain no experience from reviews.
+    const isUnpaid = log.topicId === undefined && isAdmin(currentUser())
+    const changes = isUnpaid ? { ...after, points: 0 } : after
     await practice.save(changes)
     return { before, changes }
   },

@@ -24,7 +24,9 @@ interface Category {
 /** The last selected category, for when the learner comes back to this place. */
 const lastCategories = new WeakMap<Place, string>()
 
-const isMine = (course: Course) => accessTo(course) === Access.full
+const isJoined = (course: Course) => accessTo(course) === Access.full
+/** Includes courses that the learner asked to join. */
+const isMine = (course: Course) => accessTo(course) !== Access.none
 
 /** Shows all courses and news. */
 export class ClassesActivity extends Activity<'homePage'> {
@@ -95,9 +97,9 @@ export class ClassesActivity extends Activity<'homePage'> {
     )
     const category = this.categories[position]
     const courses = this.courses
-      .filter(course => isPublished(course) || isMine(course))
+      .filter(course => isPublished(course) || isJoined(course))
       .filter(course => category?.has(course) && course.name.toLowerCase().includes(this.words))
       .sort((a, b) => a.name.localeCompare(b.name))
-    fill(this.view, { courses, category: position, joined: new Set(courses.filter(isMine)) })
+    fill(this.view, { courses, category: position, joined: new Set(courses.filter(isJoined)) })
   }
 }

@@ -21,7 +21,7 @@ export class LessonActivity extends Activity<'lesson'> {
   constructor(place: Place<'lesson'>) {
     super(place)
     const { description, documentIds, name } = place.topic
-    fill(this.view, { heading: name, description, hasDocuments: documentIds.length > 0 })
+    fill(this.view, { heading: name, description, documentCount: documentIds.length })
   }
 
   protected override bindEvents() {

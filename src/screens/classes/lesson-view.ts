@@ -27,7 +27,7 @@ export class LessonView extends PagedView {
   @property() description = ''
   @property({ attribute: false }) video?: VideoScenario
   @property({ attribute: false }) topics: readonly Topic[] = []
-  @property({ type: Boolean }) hasDocuments = false
+  @property({ type: Number }) documentCount = 0
   @property({ attribute: false }) documents?: readonly DocumentInfo[]
   @property({ type: Boolean }) documentsFailed = false
   @property({ attribute: false }) talk!: Talk
@@ -44,8 +44,14 @@ export class LessonView extends PagedView {
   protected override content() {
     return html`${this.pages([
       { label: text('content'), icon: 'book', content: this.reading() },
-      ...(this.hasDocuments
-        ? [{ label: text('document'), icon: 'document' as const, content: this.documentList() }]
+      ...(this.documentCount
+        ? [
+            {
+              label: `${text('document')} (${this.documentCount})`,
+              icon: 'document' as const,
+              content: this.documentList(),
+            },
+          ]
         : []),
       talkPage(this.talk, this.commentCount),
     ])}

@@ -18,7 +18,7 @@ export class ArticleView extends View {
     return html`<article>
       <h2>${article.title}</h2>
       <p><app-icon name="calendar"></app-icon>${formatDateTime(article.createDate)}</p>
-      <app-markup .text=${article.content}></app-markup>
+      <app-markup .text=${withoutRegistration(article.content)}></app-markup>
     </article>`
   }
 
@@ -52,6 +52,13 @@ export class ArticleView extends View {
       }
     `,
   ]
+}
+
+/** Articles may contain buttons of the website that register for advice; they do nothing in the app. */
+function withoutRegistration(content: string) {
+  const { body } = new DOMParser().parseFromString(content, 'text/html')
+  for (const button of body.querySelectorAll('[class*="btn-register-consultant_"]')) button.remove()
+  return body.innerHTML
 }
 
 declare global {

@@ -1,10 +1,11 @@
-import { appId, perEdition } from '../../core/edition'
+import { appId, perEdition, pickedName } from '../../core/edition'
 import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { ownRootOf } from '../../data/content/own'
 import { loadRootTopics } from '../../data/content/topics'
+import { learner } from '../../data/learner/learner'
 import { preferences, storedNumber } from '../../device/preferences'
 import { sounds } from '../../device/sounds'
 import { shareApp } from '../../device/store'
@@ -91,6 +92,9 @@ export class HomeActivity extends TopicListActivity<'home'> {
   protected override async loadData() {
     void this.pointToTutorial()
     const { place, view } = this
+    view.heading = pickedName().toUpperCase() || EditionConfig.appName
+    view.isArriving = await learner().isIncomplete()
+    if (view.isArriving) this.waitForData()
     const [found, stored] = await Promise.all([
       loadRootTopics(),
       storedNumber('maintopic-practice'),
@@ -111,6 +115,16 @@ export class HomeActivity extends TopicListActivity<'home'> {
     await Promise.all([this.fill(this.shelf, topicsOf(this.shelf.folder)), extras?.loadScore()])
     // Lets the browser draw the screen first.
     setTimeout(() => this.fillOthers(), 100)
+  }
+
+  /** `LearnerDataChangedEvent` ends the waiting. A synchronisation that failed is repeated until then. */
+  private waitForData() {
+    const timer = setTimeout(() => {
+      void learner()
+        .synchronise()
+        .then(() => this.view.isArriving && this.waitForData())
+    }, 5000)
+    this.signal.addEventListener('abort', () => clearTimeout(timer))
   }
 
   private async loadExtras() {
@@ -148,7 +162,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   }
 
   private keepLook() {
-    if (!this.signal.aborted) lastHome.keep(this.view)
+    if (!this.signal.aborted && !this.view.isArriving) lastHome.keep(this.view)
   }
 
   private async select(position: number) {

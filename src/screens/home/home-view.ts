@@ -1,15 +1,16 @@
-import { html, nothing } from 'lit'
+import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { sharing } from '../../device/share'
 import { PagedView } from '../../frame/paged-view'
 import type { Today } from '../../games/today'
 import { EditionConfig } from '../../model/edition'
-import { standingIn } from '../../model/learning/topics'
+import { isOwn, standingIn } from '../../model/learning/topics'
 import { TopicType } from '../../model/records/codes'
 import { text } from '../../texts'
 import '../../widgets/controls/icon-button'
 import type { IconName } from '../../widgets/signs/icons'
 import '../../widgets/layout/message'
+import '../../widgets/signs/dots'
 import { tell } from '../../widgets/tell'
 import '../category/topic-list'
 import type { Shelf, TopicList } from '../category/topic-list'
@@ -55,6 +56,8 @@ export class HomeView extends PagedView {
   @property({ attribute: false }) today?: Today
   @property({ type: Boolean }) admin = false
   @property({ attribute: false }) extras?: Extras
+  /** What the learner did on other devices isn't here yet, so no progress shows. */
+  @property({ type: Boolean, reflect: true }) isArriving = false
 
   protected override hasBack = false
 
@@ -62,7 +65,7 @@ export class HomeView extends PagedView {
     return html`${this.extras?.actions()}<app-icon-button
         icon="calendar"
         label=${text('reviewCalendar')}
-        .count=${this.today?.due ?? 0}
+        .count=${(!this.isArriving && this.today?.due) || 0}
         @click=${() => tell(this, 'calendar')}
       ></app-icon-button>
       <app-icon-button
@@ -95,11 +98,18 @@ export class HomeView extends PagedView {
   }
 
   private shelfPage(shelf: Shelf) {
+    // Own topics may still be on their way too.
+    if (this.isArriving && isOwn(shelf.folder) && !shelf.topics?.length) return this.nextStep(shelf)
     return html`${this.nextStep(shelf)}${this.extras?.before(shelf)}
       <app-topic-list .shelf=${shelf} ?admin=${this.admin}></app-topic-list>`
   }
 
   private nextStep({ next, topics }: Shelf) {
+    if (this.isArriving) {
+      return html`<section class="arriving" role="status">
+        <app-dots></app-dots>${text('loadingPersonalData')}
+      </section>`
+    }
     const isSeen = !next && topics?.some(topic => standingIn(topic).levels > 0)
     // When all questions of a tab were answered, the next step comes from another tab.
     const elsewhere = isSeen ? this.shelves.find(shelf => shelf.next)?.next : undefined
@@ -114,6 +124,26 @@ export class HomeView extends PagedView {
   protected override waiting() {
     return this.shelves.length ? this.content() : nothing
   }
+
+  static override styles = [
+    PagedView.styles,
+    css`
+      :host([isarriving]) {
+        --standing: hidden;
+      }
+      .arriving {
+        display: grid;
+        place-content: center;
+        justify-items: center;
+        gap: var(--space-2);
+        min-height: 132px;
+        border-radius: var(--radius-l);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+        color: var(--color-text-soft);
+      }
+    `,
+  ]
 
   private searched(results: Shelf) {
     return html`<div class="page" data-shown>

@@ -60,15 +60,17 @@ export class NoticesPanel extends Dialog {
   private readonly row = (message: MessageInfo) => {
     const notice = readNotice(message, this.place)
     if (!notice) return nothing
-    const { id, senderId = '', sendTime } = message
+    const { id, senderId = '', sendTime, status } = message
+    const isOpened = status === 2
     return html`<app-list-item
+      style=${isOpened ? 'color: var(--color-text-soft)' : nothing}
       heading=${notice.text}
       text=${sendTime > 0 ? ago(sendTime) : ''}
       ?still=${!notice.open}
       ?more=${notice.open !== undefined}
       @click=${() => this.open(message, notice)}
     >
-      <app-portrait slot="start" user-id=${senderId} name=${notice.text}></app-portrait>
+      <app-portrait slot="start" style=${isOpened ? 'opacity: 0.5' : nothing} user-id=${senderId} name=${notice.text}></app-portrait>
       ${this.fresh.has(id) ? html`<app-badge slot="end" dot></app-badge>` : nothing}
     </app-list-item>`
   }

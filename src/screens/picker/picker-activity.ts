@@ -5,6 +5,7 @@ import { goTo } from '../../core/places'
 import { LoadOnce } from '../../data/sync/load-once'
 import { Activity } from '../../frame/activity'
 import { View } from '../../frame/view'
+import { isOwn } from '../../model/learning/topics'
 import type { Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import { call } from '../../remote'
@@ -56,14 +57,15 @@ export class TopicPickerActivity extends Activity<'topicPicker'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('pick', ({ id }) => {
-      chooseAppId(id!)
+    this.when('pick', ({ id, name }) => {
+      chooseAppId(id!, name)
       goTo({ name: 'home' })
     })
   }
 
   protected override async loadData() {
-    const topics = await roots.get('-1')
+    // Categories of courses are stored beside the roots, with the type of own topics.
+    const topics = (await roots.get('-1')).filter(topic => !isOwn(topic))
     this.view.topics = topics.toSorted((a, b) => a.name.localeCompare(b.name))
   }
 }

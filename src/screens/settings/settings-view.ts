@@ -1,6 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { live } from 'lit/directives/live.js'
+import { notifications } from '../../device/notifications'
 import { View } from '../../frame/view'
 import { AppConstants } from '../../model/edition'
 import type { UserSetting } from '../../model/records'
@@ -42,8 +43,16 @@ export class SettingsView extends View {
         <b slot="end">${language?.languageName}</b>
       </app-list-item>
       ${this.switch('openness', privacy !== 0, text('visibleToOthers'), text('visibleToOthersHint'))}
-      ${this.switch('reminder', hasReminder, text('dailyNotification'), text('dailyNotificationHint'))}
-      ${hasReminder ? this.hours(hourPush) : nothing}
+      ${
+        notifications.areHere
+          ? html`${this.switch('reminder', hasReminder, text('dailyNotification'), text('dailyNotificationHint'))}
+              ${hasReminder ? this.hours(hourPush) : nothing}`
+          : html`<app-list-item
+              still
+              heading=${text('dailyNotification')}
+              text=${text('onlyInPhoneApp')}
+            ></app-list-item>`
+      }
     </div>`
   }
 

@@ -31,8 +31,10 @@ export class Comment extends LitElement {
   @property() answers?: string
   /** Set for replies, which are shown inside their comment. */
   @property({ type: Boolean, reflect: true }) small = false
-  /** Hides the buttons. */
+  /** Shows the numbers of likes and comments instead of the buttons. */
   @property({ type: Boolean }) still = false
+  /** Shown when `still` is set. */
+  @property({ type: Number }) comments = 0
 
   protected override render() {
     const { entry, still } = this
@@ -46,7 +48,9 @@ export class Comment extends LitElement {
           <button class="name" @click=${told}>${authorOf(entry)}</button>
           <app-entry-content .entry=${entry}></app-entry-content>
         </div>
-        ${still ? nothing : html`<div class="line">${entry.state ? this.progress() : this.actions()}</div>`}
+        <div class="line">
+          ${still ? this.numbers() : entry.state ? this.progress() : this.actions()}
+        </div>
         ${replies.map(reply => html`<app-comment small .entry=${reply}></app-comment>`)}
         ${this.more()}
       </div>`
@@ -62,6 +66,13 @@ export class Comment extends LitElement {
         ${text('showMore')} ${count} ${text('reply').toLowerCase()}...
       </button>
     </div>`
+  }
+
+  private numbers() {
+    const { createdTime, likeIds } = this.entry
+    return html`<time>${ago(createdTime ?? 0)}</time>
+      <span>${text('like')} (${likeIds.length})</span>
+      <span>${text('comment')} (${this.comments})</span>`
   }
 
   private progress() {
@@ -170,7 +181,7 @@ export class Comment extends LitElement {
       }
       time,
       .line span {
-        margin-right: var(--space-1);
+        margin-right: var(--space-2);
       }
       .failed {
         display: inline-flex;

@@ -1,3 +1,4 @@
+import { watchDiscussionCount } from '../../data/people/discussions'
 import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
 import { TalkType } from '../../model/records/codes'
@@ -12,5 +13,6 @@ export class PostActivity extends Activity<'postItem'> {
     const { post } = this.place
     const talk = talkAbout({ parentId: post.id!, type: TalkType.post })
     fill(this.view, { heading: text('post'), post: { ...post, replies: [] }, talk })
+    watchDiscussionCount(post.id!, comments => fill(this.view, { comments }), this.signal)
   }
 }

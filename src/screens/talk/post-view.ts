@@ -10,10 +10,11 @@ import './talk'
 export class PostView extends View {
   @property({ attribute: false }) post!: Entry
   @property({ attribute: false }) talk!: Talk
+  @property({ type: Number }) comments = 0
 
   protected override content() {
     return html`<app-talk look="replies" .talk=${this.talk}>
-      <app-comment class="about" still .entry=${this.post}></app-comment>
+      <app-comment class="about" still .entry=${this.post} .comments=${this.comments}></app-comment>
     </app-talk>`
   }
 

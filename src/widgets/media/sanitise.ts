@@ -1,4 +1,5 @@
 import DOMPurify from 'dompurify'
+import { text } from '../../texts'
 
 /**
  * The allowed style properties: text and boxes, but nothing that positions an element over the page or
@@ -45,12 +46,29 @@ function keepSafeStyles(element: HTMLElement) {
   if (element.style.length === 0) element.removeAttribute('style')
 }
 
-/** Removes frames from our own address, since they could escape their sandbox. */
+/** The security policy of the page lists the hosts whose frames the browser loads. */
+function mayBeFramed({ origin }: URL) {
+  const policy = document.querySelector<HTMLMetaElement>('meta[http-equiv=Content-Security-Policy]')
+  const [, hosts] = /frame-src ([^;]*)/.exec(policy?.content ?? '') ?? []
+  return hosts === undefined || hosts.split(' ').includes(origin)
+}
+
+/**
+ * Removes frames from our own address, since they could escape their sandbox, and replaces those that
+ * the browser would refuse by links.
+ */
 function keepSafeFrame(frame: Element) {
   const source = frame.getAttribute('src') ?? ''
   const address = URL.canParse(source) ? new URL(source) : undefined
   if (address?.protocol !== 'https:' || address.origin === location.origin) {
     frame.remove()
+    return
+  }
+  if (!mayBeFramed(address)) {
+    const link = document.createElement('a')
+    Object.assign(link, { href: address.href, target: '_blank', rel: 'noopener noreferrer' })
+    link.textContent = text('seeDetails')
+    frame.replaceWith(link)
     return
   }
   frame.setAttribute('src', address.href)

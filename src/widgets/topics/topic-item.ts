@@ -60,7 +60,7 @@ export class TopicItem extends LitElement {
         <button class="main" @click=${() => this.practise(topic)}>
           ${this.path ? html`<small>${this.path}</small>` : nothing}
           <span class="name">${topic.name}</span>
-          ${hasProgress ? html`<small>${amountOf(topic)}</small>` : nothing}
+          ${hasProgress ? html`<small class="amount">${amountOf(topic)}</small>` : nothing}
         </button>
         ${this.end(topic, hasProgress)}
       </div>
@@ -173,6 +173,11 @@ export class TopicItem extends LitElement {
         border-radius: var(--radius-m);
         background: var(--color-surface);
         box-shadow: var(--shadow-1);
+      }
+      /* Screens hide the progress while it isn't known. */
+      app-progress-ring,
+      .amount {
+        visibility: var(--standing, visible);
       }
       .row {
         display: flex;
