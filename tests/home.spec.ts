@@ -1,6 +1,16 @@
 import { expect, type Page } from '@playwright/test'
-import { register } from './accounts'
-import { answerAll, answerRight, beginSingles, button, heading, leaveGame, open, test } from './app'
+import { openMenu, register } from './accounts'
+import {
+  answerAll,
+  answerRight,
+  beginSingles,
+  button,
+  heading,
+  leaveGame,
+  open,
+  serviceAddress,
+  test,
+} from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name })
 
@@ -189,4 +199,43 @@ test('own topics need an account, and are there again after a restart', async ({
   await open(page)
   await expect(tab(page, 'My Data')).toHaveAttribute('aria-selected', 'true')
   await expect(button(page, /^Trip to Lisbon/)).toBeVisible()
+})
+
+test('a second device says that the progress still arrives, until it has', async ({
+  page,
+  browser,
+}) => {
+  await openMenu(page, 'Login')
+  await register(page, 'on-two-phones')
+  await button(page, /^Start now Animal champions/).tap()
+  await answerRight(page)
+  await leaveGame(page)
+
+  const context = await browser.newContext({
+    hasTouch: true,
+    viewport: { width: 390, height: 844 },
+  })
+  const second = await context.newPage()
+  let isBroken = true
+  await context.route('**/dataservice', route =>
+    isBroken && route.request().postData()?.includes('getCardsProgress')
+      ? route.abort()
+      : route.continue(),
+  )
+  await open(second, serviceAddress())
+  const next = button(second, /^(Start now|Continue) Animal champions/)
+  await expect(next).toBeVisible()
+  await openMenu(second, 'Login')
+  await second.getByLabel('Account', { exact: true }).fill('on-two-phones')
+  await second.getByLabel('Password', { exact: true }).fill('secret1')
+  await button(second, 'Login').tap()
+  const arriving = second.getByText('Loading your personal data').first()
+  await expect(arriving).toBeVisible()
+  await expect(second.locator('app-login')).toHaveCount(0)
+  await expect(next).toBeHidden()
+  await expect(second.getByText(/Levels/).first()).toBeHidden()
+  isBroken = false
+  await expect(button(second, /^Continue Animal champions/)).toBeVisible()
+  await expect(arriving).toBeHidden()
+  await context.close()
 })

@@ -109,11 +109,10 @@ test('settings hold after a restart, the language for the whole app', async ({ p
     await button(page, 'Menu').tap()
     await button(page, name).tap()
   }
-  const reminder = page.getByRole('switch').last()
+  const sounds = page.getByRole('switch').first()
   await openSettings('Settings')
-  await page.getByRole('combobox').selectOption('13:00 PM')
-  await reminder.uncheck()
-  await expect(page.getByRole('combobox')).toBeHidden()
+  await expect(page.getByText('Only the phone app can remind you.')).toBeVisible()
+  await sounds.uncheck()
   await button(page, /Native language/).tap()
   await page.getByRole('radio', { name: 'Français' }).tap()
   await button(page, 'Start now').tap()
@@ -122,9 +121,7 @@ test('settings hold after a restart, the language for the whole app', async ({ p
   await expect(page.getByText('Réglages')).toBeHidden()
   await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
   await openSettings('Réglages')
-  await expect(reminder).not.toBeChecked()
-  await reminder.check()
-  await expect(page.getByRole('combobox')).toHaveValue('13')
+  await expect(sounds).not.toBeChecked()
 })
 
 test('a guest makes an account, leaves it and comes back to it', async ({ page }) => {

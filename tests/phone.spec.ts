@@ -101,3 +101,20 @@ test('the phone is registered once notices may show, and a push message counts n
   await counted
   await expect(bell).toHaveText('1')
 })
+
+test('the reminder comes at the chosen hour, or not at all', async ({ page }) => {
+  const shell = await enterShell(page)
+  await open(page)
+  await openMenu(page, 'Settings')
+  const reminder = page.getByRole('switch', { name: /^Daily notification/ })
+  const hour = page.getByRole('combobox')
+  await hour.selectOption('13:00 PM')
+  await reminder.uncheck()
+  await expect(hour).toBeHidden()
+  await open(page)
+  await openMenu(page, 'Settings')
+  await expect(reminder).not.toBeChecked()
+  await reminder.check()
+  await shell.call('LocalNotifications', 'requestPermissions')
+  await expect(hour).toHaveValue('13')
+})

@@ -22,6 +22,9 @@ import { ScoreHistoryTable, ScoreTable } from './scores'
 import { SettingTable } from './settings'
 import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
 
+/** How soon a synchronisation is repeated while the learner waits for it. */
+const retryMs = 5000
+
 /** All data of one learner in one edition. */
 export class LearnerData {
   readonly settings = new SettingTable(this.owner)
@@ -96,7 +99,9 @@ export class LearnerData {
 
   /** Whether the learner's progress on this device is still missing, or older than the sign-in. */
   async isIncomplete(): Promise<boolean> {
-    return this.owner.hasAccount && (this.isArriving || !(await this.progress.isKnown()))
+    if (!this.owner.hasAccount) return false
+    const known = await Promise.all([this.progress.isKnown(), this.topics.isKnown()])
+    return this.isArriving || known.includes(false)
   }
 
   private async exchange() {
@@ -112,7 +117,9 @@ export class LearnerData {
       table => ends[this.tables.indexOf(table)]?.status === 'fulfilled',
     )
     if (hasArrived) this.isArriving = false
-    const isComplete = wasIncomplete && !(await this.isIncomplete())
+    const isIncomplete = await this.isIncomplete()
+    if (isIncomplete) setTimeout(() => signal.aborted || this.synchronise(), retryMs)
+    const isComplete = wasIncomplete && !isIncomplete
     if (isComplete || ends.some(end => end.status === 'fulfilled' && end.value)) {
       this.remind()
       fire('LearnerDataChangedEvent')

@@ -27,6 +27,6 @@ export class CategoryActivity extends TopicListActivity<'category'> {
   }
 
   protected override async loadData() {
-    await this.fill(this.shelf)
+    await Promise.all([this.hideOldProgress(), this.fill(this.shelf)])
   }
 }

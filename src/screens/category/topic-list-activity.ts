@@ -7,6 +7,7 @@ import { createOwnTopic } from '../../data/content/own-topics'
 import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
 import { tipsPage } from '../../data/content/tips'
 import { loadChildTopics } from '../../data/content/topics'
+import { learner } from '../../data/learner/learner'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'
 import type { View } from '../../frame/view'
@@ -67,6 +68,13 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
       console.error(error)
       change({ failed: !before })
     }
+  }
+
+  /** Hides the progress of topics as long as that on other devices isn't here. Returns whether it did. */
+  protected async hideOldProgress() {
+    const isIncomplete = await learner().isIncomplete()
+    this.view.style.setProperty('--standing', isIncomplete ? 'hidden' : '')
+    return isIncomplete
   }
 
   /** Loads additional data for a shelf. */

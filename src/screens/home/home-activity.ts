@@ -93,11 +93,10 @@ export class HomeActivity extends TopicListActivity<'home'> {
     void this.pointToTutorial()
     const { place, view } = this
     view.heading = pickedName().toUpperCase() || EditionConfig.appName
-    view.isArriving = await learner().isIncomplete()
-    if (view.isArriving) this.waitForData()
     const [found, stored] = await Promise.all([
       loadRootTopics(),
       storedNumber('maintopic-practice'),
+      this.awaitOtherDevices(),
       this.countToday(),
     ])
     const extras = await this.loadExtras()
@@ -117,14 +116,10 @@ export class HomeActivity extends TopicListActivity<'home'> {
     setTimeout(() => this.fillOthers(), 100)
   }
 
-  /** `LearnerDataChangedEvent` ends the waiting. A synchronisation that failed is repeated until then. */
-  private waitForData() {
-    const timer = setTimeout(() => {
-      void learner()
-        .synchronise()
-        .then(() => this.view.isArriving && this.waitForData())
-    }, 5000)
-    this.signal.addEventListener('abort', () => clearTimeout(timer))
+  private async awaitOtherDevices() {
+    this.view.isArriving = await this.hideOldProgress()
+    // `LearnerDataChangedEvent` says when the data are here.
+    if (this.view.isArriving) void learner().synchronise()
   }
 
   private async loadExtras() {

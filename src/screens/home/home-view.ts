@@ -56,8 +56,8 @@ export class HomeView extends PagedView {
   @property({ attribute: false }) today?: Today
   @property({ type: Boolean }) admin = false
   @property({ attribute: false }) extras?: Extras
-  /** What the learner did on other devices isn't here yet, so no progress shows. */
-  @property({ type: Boolean, reflect: true }) isArriving = false
+  /** Whether the learner's progress on other devices isn't here yet. */
+  @property({ type: Boolean }) isArriving = false
 
   protected override hasBack = false
 
@@ -128,9 +128,6 @@ export class HomeView extends PagedView {
   static override styles = [
     PagedView.styles,
     css`
-      :host([isarriving]) {
-        --standing: hidden;
-      }
       .arriving {
         display: grid;
         place-content: center;
