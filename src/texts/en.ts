@@ -278,7 +278,7 @@ export const en = {
   bookmarkAdded: 'Question has successfully been added to your Bookmarks',
   bookmarkRemoved: 'Question has successfully been removed from your Bookmarks',
   confirmSubmitUnanswered: 'You have {0} unanswered {question|questions}, submit anyway?',
-  questionPassed: 'You have passed this question!',
+  questionPassed: 'Well done!',
   noMoreTries: 'Not correct, good luck next time!',
   yourAnswer: 'Your answer',
   correctOnceMore: 'Correct answer, do this one more time to pass!',

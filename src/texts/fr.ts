@@ -283,7 +283,7 @@ export const fr: Messages = {
   bookmarkRemoved: 'La question a été retirée de vos questions marquées',
   confirmSubmitUnanswered:
     'Il reste {0} {question|questions} sans réponse. Voulez-vous quand même terminer ?',
-  questionPassed: 'Cette question est acquise !',
+  questionPassed: 'Bravo !',
   noMoreTries: 'Incorrect, bonne chance pour la prochaine fois !',
   yourAnswer: 'Votre réponse',
   correctOnceMore: 'Réponse correcte. Encore une fois et elle est acquise !',

@@ -282,7 +282,7 @@ export const vi: Messages = {
   bookmarkAdded: 'Câu hỏi đã được đánh dấu',
   bookmarkRemoved: 'Câu hỏi đã được bỏ đánh dấu',
   confirmSubmitUnanswered: 'Bạn có {0} câu hỏi chưa trả lời, bạn có muốn nộp bài?',
-  questionPassed: 'Bạn đã vượt qua câu hỏi này!',
+  questionPassed: 'Làm tốt lắm!',
   noMoreTries: 'Bạn đã hết số lần chơi!',
   yourAnswer: 'Trả lời của bạn',
   correctOnceMore: 'Trả lời đúng 1 lần! Bạn sẽ cần trả lời đúng lần nữa!',

@@ -167,10 +167,14 @@ export class DayTable extends SummedTable<CardDaily> {
     return hasNews
   }
 
-  /** Fetches the days that have unsent changes. All other days are fetched when they are shown. */
+  /**
+   * Fetches the days that have unsent changes, and today, whose completed reviews determine what is
+   * left to do. All other days are fetched when they are shown.
+   */
   protected override async pull() {
-    const dates = (await this.stored(await this.loadNotes())).map(({ date }) => date)
-    return dates.length > 0 && this.fetch(Math.min(...dates), Math.max(...dates))
+    const changed = await this.stored(await this.loadNotes())
+    const dates = [Day.start(Date.now()), ...changed.map(({ date }) => date)]
+    return this.fetch(Math.min(...dates), Math.max(...dates))
   }
 
   private async fetch(first: number, last: number) {

@@ -160,9 +160,7 @@ test('a day counts the reviews of all devices', async () => {
     device.goOnline(true)
     await device.learner().synchronise()
   }
-  const today = new Date(2026, 9, 25).getTime()
   for (const { learner } of [phone, tablet]) {
-    await learner().days.refresh(today, today)
     expect(await learner().days.today()).toMatchObject({ cardNumsStudied: 3, cardNums: 0 })
   }
   vi.useRealTimers()
