@@ -79,6 +79,7 @@ export class SqliteStore extends Store<Connection> {
 
   async all<T>(sql: string, ...values: Argument[]) {
     if (this.isTired) await this.rest()
+    await this.othersFinished()
     return this.statement(sql)
       .raw(false)
       .all(...values.map(toBound)) as T[]
@@ -86,6 +87,7 @@ export class SqliteStore extends Store<Connection> {
 
   async lists(sql: string, ...values: Argument[]) {
     if (this.isTired) await this.rest()
+    await this.othersFinished()
     const bound = values.map(toBound)
     if (this.transaction || this.reader === this.writer) {
       return this.statement(sql)
@@ -166,6 +168,19 @@ export class SqliteStore extends Store<Connection> {
 
   protected async spread(topic: string, text: string) {
     this.deliver(topic, text)
+  }
+
+  /**
+   * A database in memory has a single connection, which sees unfinished transactions. Readers wait for
+   * them, or they could miss changes whose mark they have already got.
+   */
+  private async othersFinished() {
+    if (this.transaction || this.reader !== this.writer) return
+    let last: unknown
+    while (last !== this.lastWrite) {
+      last = this.lastWrite
+      await last
+    }
   }
 
   private get isTired() {

@@ -49,6 +49,21 @@ test('no mark passes over a change that is still being written', async () => {
   expect(await later).toBeGreaterThan(first)
 })
 
+test('a database in memory shows nothing of an unfinished transaction', async () => {
+  const store = openStore(':memory:')
+  await createTables(store)
+  const { promise: begun, resolve: begin } = deferred()
+  const write = store.write(async () => {
+    const mark = await store.nextMark('ann')
+    begin()
+    await setTimeout(10)
+    return mark
+  })
+  await begun
+  expect(await store.mark('ann')).toBe(await write)
+  await store.close()
+})
+
 test('writers side by side lose nothing, and what fails leaves nothing', async () => {
   await stores[0].put('Rating', { itemId: '1', userId: 'ann', stars: 0 })
   const add = (store: Store) =>
