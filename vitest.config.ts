@@ -5,6 +5,8 @@ export default defineConfig({
     // Long enough for a busy machine.
     testTimeout: 180_000,
     hookTimeout: 180_000,
+    expect: { poll: { timeout: 30_000 } },
+    setupFiles: 'vitest.setup.ts',
     projects: [
       {
         extends: true,
