@@ -130,8 +130,10 @@ describe('a recorded game', () => {
     expect([await scoresOf('1'), await scoresOf('10')]).toEqual([[9], [9]])
   })
 
-  test('counts one review of a card, however often it was asked', async () => {
+  test('counts one review of a card that was due, however often it was asked', async () => {
     await practice.record(logOf([[0, true]]))
+    // This card is practised again before it is due, which is no review.
+    for (let game = 0; game < 2; game++) await practice.record(logOf([[1, true]]))
     vi.setSystemTime(Day.add(noon, 3))
     await practice.record(
       logOf([
@@ -140,9 +142,12 @@ describe('a recorded game', () => {
         [0, true],
       ]),
     )
-    expect(await dueCounts()).toEqual([[6, 1]])
+    expect(await dueCounts()).toEqual([
+      [6, 1],
+      [10, 1],
+    ])
     expect((await learner().days.today())?.cardNumsStudied).toBe(1)
-    expect(await counts('content')).toMatchObject([{ answerNum: 4 }])
+    expect(await counts('content')).toMatchObject([{ answerNum: 6 }])
   })
 
   test('counts for the exam score how a test was answered the first time', async () => {

@@ -95,7 +95,7 @@ export function changesAfter(log: GameLog, learner: Learner): GameChanges {
     gameId: log.id,
     progress,
     boxes: boxes.filter(box => !learner.boxes.includes(box)),
-    reviewed: reviewedDays(progress, learner),
+    reviewed: reviewedDays(progress, learner, time),
     topics: learner.topics.map(({ topic, parentIds }) =>
       afterVisit(
         topic,
@@ -162,11 +162,15 @@ function movedBoxes(progress: readonly CardProgress[], boxes: readonly MyCardDat
   return [...next.values()]
 }
 
-/** The former due dates of the cards that have a new one. */
-const reviewedDays = (progress: readonly CardProgress[], learner: Learner): number[] =>
+/**
+ * The former due dates of the cards that were due and have a new date. Practising a card before it is
+ * due is no review.
+ */
+const reviewedDays = (progress: readonly CardProgress[], learner: Learner, time: number) =>
   progress.flatMap(({ cardId, reviewDate }) => {
     const before = learner.progress.get(cardId!)?.reviewDate ?? -1
-    return before > 0 && !Day.isSame(before, reviewDate) ? Day.start(before) : []
+    const wasDue = before > 0 && before <= time
+    return wasDue && !Day.isSame(before, reviewDate) ? Day.start(before) : []
   })
 
 /**
