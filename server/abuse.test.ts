@@ -32,6 +32,32 @@ test('a short request that repeats itself fills no disk and keeps nobody waiting
   const counts = { userId, appId, topicId: '7', correctIds: new Map([['0', ids]]) }
   const counted = new Array(1000).fill(CardUserStatistic.create(counts))
   await expect(device.call('updateCardUserStatistics', { counted })).rejects.toEqual(impossible)
+
+  const endless: unknown[] = []
+  for (let times = 0; times < 250_000; times++) endless.push(endless)
+  const records = [endless] as never
+  await expect(guest().call('updateObjects', { records })).rejects.toEqual(impossible)
+})
+
+test('the answers of months may come at once, and invented cards are not counted', async () => {
+  const device = await learner('olaf-offline')
+  const { userId } = device
+  const count = (cardId: string) =>
+    CardUserStatistic.create({
+      userId,
+      appId,
+      topicId: '7',
+      answerNum: 1,
+      correctNum: 1,
+      correctIds: new Map([['0', [cardId]]]),
+    })
+  const invented = '4600000000000007'
+  const counted = Array.from({ length: 5000 }, (_, index) => count(index % 2 ? '12' : invented))
+  await device.call('updateCardUserStatistics', { counted })
+  const asked = { userId, topicId: '7', appId, since: -1 }
+  expect(await device.call('getCardUserStatistics', asked)).toMatchObject([{ answerNum: 5000 }])
+  const cardIds = ['12', invented]
+  expect(await device.call('getCardStatistics', { cardIds })).toMatchObject([{ corrects: 2500 }])
 })
 
 test('new passwords are counted as sign-ins are, and long lists and requests of guests refused', async () => {

@@ -1,6 +1,8 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
+import { Card } from '../src/model/records'
+import type { Id } from '../src/model/records/fields'
 import { type RecordType, simpleName } from '../src/model/records/record'
 import { fromRow, selectRows, type Value } from '../src/model/records/row'
 import { toBound } from './sqlite-store'
@@ -10,6 +12,7 @@ import type { Argument } from './store'
 export class Content {
   private readonly database: Database.Database | undefined
   private readonly statements = new Map<string, Database.Statement>()
+  private cardIds?: Set<Id | undefined>
 
   /** Without a built app there is no content. Each edition has a name of its own for the file. */
   constructor(appFolder: string) {
@@ -18,6 +21,11 @@ export class Content {
     if (!file) return
     this.database = new Database(readFileSync(join(folder, file)))
     this.database.exec('CREATE INDEX CardParent ON Card(parentId)')
+  }
+
+  hasCard(id: Id): boolean {
+    this.cardIds ??= new Set(this.select(Card, 'true').map(card => card.id))
+    return this.cardIds.has(id)
   }
 
   /** Editions without such records have no table for them. */

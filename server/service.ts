@@ -8,6 +8,7 @@ import {
   writeReply,
   writeRequest,
 } from '../src/model/wire/wire'
+import { maxDepth } from '../src/model/wire/writer'
 import { accounts } from './accounts'
 import { activities } from './activities'
 import { Attempts, networkOf } from './attempts'
@@ -46,8 +47,8 @@ const rememberedMs = 180 * 86_400_000
 
 /** Guests only ask for content; what needs more room belongs to an account. */
 const longestOfGuests = 1024 * 1024
-/** More than a device gathers in a year without a network, and read in a moment. */
-export const longestOfLearners = 4 * 1024 * 1024
+/** More than a device gathers in months without a network, and read in a moment. */
+export const longestOfLearners = 2 * 1024 * 1024
 /** Some letters take three. */
 export const bytesEach = 3
 /** Of long requests that are read at a time, for one learner and for all that share an address. */
@@ -55,12 +56,16 @@ const bytesOfEach = 8 * 1024 * 1024
 const bytesThere = 64 * 1024 * 1024
 /** The longest list of a request: more than an edition has cards, and than anybody has friends. */
 const longestList = 3000
-/** In characters, counting what a request refers to several times each time. */
+/** Earlier versions of the app send the counts of all games since the last time in one list. */
+const tellsMonths = new Set<MethodName>(['updateCardUserStatistics'])
+/** As `weigh` measures it. */
 const heaviest = 4 * longestOfLearners
 
 /** Calls at a time of one device, and of all that share an address. The others wait in line. */
 const callsEach = 2
-const callsThere = 16
+const callsThere = 8
+/** Changes at a time from one address, since a long one keeps the database from all others. */
+const changesThere = 2
 /** Those that wait for services of others, which may be slow. */
 const outsideThere = 20
 const asksOthers = new Set<MethodName>([
@@ -106,6 +111,13 @@ export interface EncodedReply {
   readonly mark?: number
 }
 
+/** By what the answer to a request is found again, and a fingerprint of what was asked. */
+interface Receipt {
+  readonly session: string
+  readonly request: string
+  readonly content: string
+}
+
 type OtherServices = Pick<ServiceContext, 'outside' | 'network' | 'lookups'> & {
   push: PushSettings
 }
@@ -113,11 +125,10 @@ type OtherServices = Pick<ServiceContext, 'outside' | 'network' | 'lookups'> & {
 /** Answers the calls of the app: a request's text in, the reply's text out. */
 export class Service {
   private readonly methods: Record<MethodName, Method>
-  /** The last change of each learner, which the next one waits for. */
-  private readonly writing = new Map<string, Promise<unknown>>()
   private readonly quota: Quota
   private readonly calls = new Lines(callsEach, callsThere)
   private readonly reading = new Lines(bytesOfEach, bytesThere)
+  private readonly changes = new Lines(1, changesThere)
   private readonly outside = new Line(outsideThere)
 
   private constructor(private readonly context: ServiceContext) {
@@ -216,7 +227,11 @@ export class Service {
       throw new Refused('impossible', 'The request is too long')
     }
     const request = readRequest(text)
-    if (Object.values(request.args).some(isTooLong) || isTooHeavy(request.args)) {
+    const most = tellsMonths.has(request.name) ? Number.POSITIVE_INFINITY : longestList
+    if (
+      Object.values(request.args).some(each => sizeOf(each) > most) ||
+      weigh(request.args) > heaviest
+    ) {
       throw new Refused('impossible', 'The request names too much at once')
     }
     if (account?.status === -1 && !openToLocked.has(request.name)) throw locked()
@@ -268,7 +283,7 @@ export class Service {
         return reply(await this.write(caller, finish))
       }
       case 'slowOnce': {
-        const earlier = await this.earlierReply(caller, request)
+        const earlier = await this.earlierReply(this.receiptFor(caller, request))
         if (earlier !== undefined) return earlier
         const finish = await method.run(caller, given)
         return this.doOnce(caller, request, async () => reply(await finish()))
@@ -280,48 +295,36 @@ export class Service {
    * Runs the changes of one learner one after the other, since they lock the same rows anyway. So they
    * never take up all connections to the database.
    */
-  private async write<T>({ account, session }: Caller, run: () => Promise<T> | T): Promise<T> {
-    const { context, writing } = this
-    const owner = account?.id ?? session
-    const done = (writing.get(owner) ?? Promise.resolve()).then(() => context.store.write(run))
-    const end = done.catch(() => {})
-    writing.set(owner, end)
-    try {
-      return await done
-    } finally {
-      if (writing.get(owner) === end) writing.delete(owner)
-    }
+  private async write<T>({ account, headers, session }: Caller, run: () => Promise<T> | T) {
+    const leave = await this.changes.enter(account?.id ?? session, networkOf(headers.address))
+    return this.context.store.write(run).finally(leave)
   }
 
   /** Stores the reply in the same transaction as the change. */
   private doOnce(caller: Caller, request: Request, act: () => Promise<string>) {
-    const { store } = this.context
-    const id = caller.headers.request
-    if (id && id.length > longestId) throw new Refused('impossible', 'The request has no proper id')
+    const receipt = this.receiptFor(caller, request)
     return this.write(caller, async () => {
-      const earlier = await this.earlierReply(caller, request)
+      const earlier = await this.earlierReply(receipt)
       if (earlier !== undefined) return earlier
       const reply = await act()
       // A sign-up that is refused has done nothing, so it can be refused again.
       const hasDone = this.methods[request.name].way !== 'slowOnce' || caller.account
-      if (id && (hasDone || caller.entered)) {
-        const { owner: session, content } = this.receiptFor(caller, request)
-        const receipt = { session, request: id, content, reply, userId: caller.entered }
-        await store.put('Answer', { ...receipt, time: Date.now() })
+      if (receipt && (hasDone || caller.entered)) {
+        const row = { ...receipt, reply, userId: caller.entered, time: Date.now() }
+        await this.context.store.put('Answer', row)
       }
       return reply
     })
   }
 
-  private async earlierReply(caller: Caller, request: Request) {
-    const id = caller.headers.request
-    if (!id) return undefined
-    const { owner, content } = this.receiptFor(caller, request)
+  private async earlierReply(receipt: Receipt | undefined) {
+    if (!receipt) return undefined
+    const { content, request, session } = receipt
     const sql = 'SELECT content, reply FROM Answer WHERE session = ? AND request = ?'
-    const earlier = await this.context.store.first<{ content: string; reply: string }>(
+    const earlier = await this.context.store.first<Record<'content' | 'reply', string>>(
       sql,
-      owner,
-      id,
+      session,
+      request,
     )
     if (earlier && earlier.content !== content) {
       throw new Refused('impossible', 'The id of this request belongs to another one')
@@ -329,10 +332,14 @@ export class Service {
     return earlier?.reply
   }
 
-  /** The slow methods are told a password, or what opens an account elsewhere. */
-  private receiptFor(caller: Caller, request: Request) {
+  private receiptFor(caller: Caller, request: Request): Receipt | undefined {
+    const { request: id } = caller.headers
+    if (!id) return undefined
+    if (id.length > longestId) throw new Refused('impossible', 'The request has no proper id')
+    // The slow methods are told a password, or what opens an account elsewhere.
     const hasPassword = this.methods[request.name].way === 'slowOnce'
-    return caller.receiptFor(contentOf(request), hasPassword)
+    const { owner: session, content } = caller.receiptFor(contentOf(request), hasPassword)
+    return { session, request: id, content }
   }
 
   /** Deletes answers and counters that are too old to matter. */
@@ -354,22 +361,24 @@ const locked = () => new Refused('locked', 'Your account has been locked')
 
 const ended = () => new Refused('needsAccount', 'You must login to use this feature')
 
-const isTooLong = (value: unknown) =>
-  (Array.isArray(value) && value.length > longestList) ||
-  (value instanceof Map && value.size > longestList)
+const sizeOf = (value: unknown) =>
+  value instanceof Map ? value.size : Array.isArray(value) ? value.length : 0
 
-/** A request can name the same text or record many times, and so ask for far more than it holds. */
-function isTooHeavy(args: object) {
-  const left: unknown[] = [args]
-  for (let weight = 0; left.length; ) {
-    const value = left.pop()
-    weight += typeof value === 'string' ? value.length + 1 : 1
-    if (weight > heaviest) return true
-    if (value instanceof Map) for (const entry of value) left.push(...entry)
-    else if (typeof value === 'object' && value)
-      for (const part of Object.values(value)) left.push(part)
-  }
-  return false
+/**
+ * How much a value holds, counting what a request names several times each time. Without end are values
+ * that contain themselves.
+ */
+function weigh(value: unknown, known = new Map<object, number>(), depth = 0): number {
+  if (typeof value === 'string') return value.length + 1
+  if (typeof value !== 'object' || !value) return 1
+  const before = known.get(value)
+  if (before !== undefined) return before
+  known.set(value, Number.POSITIVE_INFINITY)
+  if (depth > maxDepth) return Number.POSITIVE_INFINITY
+  const parts = value instanceof Map ? [...value.keys(), ...value.values()] : Object.values(value)
+  const weight = parts.reduce<number>((sum, part) => sum + weigh(part, known, depth + 1), 1)
+  known.set(value, weight)
+  return weight
 }
 
 /**

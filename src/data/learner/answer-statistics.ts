@@ -1,11 +1,11 @@
 import { isValidDate } from '../../model/basics/day'
 import { groupBy } from '../../model/basics/group'
 import { newUuid } from '../../model/basics/uuid'
-import { withStatistic } from '../../model/learning/statistics'
+import { withStatistics } from '../../model/learning/statistics'
 import { CardUserStatistic, type Waiting } from '../../model/records'
 import { fromJson, type Json, toJson } from '../../model/records/json'
 import type { Owner } from '../sync/owner'
-import { SyncedTable } from '../sync/synced-table'
+import { largestPush, SyncedTable } from '../sync/synced-table'
 
 /**
  * How many questions the learner answered in each topic and skill. The table holds totals, but only
@@ -34,7 +34,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     const lastUpdate = Date.now()
     for (const count of counted) {
       const total = totals.get(this.keyOf(count))
-      const next = total ? withStatistic(total, count) : count
+      const next = total ? withStatistics(total, [count]) : count
       totals.set(this.keyOf(count), CardUserStatistic.copy(next, { lastUpdate }))
     }
     const notes = counted.map(count => {
@@ -58,10 +58,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     const notes = await this.loadNotes()
     return this.store.saving(
       records.map(record =>
-        notes
-          .filter(({ recordId }) => recordId === record.id)
-          .map(countOf)
-          .reduce(withStatistic, record),
+        withStatistics(record, notes.filter(({ recordId }) => recordId === record.id).map(countOf)),
       ),
     )
   }
@@ -74,16 +71,16 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
   }
 
   /**
-   * Gives new notes a request id. An unanswered request is repeated unchanged; later counts go into
-   * the next one.
+   * Gives new notes a request id, some at a time. An unanswered request is repeated unchanged; later
+   * counts go into the next one.
    */
   private name(): Promise<Waiting[]> {
-    const next = newUuid()
     return this.owner.turns.take(async () => {
-      const notes = (await this.loadNotes()).map(note => ({
-        ...note,
-        request: note.request || next,
-      }))
+      let next = ''
+      const notes = (await this.loadNotes()).map((note, index) => {
+        if (index % largestPush === 0) next = newUuid()
+        return { ...note, request: note.request || next }
+      })
       await this.database.write(this.noting(notes))
       return notes
     })

@@ -41,7 +41,8 @@ export interface Owned {
   status?: number
 }
 
-const largestPush = 500
+/** The maximum number of records in one request. */
+export const largestPush = 500
 
 /**
  * One table of a learner's records. Loading and saving never wait for the service: each change is

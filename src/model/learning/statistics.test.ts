@@ -6,7 +6,7 @@ import {
   withAnswer,
   withAnswerMarks,
   withCorrectCounts,
-  withStatistic,
+  withStatistics,
 } from './statistics'
 
 const none = newCardUserStatistic('u1', '7', '9')
@@ -17,14 +17,14 @@ test('a card is listed by its last answer alone, the latest one last', () => {
   const again = withAnswer(right, '12', 3, true)
   expect(again).toMatchObject({ id: 'u1_7_9', answerNum: 4, correctNum: 3, incorrectNum: 1 })
   expect(again.correctIds.get('3')).toEqual(['34', '12'])
-  expect(again.incorrectIds.get('3')).toEqual([])
+  expect(again.incorrectIds.get('3')).toBeUndefined()
   expect(wrong.incorrectIds.get('3')).toEqual(['12'])
 })
 
 test('the counts of a game join the totals', () => {
   const total = withAnswer(withAnswer(none, '1', 2, true), '2', 2, true)
   const game = withAnswer(withAnswer(none, '2', 2, false), '3', 1, true)
-  const sum = withStatistic(total, game)
+  const sum = withStatistics(total, [game])
   expect(sum).toMatchObject({ answerNum: 4, correctNum: 3, incorrectNum: 1 })
   expect([...sum.correctIds]).toEqual([
     ['2', ['1']],

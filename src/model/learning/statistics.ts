@@ -15,39 +15,49 @@ export function withAnswer(
   kind: number,
   isRight: boolean,
 ) {
-  const next = CardUserStatistic.copy(statistic)
-  next.answerNum++
-  if (isRight) next.correctNum++
-  else next.incorrectNum++
-  file(next, String(kind), [cardId], isRight)
-  return next
+  const ids = new Map([[String(kind), [cardId]]])
+  const counts = isRight
+    ? { correctNum: 1, correctIds: ids }
+    : { incorrectNum: 1, incorrectIds: ids }
+  return withStatistics(statistic, [CardUserStatistic.create({ answerNum: 1, ...counts })])
 }
 
-/** Adds the counts of a game, or of another device, to the totals. */
-export function withStatistic(total: CardUserStatistic, more: CardUserStatistic) {
+/**
+ * Adds the counts of games, or of other devices, to the totals. Each card is listed only by its last
+ * answer; the latest cards are at the end.
+ */
+export function withStatistics(total: CardUserStatistic, counts: readonly CardUserStatistic[]) {
   const next = CardUserStatistic.copy(total)
-  next.answerNum += more.answerNum
-  next.correctNum += more.correctNum
-  next.incorrectNum += more.incorrectNum
-  for (const [kind, cardIds] of more.correctIds) file(next, kind, cardIds, true)
-  for (const [kind, cardIds] of more.incorrectIds) file(next, kind, cardIds, false)
-  return next
-}
-
-/** Each card is listed only by its last answer; the latest cards are at the end. */
-function file(statistic: CardUserStatistic, kind: string, cardIds: readonly Id[], right: boolean) {
-  const { correctIds, incorrectIds } = statistic
-  const moved = new Set(cardIds)
-  for (const lists of [correctIds, incorrectIds]) {
-    const list = lists.get(kind)
-    if (list)
-      lists.set(
-        kind,
-        list.filter(id => !moved.has(id)),
-      )
+  const answers = new Map<string, Map<Id, boolean>>()
+  const file = (lists: CardUserStatistic['correctIds'], isRight: boolean) => {
+    for (const [kind, cardIds] of lists) {
+      const known = answers.get(kind) ?? new Map<Id, boolean>()
+      answers.set(kind, known)
+      for (const id of cardIds) {
+        known.delete(id)
+        known.set(id, isRight)
+      }
+    }
   }
-  const target = right ? correctIds : incorrectIds
-  target.set(kind, [...(target.get(kind) ?? []), ...cardIds])
+  for (const each of [total, ...counts]) {
+    file(each.correctIds, true)
+    file(each.incorrectIds, false)
+  }
+  for (const each of counts) {
+    next.answerNum += each.answerNum
+    next.correctNum += each.correctNum
+    next.incorrectNum += each.incorrectNum
+  }
+  const listed = (wanted: boolean) =>
+    new Map(
+      [...answers].flatMap(([kind, known]): [string, Id[]][] => {
+        const ids = [...known].flatMap(([id, isRight]) => (isRight === wanted ? id : []))
+        return ids.length ? [[kind, ids]] : []
+      }),
+    )
+  next.correctIds = listed(true)
+  next.incorrectIds = listed(false)
+  return next
 }
 
 export const newScoreData = (userId: string, appId: Id) =>
