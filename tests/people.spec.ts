@@ -151,7 +151,7 @@ test('whoever was put out by a new password hears of it, and what they wrote goe
   await openMenu(page, 'Login')
   await signIn(page, 'secret1')
   await button(page, 'Menu').tap()
-  await button(page, /^Ann/).tap()
+  await page.getByRole('button', { name: /Ann/ }).first().tap()
   await page.getByRole('textbox', { name: 'Password', exact: true }).fill('secret2')
   await page.getByRole('textbox', { name: 'Re-type the password' }).fill('secret2')
   await button(page, 'Save').tap()
