@@ -66,9 +66,15 @@ export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
 }
 
 /** Shows why an action of the learner failed. */
-export function tellFailure(error: unknown, otherwise = text('errorOccurred')) {
+export function tellFailure(
+  error: unknown,
+  otherwise = text('errorOccurred'),
+  unreachable = text('unreachable'),
+) {
   console.error(error)
   const { code, problem } = (error ?? {}) as { code?: unknown; problem?: unknown }
   if (code === refusals.needsAccount) panels.signInAgain(true)
-  else ui.toast(problem === 'offline' ? text('offlineMode') : otherwise)
+  else if (code === refusals.tooManyAttempts) ui.toast(text('tooManyAttempts'))
+  else if (problem === 'offline') ui.toast(text('offlineMode'))
+  else ui.toast(problem === 'network' ? unreachable : otherwise)
 }

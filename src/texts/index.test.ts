@@ -44,7 +44,7 @@ test('the language asked for last wins, however long the others load', async () 
 })
 
 test('arguments go in unchanged, blanks of the message stay', () => {
-  expect(text('loginFailed', '')).toBe('Failed to login ')
+  expect(text('hello', '')).toBe('Hello ')
   expect(text('hello', "<b>$& {0} $'</b>")).toBe("Hello <b>$& {0} $'</b>")
 })
 

@@ -21,6 +21,8 @@ import { uploadOwnTopics } from '../content/own-topics'
 import { learner } from '../learner/learner'
 import { keepMemberships, recallMemberships } from '../learner/memberships'
 import { loadFriends } from '../people/friends'
+import { hasLetters } from '../people/letters'
+import { sendLetters } from '../people/talk'
 import { databases } from '../sync/databases'
 import { findWaiting } from '../sync/waiting'
 import { endSessions, guestId, keepingSession, leaveSession, sessionId } from './device-session'
@@ -83,11 +85,13 @@ function isOpen({ id }: Topic) {
  */
 export async function logOut(agree = async (_waiting: readonly string[]) => true) {
   const upload = async () => {
+    await sendLetters()
     await uploadOwnTopics()
     await learner().synchronise()
   }
   await withLoading(() => atMost(15, upload()))
   const waiting = await findWaiting(learner().owner)
+  if (await hasLetters(userId())) waiting.push(text('unsentMessages'))
   if (waiting.length && !(await agree(waiting))) return false
   await withLoading(leaveSession)
   beginAsGuest()

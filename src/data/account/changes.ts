@@ -2,7 +2,6 @@ import { displayName, isLoggedIn, session } from '../../core/session'
 import { laterThan } from '../../model/basics/merge'
 import { Profile, UserInfo } from '../../model/records'
 import { call } from '../../remote'
-import { text } from '../../texts'
 import { learner } from '../learner/learner'
 import { remember } from './account'
 import { failed, reasonOf, refuse } from './failure'
@@ -31,7 +30,7 @@ export async function updateAccount({ name, account, password }: AccountChanges)
       const code = await call('updateUserInfor', { user: changes, fromEditor: true })
       if (code !== 0) return refuse(reasonOf(code))
     } catch (error) {
-      return failed(error, text('errorOccurred'))
+      return failed(error)
     }
   }
   if (own.signal.aborted) return false

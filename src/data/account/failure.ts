@@ -1,6 +1,4 @@
-import { ui } from '../../core/ui'
-import { refusals } from '../../model/wire/refusals'
-import type { CallFailure } from '../../remote'
+import { tellFailure, ui } from '../../core/ui'
 import { text } from '../../texts'
 
 /** Why the service refused a name or a password, by result code. */
@@ -21,10 +19,8 @@ export function refuse(reason: string): false {
   return false
 }
 
-/** Shows that a call failed. When the device is offline, the learner was already told. */
-export function failed(error: unknown, message: string): false {
-  const { code, problem } = error as CallFailure
-  if (code === refusals.tooManyAttempts) return refuse(text('tooManyAttempts'))
-  if (problem !== 'offline') ui.toast(message)
+/** Shows why a call failed. */
+export function failed(error: unknown, message?: string): false {
+  tellFailure(error, message)
   return false
 }

@@ -9,7 +9,7 @@ import { text } from '../../texts'
 import { learner } from '../learner/learner'
 import { accept, meetService } from './account'
 import { newSession } from './device-session'
-import { failed, refuse } from './failure'
+import { failed } from './failure'
 
 export interface Registration {
   account: string
@@ -19,19 +19,32 @@ export interface Registration {
   email: string
 }
 
-/** Creates an account, signs in to it and moves the guest's data on this device to it. */
+const shortestAccount = 6
+
+// Phone keyboards add a space after a word that they complete.
+const accountIn = ({ account }: Registration) => account.trim()
+const emailIn = ({ email }: Registration) => email.replaceAll(' ', '')
+
+/** What is wrong with the typed values, by field. */
+export function mistakesIn(form: Registration): Partial<Registration> {
+  const mistakes: Partial<Registration> = {}
+  const account = accountIn(form)
+  if (!isUserName(account) || account.length < shortestAccount) {
+    mistakes.account = text('accountForm')
+  }
+  if (!isEmail(emailIn(form))) mistakes.email = text('emailInvalid')
+  if (!isPassword(form.password)) mistakes.password = text('passwordForm')
+  else if (form.password !== form.confirmation) mistakes.confirmation = text('passwordMismatch')
+  return mistakes
+}
+
+/**
+ * Creates an account, signs in to it and moves the guest's data on this device to it. The form has no
+ * mistakes.
+ */
 export async function signUp(form: Registration): Promise<boolean> {
   const { password } = form
-  // Phone keyboards add a space after a word that they complete.
-  const account = form.account.trim()
-  const email = form.email.replaceAll(' ', '')
-  if (!isUserName(account) || account.length < 6) return refuse(text('invalidAccountName'))
-  if (!password) return refuse(text('invalidPassword'))
-  if (!form.confirmation) return refuse(text('passwordMismatch'))
-  if (!isPassword(password)) return refuse(text('invalidPassword'))
-  if (password !== form.confirmation) return refuse(text('passwordMismatch'))
-  if (!isEmail(email)) return refuse(text('emailInvalid'))
-
+  const account = accountIn(form)
   const before = currentUser()
   const wasGuest = isGuest()
   const user = UserInfo.create({
@@ -39,14 +52,14 @@ export async function signUp(form: Registration): Promise<boolean> {
     account,
     password: (await import('./password')).passwordValue(account, password),
     name: form.name.trim(),
-    email,
+    email: emailIn(form),
   })
   try {
     const { request, next } = await attemptOf(JSON.stringify(user))
     const args = { session: next, user, wasSignedIn: before.loggedIn, appId: appId() }
     if (!(await accept(await call('signUp', args, { request }), next))) return false
   } catch (error) {
-    return failed(error, text('registerFailed', '1'))
+    return failed(error, text('registerFailed'))
   }
   const data = learner()
   // If this fails, it is offered again at the next start.

@@ -5,12 +5,10 @@ import { call } from '../../remote'
 import { text } from '../../texts'
 import { accept, atMost, meetService } from './account'
 import { newSession } from './device-session'
-import { failed, refuse } from './failure'
+import { failed } from './failure'
 
 /** Returns whether the learner is signed in now. If not, a toast has said why. */
 export async function signIn(account: string, password: string): Promise<boolean> {
-  if (!account) return refuse(text('invalidAccountName'))
-  if (!password) return refuse(text('invalidPassword'))
   const name = account.trim().toLowerCase()
   try {
     const next = await newSession()
@@ -22,7 +20,7 @@ export async function signIn(account: string, password: string): Promise<boolean
     })
     if (!(await accept(user, next))) return false
   } catch (error) {
-    return failed(error, text('loginFailed', '1'))
+    return failed(error, text('loginFailed'))
   }
   await withLoading(() => atMost(5, meetService()))
   return isLoggedIn()

@@ -27,7 +27,7 @@ export async function signInSocially(facebookToken: string): Promise<boolean> {
     const args = { session: next, user, friendIds: [], appId: appId() }
     if (!(await accept(await call('loginWith3RD', args), next))) return false
   } catch (error) {
-    return failed(error, text('loginFailed', ''))
+    return failed(error, text('loginFailed'))
   }
   await withLoading(() => atMost(5, meetService()))
   return isLoggedIn()
@@ -41,7 +41,7 @@ export async function connectSocially(facebookToken: string): Promise<boolean> {
     const code = await call('updateUserInfor', { user, fromEditor: true })
     if (code !== 0) return refuse(reasonOf(code))
   } catch (error) {
-    return failed(error, text('errorOccurred'))
+    return failed(error)
   }
   if (own.signal.aborted) return false
   await meetService()

@@ -76,7 +76,9 @@ export const titleOf = (conversation: Conversation) =>
     .join(', ') || text('me')
 
 /** Notifies the other members of a new message. */
-export async function announceMessage(conversation: Conversation) {
+export async function announceMessage(id: Id) {
+  const { result: conversation } = await ask('getConversationById', { id: id! })
+  if (!conversation) return
   const name = displayName()
   const records = othersIn(conversation).map(({ id: receiverId }) =>
     MessageInfo.create({

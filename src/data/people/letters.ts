@@ -10,6 +10,8 @@ import type { Subject } from './talk'
 export interface Letter {
   readonly subject: Subject
   readonly entry: Discussion
+  /** The service will never accept it, so it is only kept for the learner. */
+  readonly isRefused?: boolean
 }
 
 const kept = () => databases().learner.store(KeptText)
@@ -27,15 +29,19 @@ export const keepLetter = (letter: Letter) => {
 export const dropLetter = ({ id, userId }: Discussion) =>
   kept().remove('id = ?', [letterKey(userId, id!)])
 
-/** The learner's unsent entries in the order in which they were written. */
+/** The learner's unsent entries in the order in which they were written, with the refused ones. */
 export async function keptLetters(author: string): Promise<Letter[]> {
   const rows = await kept().load('id LIKE ?', [letterKey(author, '%')])
   return rows
     .map(({ content }) => parseJson(content) as Letter | undefined)
     .filter(letter => letter !== undefined)
-    .map(({ entry, subject }) => ({ subject, entry: Discussion.create(entry) }))
+    .map(letter => ({ ...letter, entry: Discussion.create(letter.entry) }))
     .sort((a, b) => (a.entry.createdTime ?? 0) - (b.entry.createdTime ?? 0))
 }
+
+/** Whether the learner has written something that is still to be sent. */
+export const hasLetters = async (author: string) =>
+  (await keptLetters(author)).some(({ isRefused }) => !isRefused)
 
 /** Stores the text that the learner has typed but not sent. */
 export const keepDraft = (author: string, subject: Subject, content: string) =>

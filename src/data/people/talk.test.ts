@@ -2,13 +2,14 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/server'
 import { appId, Device } from '../../../server/testing/device'
 import { beginSession } from '../../core/session'
-import { Discussion, KeptText, UserInfo } from '../../model/records'
-import { TalkType } from '../../model/records/codes'
+import { Discussion, KeptText, type MessageInfo, UserInfo } from '../../model/records'
+import { MessageKind, TalkType } from '../../model/records/codes'
 import { refusals } from '../../model/wire/refusals'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { databases, useDatabases } from '../sync/databases'
 import { discussionCount } from './discussions'
+import { hasLetters } from './letters'
 import { sendLetters, talkAbout } from './talk'
 
 let server: Awaited<ReturnType<typeof startServer>>
@@ -115,10 +116,34 @@ test('what can never be taken holds up nothing else', async () => {
   await bob.call('deleteDiscussion', { id: comment })
   const sent = [talk.write('To nobody'), talk.write('Nor this')]
   for (const one of sent) await expect(one).rejects.toMatchObject({ code: refusals.impossible })
-  await talk.sendWaiting()
-  expect(talk.entries.items.map(({ state }) => state)).toEqual(['failed', 'failed'])
-  for (const entry of talk.entries.items) await talk.remove(entry)
-  expect(talk.entries.items).toEqual([])
+  expect(await hasLetters(ann.userId)).toBe(false)
+
+  beginSession(user())
+  await sendLetters()
+  const later = talkAbout(talk.subject)
+  expect(later.entries.items.map(({ state }) => state)).toEqual(['failed', 'failed'])
+  for (const entry of later.entries.items) await later.remove(entry)
+  expect(later.entries.items).toEqual([])
+})
+
+test('a message that is sent late is announced too', async () => {
+  const { userId } = ann
+  const names = { userName: 'Ann', otherName: 'Bob' }
+  const chat = await ann.call('getConversation', { userId, otherId: bob.userId, ...names })
+  const talk = talkAbout({ parentId: chat!.id!, type: TalkType.reply, isChat: true })
+  connectionLost = true
+  const sent = [talk.write('Are you there?'), talk.write('Bob?')]
+  for (const one of sent) await expect(one).rejects.toMatchObject({ problem: 'network' })
+  expect(await hasLetters(userId)).toBe(true)
+  connectionLost = false
+  beginSession(user())
+  await sendLetters()
+  const announced = async () => {
+    const asked = { userId: bob.userId, cursor: undefined, newest: -1, appId }
+    const notices = ((await bob.call('getMessageByUser', asked))?.results ?? []) as MessageInfo[]
+    return notices.filter(({ kind }) => kind === MessageKind.chat)
+  }
+  await vi.waitFor(async () => expect(await announced()).toHaveLength(1), patience)
 })
 
 test('what others write, like and delete shows at once, and replies show in their comment', async () => {

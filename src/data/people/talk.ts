@@ -10,8 +10,9 @@ import { listen } from '../../remote/live'
 import { learner } from '../learner/learner'
 import { expectNotices } from '../learner/reminders'
 import { Listing } from '../sync/listing'
+import { announceMessage } from './chats'
 import { recount } from './discussions'
-import { dropLetter, keepDraft, keepLetter, keptDraft, keptLetters } from './letters'
+import { dropLetter, keepDraft, keepLetter, keptDraft, keptLetters, type Letter } from './letters'
 import { seeNoticesAbout } from './messages'
 
 /** A comment, message or post. Until the service has it, `state` is set and its id is a local one. */
@@ -44,16 +45,22 @@ export function talkAbout(subject: Subject): Talk {
   return talk
 }
 
-/**
- * Sends entries that the service doesn't have yet. Called at each start and sign-in, and when the
- * network is available again.
- */
-export async function sendLetters(): Promise<void> {
+/** Shows the entries again that weren't sent before the app was closed. */
+const recalled = perSession(async () => {
   const { signal } = session()
   const letters = await keptLetters(userId())
   if (signal.aborted) return
-  for (const { entry, subject } of letters) talkAbout(subject).resume(entry)
-  await Promise.all([...talks().values()].map(talk => talk.sendWaiting()))
+  for (const letter of letters) talkAbout(letter.subject).resume(letter)
+})
+
+/**
+ * Sends entries that the service doesn't have yet. Called at each start and sign-in, and whenever the
+ * service can be reached again.
+ */
+export async function sendLetters(): Promise<void> {
+  const known = talks()
+  await recalled()
+  await Promise.all([...known.values()].map(talk => talk.sendWaiting()))
 }
 
 export class Talk {
@@ -78,9 +85,14 @@ export class Talk {
   /** Entries that still have to be sent. Refused ones aren't included. */
   private readonly letters = new Map<Id, Discussion>()
   private readonly author = userId()
+  private readonly signal = session().signal
+  /** Whether the other members of the conversation will be notified of the learner's next message. */
+  isNewToOthers: boolean
   private typed?: string
 
-  constructor(readonly subject: Subject) {}
+  constructor(readonly subject: Subject) {
+    this.isNewToOthers = subject.isChat ?? false
+  }
 
   /** The text that the learner has typed but not sent. */
   get draft() {
@@ -172,8 +184,8 @@ export class Talk {
 
   /** A retry uses the same request id, so the service never stores an entry twice. */
   send({ state, ...letter }: Entry): Promise<void> {
-    const kept = keepLetter({ subject: this.subject, entry: letter }).catch(console.warn)
-    this.resume(letter)
+    const kept = this.keep(letter)
+    this.resume({ entry: letter })
     return this.doNext(async () => {
       await kept
       await this.sendUpTo(letter)
@@ -181,10 +193,14 @@ export class Talk {
     })
   }
 
-  /** Adds a stored entry that still has to be sent, and shows it. */
-  resume(letter: Discussion) {
-    this.letters.set(letter.id!, letter)
-    this.entries.put({ ...letter, state: 'sending' })
+  /** Shows an entry that isn't at the service, and plans to send it unless it was refused. */
+  resume({ entry, isRefused }: Omit<Letter, 'subject'>) {
+    if (!isRefused) this.letters.set(entry.id!, entry)
+    this.entries.put({ ...entry, state: isRefused ? 'failed' : 'sending' })
+  }
+
+  private keep(entry: Discussion, isRefused = false) {
+    return keepLetter({ subject: this.subject, entry, isRefused }).catch(console.warn)
   }
 
   async sendWaiting(): Promise<void> {
@@ -202,14 +218,19 @@ export class Talk {
    */
   private async sendUpTo(last: Discussion) {
     for (const letter of this.waiting) {
-      if (!this.letters.has(last.id!)) return
+      if (this.signal.aborted || !this.letters.has(last.id!)) return
       try {
         await this.deliver(letter)
       } catch (error) {
         console.warn('An entry was not sent:', error)
         this.entries.put({ ...letter, state: 'failed' })
-        if (isFinal(error)) this.letters.delete(letter.id!)
-        if (letter !== last && isFinal(error)) continue
+        // After a log-out, the service refuses because another learner asks.
+        const isRefused = isFinal(error) && !this.signal.aborted
+        if (isRefused) {
+          this.letters.delete(letter.id!)
+          await this.keep(letter, true)
+        }
+        if (letter !== last && isRefused) continue
         if (letter !== last) this.entries.put({ ...last, state: 'failed' })
         throw error
       }
@@ -233,6 +254,15 @@ export class Talk {
     if (mark === undefined) void entries.catchUp()
     this.tellAbove()
     recount(letter.parentId!)
+    if (this.isNewToOthers) this.announce()
+  }
+
+  private announce() {
+    this.isNewToOthers = false
+    announceMessage(this.subject.parentId).catch(error => {
+      console.warn(error)
+      this.isNewToOthers = true
+    })
   }
 
   /** Adds or removes the learner's like. Throws when the service can't be reached. */

@@ -1,13 +1,13 @@
 import { css, html, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
-import { isLoggedIn } from '../../core/session'
+import { currentUser, isLoggedIn } from '../../core/session'
 import { ui } from '../../core/ui'
-import { type Registration, signUp } from '../../data/account/registration'
+import { mistakesIn, type Registration, signUp } from '../../data/account/registration'
 import { signIn } from '../../data/account/sign-in'
 import { signInSocially, socialPage } from '../../data/account/social'
 import { social } from '../../device/social'
 import { EditionConfig } from '../../model/edition'
-import { isPassword, longestName } from '../../model/people/checks'
+import { isPassword, longestTypedName } from '../../model/people/checks'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
@@ -34,13 +34,21 @@ const fields: Record<
   },
 }
 
+function missingIn({ account, password }: Registration): Partial<Registration> {
+  const missing: Partial<Registration> = {}
+  if (!account.trim()) missing.account = text('fieldEmpty')
+  if (!password) missing.password = text('fieldEmpty')
+  return missing
+}
+
 /** Signs in to an account or creates one. Returns `true` if this succeeded. */
 @customElement('app-login')
 export class LoginPanel extends Dialog<boolean> {
   @state() private isNew = false
-  @state() private isBusy = false
-  /** The typed values, shared by both forms. */
-  @state() private form = empty
+  @state() private busy?: 'form' | 'social'
+  /** The typed values, shared by both forms. After a session has ended, only the password is missing. */
+  @state() private form = { ...empty, account: currentUser().account }
+  @state() private mistakes: Partial<Registration> = {}
 
   /** The sign-in page of the social network, if there is one. */
   @state() private page?: string
@@ -72,10 +80,13 @@ export class LoginPanel extends Dialog<boolean> {
         <li><app-icon name="friends"></app-icon>${text('accountMeetsOthers')}</li>
       </ul>
       ${this.field('account')} ${this.field('password', 'current-password')}
-      <app-button .state=${this.isBusy ? 'busy' : 'idle'} @click=${this.submit}>${text('login')}</app-button>
+      ${this.submission('login')}
       ${
         this.page
-          ? html`<app-button look="secondary" @click=${this.submitSocially}
+          ? html`<app-button
+              look="secondary"
+              .state=${this.busy === 'social' ? 'busy' : 'idle'}
+              @click=${this.submitSocially}
               >${text('loginWithFacebook')}</app-button
             >`
           : nothing
@@ -85,8 +96,14 @@ export class LoginPanel extends Dialog<boolean> {
 
   private registration() {
     return html`${(Object.keys(fields) as FieldName[]).map(name => this.field(name))}
-      <app-button .state=${this.isBusy ? 'busy' : 'idle'} @click=${this.submit}>${text('register')}</app-button>
+      ${this.submission('register')}
       <app-button look="plain" @click=${this.change}>${text('backToLogin')}</app-button>`
+  }
+
+  private submission(label: 'login' | 'register') {
+    return html`<app-button .state=${this.busy === 'form' ? 'busy' : 'idle'} @click=${this.submit}
+      >${text(label)}</app-button
+    >`
   }
 
   private field(name: FieldName, fillIn = fields[name].fillIn) {
@@ -98,11 +115,12 @@ export class LoginPanel extends Dialog<boolean> {
       label=${label()}
       type=${type}
       fill-in=${fillIn}
-      .longest=${name === 'name' ? longestName : undefined}
+      .longest=${name === 'name' ? longestTypedName : undefined}
       .value=${value}
-      error=${isWrong ? text('passwordForm') : ''}
+      error=${isWrong ? text('passwordForm') : (this.mistakes[name] ?? '')}
       @input=${(event: Event) => {
         this.form = { ...this.form, [name]: (event.target as HTMLInputElement).value }
+        this.mistakes = { ...this.mistakes, [name]: undefined }
       }}
       @enter=${this.submit}
     ></app-text-field>`
@@ -110,33 +128,35 @@ export class LoginPanel extends Dialog<boolean> {
 
   private change() {
     this.isNew = !this.isNew
+    this.mistakes = {}
   }
 
   /** Sends the form. If the service refuses, a toast says why, and the typed values stay. */
   private async submit() {
-    if (this.isBusy) return
-    const { signal } = this
-    this.isBusy = true
-    const { account, password } = this.form
-    const isDone = await (this.isNew ? signUp(this.form) : signIn(account, password))
-    this.isBusy = false
+    if (this.busy) return
+    const { form, isNew, signal } = this
+    this.mistakes = isNew ? mistakesIn(form) : missingIn(form)
+    if (Object.keys(this.mistakes).length) return
+    this.busy = 'form'
+    const isDone = await (isNew ? signUp(form) : signIn(form.account, form.password))
+    this.busy = undefined
     if (isDone && !signal.aborted) this.hide(true)
   }
 
   private async submitSocially() {
     const { page, signal } = this
     const token = page && (await social.login(page, signal).catch(console.warn))
-    if (this.isBusy || signal.aborted) return
+    if (this.busy || signal.aborted) return
     if (!token) return ui.toast(text('socialLoginDeclined'))
-    this.isBusy = true
+    this.busy = 'social'
     const isDone = await signInSocially(token)
-    this.isBusy = false
+    this.busy = undefined
     if (isDone && !signal.aborted) this.hide(true)
   }
 
   /** Back leads from the registration form to the login form first. */
   override hide(isDone?: boolean) {
-    if (this.isNew && !isDone && !isLoggedIn()) this.isNew = false
+    if (this.isNew && !isDone && !isLoggedIn()) this.change()
     else super.hide(isDone)
   }
 

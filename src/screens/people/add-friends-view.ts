@@ -28,7 +28,7 @@ export class AddFriendsView extends View {
               .listing=${this.people}
               .row=${(person: Profile) => html`<app-person addable .person=${person}></app-person>`}
             >
-              <app-empty icon="friends" text=${text('noDataFound')}></app-empty>
+              <app-empty icon="friends" text=${text('nobodyFound')}></app-empty>
             </app-listing>`
           : nothing
       }`

@@ -211,7 +211,7 @@ const topicRow = (topic: TopicProgress) => {
   const percent = percentOf(topic)
   return html`<app-list-item still heading=${topic.categoryName || text('content')}>
     <app-progress-bar .value=${percent}></app-progress-bar>
-    <span slot="end"
+    <span slot="end" style="min-width: 2.8em; text-align: end"
       >${topic.passed === 1 ? html`<app-icon name="right"></app-icon>` : nothing} ${percent}%</span
     >
   </app-list-item>`

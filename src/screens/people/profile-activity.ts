@@ -7,11 +7,9 @@ import { ownProfile } from '../../data/people/people'
 import { examScores } from '../../data/study/standing'
 import { social } from '../../device/social'
 import { Activity } from '../../frame/activity'
-import { isPassword, isUserName } from '../../model/people/checks'
+import { isPassword, isUserName, longestTypedName } from '../../model/people/checks'
 import { text } from '../../texts'
 import { type Mistakes, type ProfileForm, ProfileView } from './profile-view'
-
-const longestName = 30
 
 export class ProfileActivity extends Activity<'profile'> {
   readonly view = new ProfileView()
@@ -78,14 +76,13 @@ export class ProfileActivity extends Activity<'profile'> {
 function mistakesIn({ name, account, password, confirmation }: ProfileForm): Mistakes {
   const mistakes: Mistakes = {}
   if (!name) mistakes.name = text('nameMissing')
-  if (name.length > longestName) mistakes.name = text('nameTooLong', longestName)
+  if (name.length > longestTypedName) mistakes.name = text('nameTooLong', longestTypedName)
   if (!isLoggedIn()) return mistakes
   // Who came by a social network chooses both, or goes on without them.
   if (!currentUser().account && !account && !password) return mistakes
-  if (!currentUser().account && !password) mistakes.password = text('invalidPassword')
-  if (!isUserName(account)) mistakes.account = text('isInvalid', text('account'))
-  if (password && !isPassword(password))
-    mistakes.password = `${text('invalidPassword')}. ${text('passwordForm')}.`
+  if (!isUserName(account)) mistakes.account = text('accountForm')
+  const isNeeded = !currentUser().account
+  if ((isNeeded || password) && !isPassword(password)) mistakes.password = text('passwordForm')
   else if (password !== confirmation) mistakes.confirmation = text('passwordMismatch')
   return mistakes
 }

@@ -1,13 +1,7 @@
 import { html } from 'lit'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { findCard } from '../../data/content/cards'
-import {
-  announceMessage,
-  conversationOf,
-  conversationWith,
-  othersIn,
-  titleOf,
-} from '../../data/people/chats'
+import { conversationOf, conversationWith, othersIn, titleOf } from '../../data/people/chats'
 import { watchPresence } from '../../data/people/presence'
 import { talkAbout } from '../../data/people/talk'
 import type { Conversation, Discussion, Profile } from '../../model/records'
@@ -66,6 +60,7 @@ async function openFound(find: () => Promise<Conversation | undefined>) {
 
 export function showChat(conversation: Conversation) {
   const talk = talkAbout({ parentId: conversation.id!, type: TalkType.reply, isChat: true })
+  talk.isNewToOthers = true
   const panel = fill(new TalkPanel(), { heading: titleOf(conversation), talk, kind: 'chat' })
   void panel.show()
   const { signal } = panel
@@ -76,7 +71,4 @@ export function showChat(conversation: Conversation) {
     }
     watchPresence(other.id, tellPresence, signal)
   }
-  // Notifies the other members once for each time the conversation is opened.
-  const announce = () => announceMessage(conversation).catch(console.warn)
-  panel.addEventListener('written', announce, { once: true, signal })
 }

@@ -9,8 +9,6 @@ import type { TalkView } from './talk'
 /** Shows a discussion on top of any screen, below the content in `about`. */
 @customElement('app-talk-panel')
 export class TalkPanel extends Dialog {
-  declare readonly tells: TalkView['tells']
-
   @property({ attribute: false }) talk!: Talk
   @property() kind: TalkView['look'] = 'comments'
   @property({ attribute: false }) about?: unknown

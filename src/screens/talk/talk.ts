@@ -18,7 +18,6 @@ import type { IconName } from '../../widgets/signs/icons'
 import '../../widgets/layout/listing'
 import type { ListingView } from '../../widgets/layout/listing'
 import '../../widgets/layout/message'
-import { tell } from '../../widgets/tell'
 import './comment'
 import './composer'
 import type { Composer } from './composer'
@@ -36,12 +35,10 @@ const invitations = {
 
 /**
  * A discussion with its entries and a field to write more. It fills the available height; slotted
- * content is shown above it. Fires `written` when the service has stored a new entry of the learner.
+ * content is shown above it.
  */
 @customElement('app-talk')
 export class TalkView extends LitElement {
-  declare readonly tells: { written: undefined }
-
   @property({ attribute: false }) talk!: Talk
   @property() look: Look = 'comments'
 
@@ -156,7 +153,7 @@ export class TalkView extends LitElement {
 
   private async show(sent: Promise<void>) {
     this.list?.showNewest()
-    if (await this.attempt(() => sent)) tell(this, 'written')
+    await this.attempt(() => sent, text('sentLater'))
   }
 
   private async sendAgain({ detail: entry }: CustomEvent<Entry>) {
@@ -168,15 +165,14 @@ export class TalkView extends LitElement {
   }
 
   /** The service also refuses if the entry was deleted meanwhile; the message then says so. */
-  private async attempt(work: () => Promise<unknown>) {
+  private async attempt(work: () => Promise<unknown>, unreachable?: string) {
     try {
       await work()
-      return true
     } catch (error) {
       const isGone = (error as CallFailure).code === refusals.impossible
       const isPost = this.look === 'posts' || this.talk.subject.type === TalkType.post
-      tellFailure(error, isGone ? text(isPost ? 'postRemoved' : 'commentRemoved') : undefined)
-      return false
+      const gone = isGone ? text(isPost ? 'postRemoved' : 'commentRemoved') : undefined
+      tellFailure(error, gone, unreachable)
     }
   }
 

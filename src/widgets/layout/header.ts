@@ -126,6 +126,9 @@ export class Header extends LitElement {
         font-size: var(--text-m);
         line-height: 1.2;
       }
+      h1:not(:only-child) {
+        -webkit-line-clamp: 1;
+      }
       p {
         white-space: nowrap;
         color: var(--color-on-dark-soft);
