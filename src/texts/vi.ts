@@ -80,7 +80,7 @@ export const vi: Messages = {
   register: 'Đăng ký',
   fieldEmpty: 'Vui lòng điền vào đây',
   registerFailed: 'Đăng ký không thành công. Vui lòng thử lại',
-  accountForm: 'Hãy dùng 6 đến 30 ký tự: chữ cái không dấu từ a đến z, chữ số, “-” hoặc “_”',
+  accountForm: 'Chỉ dùng chữ cái không dấu từ a đến z, chữ số, - và _, từ 6 đến 30 ký tự',
   wrongPassword: 'Sai mật khẩu',
   accountNameInvalid: 'Tài khoản không hợp lệ',
   accountBenefits: 'Khi có tài khoản, bạn có thể:',

@@ -1,3 +1,5 @@
+import type { CallFailure } from '../../remote'
+
 /** One page of a list. */
 export interface Page<T, C> {
   items: readonly T[]
@@ -49,6 +51,8 @@ export class Listing<T, C = unknown> {
   /** False once the last page is loaded. */
   hasMore = true
   failed?: Step
+  /** Set with `failed` if there was no connection to the service. */
+  isUnreachable = false
   running?: Step
 
   private cursor?: C
@@ -158,6 +162,7 @@ export class Listing<T, C = unknown> {
     } catch (error) {
       console.warn('A list was not loaded:', error)
       this.failed = step
+      this.isUnreachable = (error as Partial<CallFailure>).problem === 'network'
     }
   }
 

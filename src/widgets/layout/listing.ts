@@ -50,7 +50,11 @@ export class ListingView<T = unknown> extends LitElement {
     const { items, hasMore, failed, running } = this.listing
     if (!items.length) {
       if (failed)
-        return html`<app-failed ?offline=${!navigator.onLine} @retry=${this.retry}></app-failed>`
+        return html`<app-failed
+          ?offline=${!navigator.onLine}
+          .text=${this.reason}
+          @retry=${this.retry}
+        ></app-failed>`
       if (!hasMore) return this.pullable(html`<slot><app-empty></app-empty></slot>`)
     }
     const isLoading = running === 'more' || !items.length
@@ -71,8 +75,13 @@ export class ListingView<T = unknown> extends LitElement {
     return html`<app-refresher @refresh=${this.refresh}>${content}</app-refresher>`
   }
 
+  private get reason() {
+    if (!navigator.onLine) return text('offlineMode')
+    return text(this.listing.isUnreachable ? 'unreachable' : 'errorOccurred')
+  }
+
   private problem() {
-    return html`<span>${text(navigator.onLine ? 'errorOccurred' : 'offlineMode')}</span>
+    return html`<span>${this.reason}</span>
       <app-button look="secondary" icon="refresh" @click=${this.retry}>${text('tryAgain')}</app-button>`
   }
 
