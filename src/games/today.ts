@@ -1,8 +1,11 @@
 import { goTo, type Place } from '../core/places'
 import { settings } from '../core/settings'
+import { ui } from '../core/ui'
 import { learner } from '../data/learner/learner'
 import { cardsToReview } from '../data/study/reviews'
+import { network } from '../device/network'
 import { Day } from '../model/basics/day'
+import { text } from '../texts'
 import { playableNow } from './playable'
 import { questionCount } from './prepare'
 
@@ -44,9 +47,14 @@ export async function reviewOf(day: number, previous: Place): Promise<Place<'gam
   return { name: 'game', mode: 'practice', source: 'CALENDAR', cardIds, previous }
 }
 
-/** Starts that game, unless the screen was left meanwhile. Returns whether there was anything to review. */
+/**
+ * Starts that game, unless the screen was left meanwhile. Returns whether there was anything to review;
+ * if not, the learner is told why.
+ */
 export async function review(day: number, previous: Place, signal: AbortSignal): Promise<boolean> {
   const game = await reviewOf(day, previous)
-  if (game && !signal.aborted) goTo(game)
+  if (signal.aborted) return game !== undefined
+  if (game) goTo(game)
+  else ui.toast(text(network.isOnline ? 'noData' : 'offlineMode'))
   return game !== undefined
 }

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { CardProgress } from '../../model/records'
+import { GameType } from '../../model/records/codes'
 import { askCards } from '../ask'
 import { card, deck } from './fixtures'
+import { cardsOf } from './kind'
 import {
   answerQuestion,
   askedCount,
@@ -11,6 +13,7 @@ import {
   firstResults,
   lastResults,
   nextQuestion,
+  playedCards,
   type Round,
   totalPoints,
 } from './round'
@@ -47,6 +50,15 @@ test('wrong questions come again, after the others, until each was right', () =>
   expect(last.answers.map(answer => answer.points)).toEqual([3, -1, 3, -1, 3])
   expect(totalPoints(last.marks)).toBe(9)
   expect(firstResults(last.marks)).toEqual([true, false, true])
+})
+
+test('a game is played again with each of its cards once, without ignored ones', () => {
+  const cards = Array.from({ length: 5 }, (_, id) => card(id))
+  // With five cards in pairs, the last question borrows one from the others.
+  const questions = askCards(cards, 5, { ...deck(), gameTypes: [GameType.matching] })
+  expect(questions.flatMap(cardsOf)).toHaveLength(6)
+  expect(playedCards(beginRound(questions))).toEqual(cards)
+  expect(playedCards(dropQuestion(beginRound(questions)))).toEqual([...cards.slice(2), cards[0]])
 })
 
 test('the result counts cards: each of a pair, a passage as one, none twice', () => {

@@ -1,7 +1,7 @@
 import type { EndGame } from '../../core/places'
 import type { Answer } from '../../model/learning/game-log'
 import { kindOf, type Question } from '../kinds'
-import type { Result, Verdict } from './kind'
+import { cardsOf, type Result, type Verdict } from './kind'
 import { pointsFor } from './points'
 
 /** The state of one question in the current game. */
@@ -57,6 +57,14 @@ export function askedCount({ marks, index }: Round) {
   const answered = marks.filter(mark => mark.first).length
   return marks[index]?.first ? answered : answered + 1
 }
+
+/**
+ * The cards for playing again, without ignored ones. Each is listed once, even if it was also used to
+ * complete a matching question.
+ */
+export const playedCards = ({ marks }: Round) => [
+  ...new Set(marks.filter(mark => !mark.dropped).flatMap(({ question }) => cardsOf(question))),
+]
 
 /** The first result for each card, as counted for boxes and the calendar. */
 export function firstResults(marks: readonly Mark[]): boolean[] {

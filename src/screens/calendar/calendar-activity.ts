@@ -1,12 +1,11 @@
 import { goTo } from '../../core/places'
-import { attempt, ui } from '../../core/ui'
+import { attempt } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { expectNotices } from '../../data/learner/reminders'
 import { Activity } from '../../frame/activity'
 import { loadToday, review } from '../../games/today'
 import { Day } from '../../model/basics/day'
 import { CardDaily } from '../../model/records'
-import { text } from '../../texts'
 import { daysAround } from './calendar-days'
 import { ReviewCalendarView } from './calendar-view'
 
@@ -77,9 +76,7 @@ export class CalendarActivity extends Activity<'calendar'> {
     if (this.isStarting) return
     this.isStarting = true
     await attempt(async () => {
-      if (await review(date, this.place, this.signal)) return
-      ui.toast(text('noData'))
-      await this.count()
+      if (!(await review(date, this.place, this.signal))) await this.count()
     })
     this.isStarting = false
   }

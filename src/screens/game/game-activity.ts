@@ -17,6 +17,7 @@ import {
   dropQuestion,
   firstResults,
   nextQuestion,
+  playedCards,
   type Round,
 } from '../../games/engine/round'
 import { studyQuestion } from '../../games/flip/flip'
@@ -145,11 +146,6 @@ export class GameActivity extends Activity<'game'> {
 
   private get card() {
     return currentMark(this.round).question.card
-  }
-
-  /** The cards for playing again, without ignored ones. */
-  private get cards() {
-    return this.round.marks.filter(mark => !mark.dropped).flatMap(mark => cardsOf(mark.question))
   }
 
   private show(round: Round) {
@@ -299,7 +295,7 @@ export class GameActivity extends Activity<'game'> {
         }),
       ),
       results: this.round.marks.filter(mark => mark.state > 0),
-      cards: this.cards,
+      cards: playedCards(this.round),
       source,
       levelBefore: first && !others.length ? levelOf(first.topic) : 0,
       experience: currentUser().profiles.get(appId())?.experience ?? 0,
@@ -319,7 +315,7 @@ export class GameActivity extends Activity<'game'> {
     const studied = [...(place.studied ?? []), ...marks.map(({ question }) => question.card.id!)]
     if (answer === 0) goTo({ ...place, previous, studied })
     else if (answer === 1 && buttons.length > 2) {
-      goTo({ ...place, previous, mode: 'practice', cards: this.cards })
+      goTo({ ...place, previous, mode: 'practice', cards: playedCards(this.round) })
     } else goTo(previous)
   }
 
