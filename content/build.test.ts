@@ -205,7 +205,8 @@ test('each English word is packed with its pronunciation and an example', () => 
     sample: string | null
   }[]
   expect(rows.filter(({ phoneme, sample }) => !phoneme || !sample)).toEqual([])
-  expect(rows.find(({ word }) => word === 'dog')?.phoneme).toBe('/dɒɡ/')
+  expect(rows.find(({ word }) => word === 'dog')?.phoneme).toBe('noun /dɒɡ/')
+  expect(rows.find(({ word }) => word === 'run')?.phoneme).toBe('verb /rʌn/')
 
   const hints = 'vocabulary-hints.txt'
   const changed = files

@@ -5,11 +5,12 @@ import { wordsIn } from './words'
 
 /** The explanation of an English word for learners. */
 export interface WordHint {
+  /** The part of speech and the pronunciation, such as "verb /rʌn/". */
   phoneme: string
   sample: string
 }
 
-const hintLine = /^(.+?) (\/\S.*?\/) (.+)$/
+const hintLine = /^(.+?)(?: \((\w+)\))? (\/\S.*?\/) (.+)$/
 
 /** The explanations by word. Every word of the lists must have one. */
 export function readWordHints(
@@ -29,13 +30,14 @@ export function readWordHints(
   source.split(/\r?\n/).forEach((content, index) => {
     if (!content.trim() || content.startsWith('#')) return
     const wrong = (reason: string) => mistakes.add(file, index + 1, reason)
-    const [, word = '', phoneme = '', sample = ''] = hintLine.exec(content.trim()) ?? []
+    const [, word = '', type = 'noun', sound = '', sample = ''] =
+      hintLine.exec(content.trim()) ?? []
     if (!word) wrong('a line needs the form "word /pronunciation/ Example."')
     else if (!words.has(word)) wrong(`"${word}" is no word of the vocabulary`)
     else if (hints.has(word)) wrong(`"${word}" has a line already`)
     else if (!` ${sample.toLowerCase()} `.match(`[^a-z]${word.toLowerCase()}[^a-z]`))
       wrong(`the example doesn't use "${word}"`)
-    hints.set(word, { phoneme, sample })
+    hints.set(word, { phoneme: `${type} ${sound}`, sample })
   })
   for (const word of words) if (!hints.has(word)) mistakes.add(file, 1, `"${word}" has no line`)
   mistakes.throwIfAny()

@@ -1,3 +1,5 @@
+import { attempt, ui } from '../core/ui'
+import { text } from '../texts'
 import { isPhoneApp } from './platform'
 
 export interface Shared {
@@ -11,9 +13,12 @@ export const sharing = {
     return isPhoneApp() || 'share' in navigator
   },
 
-  /** For browsers that can't share. */
-  copy: ({ text, url }: Shared) =>
-    navigator.clipboard.writeText([text, url].filter(Boolean).join('\n')),
+  /** Browsers that can't share copy it instead. */
+  async shareOrCopy(shared: Shared) {
+    if (sharing.isHere) return void (await sharing.share(shared))
+    const copy = [shared.text, shared.url].filter(Boolean).join('\n')
+    if (await attempt(() => navigator.clipboard.writeText(copy))) ui.toast(text('copied'))
+  },
 
   /** Returns whether the learner has shared it. */
   async share(shared: Shared) {

@@ -2,9 +2,8 @@ import { html, type LitElement, nothing, type ReactiveController } from 'lit'
 import { panels } from '../core/panels'
 import { watchDiscussionCount } from '../data/people/discussions'
 import { type CardMarks, practice } from '../data/study/practice'
-import { sharing } from '../device/share'
 import { isValidDate } from '../model/basics/day'
-import { SourceCode, TalkType } from '../model/records/codes'
+import { GameType, SourceCode, TalkType } from '../model/records/codes'
 import { text } from '../texts'
 import '../widgets/controls/icon-button'
 import { tell } from '../widgets/tell'
@@ -95,13 +94,29 @@ export class CardPanel implements ReactiveController {
     ></app-icon-button>`
   }
 
+  /** All buttons, for questions that aren't part of a running game. */
+  row() {
+    return html`<div class="actions">${this.isAlone ? this.bookmark() : nothing}${this.buttons()}</div>`
+  }
+
   buttons() {
     return html`${this.isAlone ? this.own() : nothing}
       ${
-        sharing.isHere && !this.isOwn
-          ? html`<app-icon-button icon="share" label=${text('share')} @click=${() => shareQuestion(this.question!)}></app-icon-button>`
+        this.question!.gameType === GameType.matching
+          ? html`<app-icon-button icon="memory" label=${text('gameMemory')} @click=${this.playMemory}></app-icon-button>`
           : nothing
+      }
+      ${
+        this.isOwn
+          ? nothing
+          : html`<app-icon-button icon="share" label=${text('share')} @click=${() => shareQuestion(this.question!)}></app-icon-button>`
       }`
+  }
+
+  /** Asks the same pairs again, with their tiles face down. */
+  private readonly playMemory = () => {
+    const ids = cardsOf(this.question!).map(({ id }) => id!)
+    panels.sharedQuestion(new Map([[this.card.database, ids]]), GameType.memory)
   }
 
   private own() {

@@ -70,7 +70,7 @@ export class QuestionPreview extends Dialog {
           .statistic=${this.kept.isAlone ? this.statistics.get(mark.question.card.id!) : undefined}
           .note=${this.kept.note}
         >
-          ${this.own ? html`<div class="actions">${this.kept.isAlone ? this.kept.bookmark() : nothing}${this.kept.buttons()}</div>` : nothing}
+          ${this.own ? this.kept.row() : nothing}
         </app-answer-panel>
       </div>`,
     )
@@ -110,12 +110,6 @@ export class QuestionPreview extends Dialog {
       }
       .player .wrong {
         color: var(--color-wrong-text);
-      }
-      .actions {
-        display: flex;
-        flex-wrap: wrap;
-        justify-content: space-between;
-        color: var(--color-text-soft);
       }
       @keyframes enter {
         from {

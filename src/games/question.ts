@@ -80,6 +80,13 @@ export const questionDialog = css`
   app-answer-panel {
     border-radius: var(--radius-m);
   }
+  .actions {
+    display: flex;
+    flex-wrap: wrap;
+    justify-content: space-between;
+    margin-inline: calc(-1 * var(--space-3));
+    color: var(--color-text-soft);
+  }
 `
 
 /** Shows a question with the element for its kind. */

@@ -9,5 +9,5 @@ export async function shareQuestion(question: QuestionData) {
   const ids = cardsOf(question).map(({ id }) => id)
   const url = new URL('/', new URL(AppConstants.serviceBaseUrl, location.href))
   url.search = `question${ids.join('-')}database${card.database}gametype${gameType}`
-  await sharing.share({ title: EditionConfig.appName, text: text('question'), url: url.href })
+  await sharing.shareOrCopy({ title: EditionConfig.appName, text: text('question'), url: url.href })
 }

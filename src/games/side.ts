@@ -82,7 +82,7 @@ export class SideView extends LitElement {
       }
       :host(:not([zoom])) app-picture {
         flex: none;
-        width: 80px;
+        width: var(--picture-width, 80px);
       }
       button {
         display: grid;
@@ -98,6 +98,7 @@ export class SideView extends LitElement {
       }
       app-sound {
         justify-self: center;
+        color: var(--card-color, var(--color-action));
       }
       app-picture {
         height: var(--picture-height);

@@ -224,6 +224,7 @@ export const en = {
   // Study games
   gameChoice: 'Multiple-choice',
   gameMatching: 'Matching',
+  gameMemory: 'Memory game',
   gameOrder: 'Word order',
   gameSpelling: 'Spelling',
   gameTrueFalse: 'True/False',

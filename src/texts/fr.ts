@@ -226,6 +226,7 @@ export const fr: Messages = {
   // Study games
   gameChoice: 'Choix multiple',
   gameMatching: 'Associations',
+  gameMemory: 'Jeu de mémoire',
   gameOrder: 'Ordre des mots',
   gameSpelling: 'Orthographe',
   gameTrueFalse: 'Vrai ou faux',

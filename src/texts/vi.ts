@@ -226,6 +226,7 @@ export const vi: Messages = {
   // Study games
   gameChoice: 'Trắc nghiệm',
   gameMatching: 'Ghép đôi',
+  gameMemory: 'Trò chơi trí nhớ',
   gameOrder: 'Sắp xếp từ',
   gameSpelling: 'Chính tả',
   gameTrueFalse: 'Đúng/Sai',

@@ -55,6 +55,7 @@ export const vocabulary: Source = {
     return words.map(word =>
       Card.create({
         ...withoutNulls(word),
+        ...splitType(String(word.frontHint ?? '')),
         // For English speakers the picture is the answer, since the translation would repeat the question.
         ...(language === english && word.backImage ? { backText: '' } : {}),
         frontLanguage: english,
@@ -137,6 +138,12 @@ async function loadCategories(): Promise<Topic[]> {
     category.totalCardNum = members.reduce((sum, member) => sum + member.totalCardNum, 0)
   }
   return categories
+}
+
+/** The part of speech precedes the pronunciation, as in "verb /rʌn/". */
+function splitType(hint: string): Partial<Card> {
+  const [, typeOfWord = '', frontHint = hint] = /^(\w+) (\/.*)$/s.exec(hint) ?? []
+  return { typeOfWord, frontHint }
 }
 
 const withoutNulls = (row: object): Partial<Card> =>

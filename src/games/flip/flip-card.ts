@@ -101,7 +101,7 @@ export class FlipCard extends LitElement {
       }
       .sign {
         align-self: flex-end;
-        color: var(--color-action);
+        color: var(--card-color, var(--color-action));
       }
       .sides {
         display: grid;
@@ -128,7 +128,7 @@ export class FlipCard extends LitElement {
         gap: var(--space-2);
         min-height: var(--touch);
         padding: 0 var(--space-4);
-        color: var(--color-action);
+        color: var(--card-color, var(--color-action));
         font-weight: var(--weight-bold);
       }
       /* Hidden but still takes up space, so that the card has the same height on both sides. */

@@ -33,9 +33,7 @@ export function studyQuestion(card: Card): FlipQuestion {
   const back = backOf(card)
   const type = faceText(card.typeOfWord ?? '')
   const hints = [front.hint, back.hint].filter(Boolean)
-  const hint = [type && hints.length > 0 && `(<b>${type}</b>)`, ...hints]
-    .filter(Boolean)
-    .join('<br>')
+  const hint = `${type && hints.length ? `(<b>${type}</b>) ` : ''}${hints.join('<br>')}`
   return {
     kind: 'flip',
     card,

@@ -147,7 +147,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
         flex: 1;
         min-width: 0;
         height: var(--touch);
-        accent-color: var(--color-theme);
+        accent-color: var(--color-action);
       }
       app-side {
         --picture-height: min(26dvh, 14rem);

@@ -86,6 +86,9 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       app-side {
         --picture-height: min(22dvh, 12rem);
       }
+      .shown {
+        --picture-width: 100%;
+      }
       app-side:not([zoom]) {
         justify-content: center;
       }
@@ -114,6 +117,9 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         color: var(--color-right-text);
         font-size: max(1rem, 0.8 * var(--question-size));
         animation: appear var(--calm) var(--ease);
+      }
+      .truth app-side {
+        --picture-height: 56px;
       }
       .truth app-icon {
         flex: none;

@@ -243,9 +243,7 @@ export class ChallengeResult extends Dialog {
     const { scores } = outcomeOf(this.couple!)
     const result = scores && `${hostName} ${scores.host} : ${scores.competitor} ${competitorName}`
     const words = [text('challengeShareText'), result].filter(Boolean).join('\n')
-    const shared = { title: text('challenge'), text: words, url: publicUrl() }
-    if (sharing.isHere) await sharing.share(shared)
-    else if (await attempt(() => sharing.copy(shared))) ui.toast(text('copied'))
+    await sharing.shareOrCopy({ title: text('challenge'), text: words, url: publicUrl() })
   }
 
   static override styles = [

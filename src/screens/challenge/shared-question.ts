@@ -4,6 +4,7 @@ import type { CardIds } from '../../core/places'
 import { withLoading } from '../../core/ui'
 import { sounds } from '../../device/sounds'
 import '../../games/answer-panel'
+import { CardPanel } from '../../games/card-panel'
 import type { Verdict } from '../../games/engine/kind'
 import { kindOf, type Question } from '../../games/kinds'
 import { prepareShared } from '../../games/prepare'
@@ -16,14 +17,20 @@ import { fill } from '../../widgets/tell'
 /** A question from a shared link. The answer isn't recorded. */
 @customElement('app-shared-question')
 export class SharedQuestion extends Dialog {
-  declare readonly tells: QuestionElement['tells']
+  declare readonly tells: QuestionElement['tells'] & { ignored: undefined }
 
   @property({ attribute: false }) question!: Question
   @state() private response?: unknown
   @state() private verdict?: Verdict
 
+  private readonly kept = new CardPanel(this)
+
   override heading = text('question')
   protected override look = 'page' as const
+
+  protected override willUpdate() {
+    this.kept.show(this.question)
+  }
 
   protected override content() {
     const { question, response, verdict } = this
@@ -35,7 +42,9 @@ export class SharedQuestion extends Dialog {
               .question=${question}
               ?right=${verdict.right}
               .verdict=${text(verdict.right ? 'correctAnswer' : 'incorrect')}
-            ></app-answer-panel>`
+              .note=${this.kept.note}
+              >${this.kept.row()}</app-answer-panel
+            >`
           : nothing
       }
     </div>`

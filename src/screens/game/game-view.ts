@@ -252,6 +252,9 @@ export class GameView extends View {
         gap: var(--space-1) 0;
         color: var(--color-text-soft);
       }
+      .actions app-icon-button:first-of-type {
+        margin-left: calc(-1 * var(--space-3));
+      }
       .next {
         flex: 1 1 7rem;
       }

@@ -20,7 +20,6 @@ import { archivesOf, hasMedia } from '../../data/media/archives'
 import { practice } from '../../data/study/practice'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
-import { sharing } from '../../device/share'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
@@ -219,8 +218,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
         run: () => panels.discussion(card.id!, TalkType.card),
       },
       // Own cards can't be shared, since others have no access to them.
-      sharing.isHere &&
-        isPlayable(card) &&
+      isPlayable(card) &&
         !isOwn(this.topic) && {
           icon: 'share',
           label: text('share'),

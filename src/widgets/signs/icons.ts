@@ -6,6 +6,7 @@ import bellIcon from 'lucide-static/icons/bell.svg?raw'
 import dictionaryIcon from 'lucide-static/icons/book-a.svg?raw'
 import bookIcon from 'lucide-static/icons/book-open.svg?raw'
 import bookmarkIcon from 'lucide-static/icons/bookmark.svg?raw'
+import memoryIcon from 'lucide-static/icons/brain.svg?raw'
 import calendarIcon from 'lucide-static/icons/calendar-days.svg?raw'
 import cameraIcon from 'lucide-static/icons/camera.svg?raw'
 import statisticsIcon from 'lucide-static/icons/chart-column.svg?raw'
@@ -90,6 +91,7 @@ const pictures = {
   more: moreIcon,
   add: addIcon,
   cards: cardsIcon,
+  memory: memoryIcon,
   user: userIcon,
   friends: friendsIcon,
   addFriend: addFriendIcon,
