@@ -180,6 +180,7 @@ export const en = {
   newTopicTitle: 'Create a new topic',
   seeDetails: 'See details',
   discard: 'Discard',
+  keepEditing: 'Keep editing',
   changesNotSaved: 'What you changed is not saved yet.',
   topicName: 'Name of the topic',
   cardLanguages: 'Languages of the cards',

@@ -182,6 +182,7 @@ export const fr: Messages = {
   newTopicTitle: 'Créer un nouveau sujet',
   seeDetails: 'Voir les détails',
   discard: 'Abandonner',
+  keepEditing: 'Continuer à modifier',
   changesNotSaved: 'Vos modifications ne sont pas encore enregistrées.',
   topicName: 'Nom du sujet',
   cardLanguages: 'Langues des cartes',

@@ -182,6 +182,7 @@ export const vi: Messages = {
   newTopicTitle: 'Tạo chủ đề mới',
   seeDetails: 'Xem chi tiết',
   discard: 'Bỏ thay đổi',
+  keepEditing: 'Tiếp tục sửa',
   changesNotSaved: 'Những thay đổi của bạn chưa được lưu.',
   topicName: 'Tên chủ đề',
   cardLanguages: 'Ngôn ngữ của các thẻ',

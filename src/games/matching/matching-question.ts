@@ -91,15 +91,15 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     const isDown = isMemory && !(answered || isPreview || isMatched || isSelected || isWrong)
     const pair = cardsOf(question).findIndex(({ id }) => id === cardId)
     const name = answered || isMatched ? 'found' : isWrong ? 'wrong' : isSelected ? 'selected' : ''
-    const isHidden = side.isHeard === true && !name
-    const shown = isHidden ? { ...side, text: '' } : side
+    const isHidden = side.isHeard === true && !name && heardOf(side) !== undefined
+    const shown = isHidden || !isShown(side) ? { ...side, text: this.soundName(position) } : side
     const heard = isDown || !(side.sound || isHidden) ? undefined : heardOf(side)
-    return html`<div class="tile ${heard ? (isShown(shown) ? 'heard' : 'only heard') : ''}">
+    return html`<div class="tile ${heard ? 'heard' : ''}">
       <button
         class="${name} ${isDown ? 'down' : ''}"
         style=${styleMap({ '--pair': pairColors[pair % pairColors.length]! })}
         aria-pressed=${isSelected}
-        aria-label=${isDown || !isShown(shown) ? text('tile', position + 1) : nothing}
+        aria-label=${isDown ? text('tile', position + 1) : nothing}
         ?disabled=${answered || isMatched || isPreview}
         @click=${() => this.tap(position)}
       >
@@ -112,11 +112,17 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     </div>`
   }
 
+  /** Sounds are numbered, so that there is something to see and tap on. */
+  private soundName(position: number) {
+    const tiles = this.question.tiles.slice(0, position + 1)
+    return `${text('sound')} ${tiles.filter(({ side }) => side.isHeard || !isShown(side)).length}`
+  }
+
   private tap(position: number) {
     player.stop()
     const { side } = this.question.tiles[position]!
-    const spoken = side.isHeard && heardOf(side)
-    if (spoken) void player.play(spoken)
+    const heard = (side.isHeard || side.sound) && heardOf(side)
+    if (heard) void player.play(heard)
     this.respond([...(this.response ?? []), position])
   }
 
@@ -165,11 +171,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         left: 50%;
         transform: translateX(-50%);
       }
-      .only app-sound {
-        bottom: 50%;
-        transform: translate(-50%, 50%);
-      }
-      .heard:not(.only) .face {
+      .heard .face {
         padding-bottom: var(--touch);
       }
       button {

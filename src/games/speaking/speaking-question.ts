@@ -117,7 +117,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
       if (this.run !== run) return
       if (ending === 'ended') continue
       this.isReading = false
-      if (ending === 'failed') ui.toast(text('errorOccurred'))
+      if (ending === 'failed') ui.toast(text('readInstead'))
       return
     }
     this.current = 0

@@ -27,6 +27,12 @@ test('another usual spelling is right too', () => {
   expect(['neighbour', 'neighbor', 'naybour', ''].map(judge)).toEqual([true, true, false, false])
 })
 
+test('the answer is heard, unless the question is only a sound', () => {
+  const sounds = { frontSound: 'question.mp3', backSound: 'answer.mp3', backText: 'cold' }
+  expect(make(sounds)?.front.sound).toBe('answer.mp3')
+  expect(make({ ...sounds, frontText: '' })?.front.sound).toBe('question.mp3')
+})
+
 test('is judged when it is sent', () => {
   const question = make({ backText: 'ice tea' })!
   expect([...question.letters!].sort().join('')).toBe('aceeit')

@@ -6,7 +6,7 @@ import type { Card } from '../../model/records'
 import { GameType } from '../../model/records/codes'
 import type { Kind, QuestionData } from '../engine/kind'
 import { turned } from '../engine/listening'
-import { askedSide, explainSides, frontOf, rightAnswers, type Side } from '../engine/sides'
+import { askedSide, explainSides, frontOf, isShown, rightAnswers, type Side } from '../engine/sides'
 import { isTypedRight, plainText } from '../engine/typed'
 
 export interface SpellingQuestion extends QuestionData {
@@ -80,10 +80,16 @@ export const typedQuestion = (card: Card): SpellingQuestion => ({
   kind: 'spelling',
   card,
   gameType: GameType.spelling,
-  front: { ...askedSide(card), sound: card.backSound },
+  front: withAnswerSpoken(askedSide(card), card),
   answer: rightAnswers(card)
     .map(({ text }) => plainText(text))
     .join(' / '),
+})
+
+/** Plays the answer to be written, unless the question itself is only a sound. */
+const withAnswerSpoken = (front: Side, { backSound }: Card): Side => ({
+  ...front,
+  sound: (isShown(front) && backSound) || front.sound,
 })
 
 /** Shuffles the letters, and reverses them if they are still in the right order. */

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import type { CardIds } from '../../core/places'
 import { withLoading } from '../../core/ui'
+import { player } from '../../data/media/player'
 import { sounds } from '../../device/sounds'
 import '../../games/answer-panel'
 import { CardPanel } from '../../games/card-panel'
@@ -55,6 +56,7 @@ export class SharedQuestion extends Dialog {
     this.response = detail
     this.verdict = kindOf(this.question).judge(this.question, detail)
     if (this.verdict) {
+      player.stop()
       sounds.play(this.verdict.right ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
     }
   }

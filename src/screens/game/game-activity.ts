@@ -3,6 +3,7 @@ import { type GameOptions, goTo, type Place, previousOf } from '../../core/place
 import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt, ui, withLoading } from '../../core/ui'
+import { player } from '../../data/media/player'
 import { practice, type Recorded } from '../../data/study/practice'
 import { network } from '../../device/network'
 import { keepAwake } from '../../device/screen'
@@ -185,6 +186,7 @@ export class GameActivity extends Activity<'game'> {
     if (!this.isStudy) this.keepAnswers(this.round, known)
     if (goesOn) return this.next()
     view.answered = true
+    player.stop()
     sounds.play(verdict.right ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
   }
 

@@ -67,7 +67,10 @@ export class QuestionRow extends LitElement {
         : nothing
     }
       <div class="beside">
-        <button class="main" @click=${() => tell(this, 'question', this.card)}>
+        <button
+          class="main"
+          aria-label=${front.text || answer ? nothing : text('question')}
+          @click=${() => tell(this, 'question', this.card)}>
           <app-markup brief class="front" .text=${isSecret && isHeard ? text('listeningSkill') : withPictures(front.text)}></app-markup>
           ${answer ? html`<app-markup brief class="answer" .text=${withPictures(answer)}></app-markup>` : nothing}
         </button>

@@ -1,7 +1,7 @@
 import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { type GameOptions, goTo, type Place } from '../../core/places'
-import { isLoggedIn, userId } from '../../core/session'
+import { isLoggedIn, perSession, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { bringUpToDate } from '../../data/account/account'
 import { shareOwnTopic } from '../../data/content/card-sets'
@@ -62,6 +62,9 @@ import { TopicView } from './topic-view'
 
 /** Types of topics whose pages aren't theory. */
 const withoutTheory: readonly number[] = [TopicType.cards, TopicType.vocabulary, TopicType.own]
+
+/** The editors for new cards, by topic. They keep an unfinished card when the learner goes back. */
+const editors = perSession(() => new Map<Id, CardEditor>())
 
 /** Shows the learner's progress in a topic, and starts a practice of it or of one box. */
 export class TopicActivity extends Activity<'aboutTopic'> {
@@ -251,18 +254,15 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     if (!this.view.ids.length) await this.choose('all')
   }
 
-  /**
-   * Kept while the screen is open, so that the typed text is still there if the editor is closed by
-   * mistake.
-   */
-  private readonly newCards = fill(new CardEditor(), {
-    repeats: true,
-    save: (draft: CardDraft) => this.addCard(draft),
-  })
-
   private async addCards() {
-    await this.newCards.show()
-    await withLoading(() => this.newCards.saving)
+    const known = editors()
+    const id = currentIdOf(this.topic.id!)
+    const isSame = ([begun]: readonly [Id, CardEditor]) => currentIdOf(begun) === id
+    const editor = [...known].find(isSame)?.[1] ?? fill(new CardEditor(), { repeats: true })
+    known.set(id, editor)
+    editor.save = draft => this.addCard(draft)
+    await editor.show()
+    await withLoading(() => editor.saving)
   }
 
   private addCard(draft: CardDraft) {
@@ -284,11 +284,11 @@ export class TopicActivity extends Activity<'aboutTopic'> {
         await this.loadCards([card.id!], true)
       })
     const editor = fill(new CardEditor(), { heading: text('editCard'), draft: saved, save })
-    const buttons = [text('editCard'), text('discard')]
+    const buttons = [text('keepEditing'), text('discard')]
     do await editor.show()
     while (
       JSON.stringify(editor.draft) !== JSON.stringify(saved) &&
-      (await ui.ask({ title: text('warning'), text: text('changesNotSaved'), buttons })) !== 1
+      (await ui.ask({ title: text('editCard'), text: text('changesNotSaved'), buttons })) !== 1
     )
   }
 

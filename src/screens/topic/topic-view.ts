@@ -63,6 +63,11 @@ export class TopicView extends View {
   /** Whether the topic has sounds and pictures to download. */
   @property({ type: Boolean }) hasDownload = false
 
+  /** The buttons to edit an own topic leave no room for the bell. */
+  protected override willUpdate() {
+    this.hasBell = !this.isMine
+  }
+
   protected override actions() {
     return html`${
       this.isMine

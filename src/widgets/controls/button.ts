@@ -69,6 +69,7 @@ export class Button extends LitElement {
         justify-content: center;
         gap: var(--space-2);
         width: 100%;
+        height: 100%;
         min-height: var(--touch);
         padding: var(--space-2) var(--space-4);
         border: 1px solid transparent;

@@ -33,18 +33,18 @@ export class Select extends LitElement {
       :host {
         display: block;
       }
-      /* Moves the list below the text if both don't fit in a line. */
+      /* If both don't fit in a line, the list moves below the text and fills the width. */
       label {
         flex-wrap: wrap;
         gap: var(--space-1) var(--space-4);
       }
       span {
-        flex: 1 1 5rem;
+        flex: 999 1 5rem;
       }
       select {
+        flex: 1 0 auto;
         min-width: min(7rem, 100%);
         max-width: 100%;
-        margin-left: auto;
         min-height: var(--touch);
         padding: 0 var(--space-3);
         border: 1px solid var(--color-control);

@@ -13,7 +13,7 @@ const lookMs = 500
 
 /** A recording that was added on another device may not be uploaded yet. */
 export function whyNotHeard(heard: Heard) {
-  if (!('sound' in heard)) return text('errorOccurred')
+  if (!('sound' in heard)) return text('readInstead')
   return text(network.isOnline ? 'soundNotPlayed' : 'soundNeedsInternet')
 }
 
@@ -66,7 +66,9 @@ export class Sound extends LitElement {
   override connectedCallback() {
     super.connectedCallback()
     player.addEventListener('change', this.refresh)
-    if (this.countdown) this.beginning = setTimeout(() => this.play(this.countdown), lookMs)
+    // A question that was answered meanwhile has no countdown any more.
+    const begin = () => this.countdown && this.play(this.countdown)
+    if (this.countdown) this.beginning = setTimeout(begin, lookMs)
   }
 
   /** Stops the sound when the question is gone. */
