@@ -184,6 +184,7 @@ export const en = {
   changesNotSaved: 'What you changed is not saved yet.',
   topicName: 'Name of the topic',
   cardLanguages: 'Languages of the cards',
+  nameAndLanguages: 'Name and languages',
   myTopic: 'My topic',
   notPermitted: "You don't have permission",
   topicConflict: 'This topic has changed in the meantime, please check again',

@@ -186,6 +186,7 @@ export const fr: Messages = {
   changesNotSaved: 'Vos modifications ne sont pas encore enregistrées.',
   topicName: 'Nom du sujet',
   cardLanguages: 'Langues des cartes',
+  nameAndLanguages: 'Nom et langues',
   myTopic: 'Mes sujets',
   notPermitted: "Vous n'avez pas l'autorisation",
   topicConflict: 'Ce sujet a changé entre-temps, veuillez vérifier à nouveau',

@@ -186,6 +186,7 @@ export const vi: Messages = {
   changesNotSaved: 'Những thay đổi của bạn chưa được lưu.',
   topicName: 'Tên chủ đề',
   cardLanguages: 'Ngôn ngữ của các thẻ',
+  nameAndLanguages: 'Tên và ngôn ngữ',
   myTopic: 'Chủ đề của tôi',
   notPermitted: 'Bạn không có quyền',
   topicConflict: 'Chủ đề bị xung đột, vui lòng kiểm tra lại',

@@ -77,6 +77,7 @@ export const loadWaitingSets = (): Promise<Topic[]> =>
 export const loadWaitingCards = async ({ id }: Topic): Promise<Card[]> =>
   (await call('getCards', { parentId: id, since: -1, limit: -1 }, { loading: true }))
     .filter(({ status }) => status !== -1)
+    .sort((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
     .map(unpackCard)
 
 /** Returns whether the set is public now. */

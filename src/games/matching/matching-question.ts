@@ -171,6 +171,9 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         left: 50%;
         transform: translateX(-50%);
       }
+      button:not(.selected, .wrong, .found) + app-sound {
+        color: var(--card-color, var(--color-action));
+      }
       .heard .face {
         padding-bottom: var(--touch);
       }

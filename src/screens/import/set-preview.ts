@@ -61,16 +61,19 @@ export class SetPreview extends Dialog<true> {
 
 function row([position, card]: [number, Card]) {
   const { front, back } = studyQuestion(card)
-  const image = back.image || front.image
+  const images = new Set([front.image, back.image].filter(Boolean))
   return html`<div
     style="display: flex; gap: var(--space-3); padding: var(--space-3) var(--space-4); background: var(--color-surface)"
   >
     <small style="min-width: 1.5em; color: var(--color-text-soft)">${position}.</small>
     <div style="flex: 1; min-width: 0">
       <app-markup .text=${withPictures(front.text)}></app-markup>
-      <app-markup style="color: var(--color-text-soft)" .text=${withPictures(back.text)}></app-markup>
+      ${[back.text, ...card.multiChoices.map(wrong => `– ${wrong}`)].map(
+        answer =>
+          html`<app-markup style="color: var(--color-text-soft)" .text=${withPictures(answer)}></app-markup>`,
+      )}
     </div>
-    ${image ? html`<app-picture quiet style="width: 48px" .src=${mediaAddress(image)}></app-picture>` : ''}
+    ${[...images].map(image => html`<app-picture quiet style="width: 48px" .src=${mediaAddress(image)}></app-picture>`)}
   </div>`
 }
 

@@ -312,7 +312,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
       isLoggedIn() && !isLocal && Boolean(counts?.all) && status !== TopicStatus.waiting
     return offerActions(
       [
-        { icon: 'edit', label: text('topicName'), run: () => this.rename() },
+        { icon: 'edit', label: text('nameAndLanguages'), run: () => this.rename() },
         canShare && { icon: 'share', label: text('shareWithAll'), run: () => this.share() },
         { icon: 'delete', label: text('delete'), danger: true, run: () => this.deleteTopic() },
       ],
