@@ -6,9 +6,10 @@ import { appFolder } from './scripts/edition.ts'
 import { mathjax } from './scripts/mathjax.ts'
 import { offline } from './scripts/offline.ts'
 import { preload } from './scripts/preload.ts'
+import { switches } from './scripts/switches.ts'
 
 export default defineConfig({
-  plugins: [appPage(), content(), mathjax(), preload(), offline(), compress()],
+  plugins: [appPage(), switches(), content(), mathjax(), preload(), offline(), compress()],
   build: {
     target: 'es2022',
     outDir: appFolder,

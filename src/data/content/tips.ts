@@ -16,8 +16,9 @@ const markup: Readonly<Record<string, (line: string) => string>> = {
 
 /** The page of exam advice for a topic, as HTML. Most editions and topics have none. */
 export async function tipsPage(topicId: Id | undefined) {
-  const pages = await EditionConfig.exam?.loadTips()
-  return pages?.[topicId ?? '']?.trim().split('\n').map(toHtml).join('\n')
+  if (!EditionConfig.exam) return undefined
+  const pages = await EditionConfig.exam.loadTips()
+  return pages[topicId ?? '']?.trim().split('\n').map(toHtml).join('\n')
 }
 
 function toHtml(line: string) {

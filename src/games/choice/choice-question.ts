@@ -99,8 +99,12 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         grid-auto-flow: column;
       }
       .short button {
-        gap: var(--space-2);
-        padding-inline: var(--space-3) 0;
+        justify-content: center;
+        gap: var(--space-1);
+        padding-inline: var(--space-1);
+      }
+      .short app-side {
+        flex: none;
       }
       button:active:not(:disabled) {
         border-color: var(--color-theme);

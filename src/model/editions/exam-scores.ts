@@ -4,9 +4,12 @@ export interface Score {
   readingScore: number
 }
 
-/** The scores for each number of right answers in one half of the exam. */
-export const examScores: ReadonlyMap<number, Score> = new Map(
-  Array.from({ length: 101 }, (_, correct) => [correct, scoreOf(correct)]),
+/**
+ * The scores for each number of right answers in one half of the exam. Marked as pure, so that other
+ * editions are built without them.
+ */
+export const examScores: ReadonlyMap<number, Score> = /* @__PURE__ */ new Map(
+  /* @__PURE__ */ Array.from({ length: 101 }, (_, correct) => [correct, scoreOf(correct)]),
 )
 
 function scoreOf(correct: number): Score {

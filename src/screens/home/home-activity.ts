@@ -128,7 +128,10 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.extras ??= new HomeExtras({
       view: this.view,
       signal: this.signal,
-      reload: () => this.reload(),
+      startAgain: () => {
+        this.rememberTab(appId())
+        return this.reload()
+      },
       refresh: root => this.fill({ folder: root }),
     })
     this.view.extras = this.extras
@@ -164,12 +167,17 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.selected = this.view.selected = position
     const { folder } = this.shelf
     // Signing in reloads this screen, which then opens this tab.
-    lastRoots.set(this.place, folder.id!)
-    void preferences.set('maintopic-practice', folder.id!)
+    this.rememberTab(folder.id!)
     if (this.mayOpen(folder)) {
       await this.fill(this.shelf)
       this.keepLook()
     } else if (!(await ensureAccount()) && this.selected === position) await this.select(0)
+  }
+
+  /** With an id that no tab has, the first one opens. */
+  private rememberTab(id: Id) {
+    lastRoots.set(this.place, id)
+    void preferences.set('maintopic-practice', id)
   }
 
   private async countToday() {

@@ -20,7 +20,6 @@ import { LanguageId, TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { language, messagesOf, text } from '../../texts'
 import '../../widgets/controls/button'
-import '../../widgets/controls/icon-button'
 import { LanguagePicker } from '../../widgets/dialogs/language-picker'
 import { startJob } from '../../widgets/dialogs/loading'
 import { chooseOption } from '../../widgets/dialogs/option-sheet'
@@ -32,7 +31,8 @@ import './score-strip'
 interface Home {
   readonly view: HomeView
   readonly signal: AbortSignal
-  reload(): Promise<void>
+  /** Reloads the screen with its first tab. */
+  startAgain(): Promise<void>
   /** Reloads the topics of a tab. */
   refresh(root: Topic): Promise<void>
 }
@@ -116,7 +116,7 @@ export class HomeExtras implements Extras {
     })
     if (position === undefined) return
     await choosePackage(packages[position]!.id!)
-    await this.home.reload()
+    await this.home.startAgain()
   }
 
   async loadScore() {
@@ -124,16 +124,6 @@ export class HomeExtras implements Extras {
     if (!scoreTable(appId()).size) return
     this.score = await learner().scores.current()
     view.requestUpdate()
-  }
-
-  actions() {
-    return this.packages.length > 1
-      ? html`<app-icon-button
-          icon="folder"
-          label=${text('selectContent')}
-          @click=${() => this.choose()}
-        ></app-icon-button>`
-      : nothing
   }
 
   above() {
@@ -148,9 +138,11 @@ export class HomeExtras implements Extras {
   before({ folder }: Shelf) {
     const page = this.tips.get(folder.id!)
     const isOutdated = this.outdated.has(folder.id!)
-    return page || isOutdated
-      ? html`<div class="extras">
+    const hasChoice = this.packages.length > 1
+    return page || isOutdated || hasChoice
+      ? html`<div style="display: flex; flex-wrap: wrap; gap: var(--space-2)">
           ${page ? html`<app-button look="secondary" icon="hint" @click=${() => this.read(folder, page)}>${text('tipsAndTricks')}</app-button>` : nothing}
+          ${hasChoice ? html`<app-button look="secondary" icon="folder" @click=${() => this.choose()}>${text('selectContent')}</app-button>` : nothing}
           ${isOutdated ? html`<app-button icon="download" @click=${() => this.update(folder)}>${text('update')}</app-button>` : nothing}
         </div>`
       : nothing

@@ -32,8 +32,6 @@ const icons: Record<number, IconName> = {
  * time.
  */
 export interface Extras {
-  /** Buttons for the header. */
-  actions(): unknown
   above(): unknown
   /** Content above the topics of a tab. */
   before(shelf: Shelf): unknown
@@ -62,7 +60,7 @@ export class HomeView extends PagedView {
   protected override hasBack = false
 
   protected override actions() {
-    return html`${this.extras?.actions()}<app-icon-button
+    return html`<app-icon-button
         icon="calendar"
         label=${text('reviewCalendar')}
         .count=${(!this.isArriving && this.today?.due) || 0}

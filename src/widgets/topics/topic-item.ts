@@ -286,9 +286,10 @@ function progressOf(topic: Topic) {
 
 function amountOf(topic: Topic) {
   const { levels, reached } = standingIn(topic)
-  return EditionConfig.nestsContent && levels
-    ? `${reached}/${levels} ${text('levels')}`
-    : text('questionCount', topic.allCardNum || countCards(topic))
+  if (EditionConfig.nestsContent && levels) return `${reached}/${levels} ${text('levels')}`
+  const count = topic.allCardNum || countCards(topic)
+  // The content of the vocabulary isn't loaded before it is opened.
+  return count || isOwn(topic) ? text('questionCount', count) : ''
 }
 
 declare global {

@@ -1,0 +1,26 @@
+import type { Plugin } from 'vite'
+import type { Edition } from '../src/model/editions/edition'
+import { edition } from './edition.ts'
+
+const { appMode, exam, hasFixedTopics, nestsContent }: Edition = edition
+const values = { appMode, exam, hasFixedTopics, nestsContent }
+
+/**
+ * Replaces the edition's switches by their values, so that the build leaves out what only other
+ * editions need.
+ */
+export function switches(): Plugin {
+  return {
+    name: 'switches',
+    apply: 'build',
+    transform: {
+      filter: { id: /\/src\/.*\.ts$/, code: 'EditionConfig.' },
+      handler: code =>
+        code.replace(/\bEditionConfig\.(\w+)\b/g, (found, name) => {
+          const isSwitch = Object.hasOwn(values, name)
+          const value = isSwitch ? values[name as keyof typeof values] : found
+          return typeof value === 'object' ? found : String(value)
+        }),
+    },
+  }
+}
