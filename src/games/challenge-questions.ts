@@ -7,24 +7,28 @@ import type { ChallengeAnswer, Quiz } from '../model/learning/challenges'
 import { Card } from '../model/records'
 import { GameType, SourceCode } from '../model/records/codes'
 import { text } from '../texts'
-import { askCard } from './ask'
+import { type Asking, askCard } from './ask'
 import { type Choice, choice } from './choice/choice'
+import type { Deck } from './engine/kind'
+import { turned } from './engine/listening'
 import { inTurns, orderForGame } from './engine/select'
-import { askedSide, sideOf } from './engine/sides'
+import { askedSide, isWord, sideOf } from './engine/sides'
 import { isPlayable, kindOfType, type Question } from './kinds'
 import { findLenders } from './lenders'
 
 /** Makes the questions of a challenge, in the format that all players receive. */
 export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz[]> {
   const loaded = await practice.loadCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
-  const cards = inTurns(orderForGame(loaded.filter(isPlayable), settings().studyOrder === 1))
-  const deck = {
+  const fair = loaded.filter(card => isPlayable(card) && (!isWord(card) || card.backImage))
+  const cards = inTurns(orderForGame(fair, settings().studyOrder === 1)).map(withoutTranslation)
+  const lenders = await findLenders(cards)
+  const deck: Deck & Asking = {
     cards,
     waiting: [],
     gameTypes: [GameType.choice],
     percent: 0,
     isMixed: true,
-    lenders: await findLenders(cards),
+    lenders: card => lenders(card).map(withoutTranslation),
   }
   const quizzes: Quiz[] = []
   for (const card of cards) {
@@ -36,6 +40,10 @@ export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz
   }
   return quizzes
 }
+
+/** Asks a word by its picture, since the other players may have another native language. */
+const withoutTranslation = (card: Card): Card =>
+  isWord(card) ? { ...turned(card), frontText: '' } : card
 
 /** Returns nothing if the question can't be sent in a challenge. */
 export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz | undefined {

@@ -5,6 +5,7 @@ import { readFiles } from '../../content/files'
 import { appId } from '../core/edition'
 import { beginAsGuest } from '../core/session'
 import { settings, useSettings } from '../core/settings'
+import { drawCards } from '../data/challenges/challenges'
 import { fetchClasses } from '../data/content/classes'
 import { nativeLanguages } from '../data/content/languages'
 import { packagesOf } from '../data/content/packages'
@@ -24,6 +25,7 @@ import { ask } from '../remote'
 import { openMemoryDatabases } from '../storage/memory'
 import { languageChoices } from '../widgets/dialogs/language-choices'
 import { askCards } from './ask'
+import { drawQuizzes } from './challenge-questions'
 import { card, deck, seeded } from './engine/fixtures'
 import { prepareGame } from './prepare'
 
@@ -213,4 +215,15 @@ test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unkno
     restore()
   }
   expect(seen).toEqual([inGeneral, inListening])
+})
+
+test('a challenge has all its questions, and none needs the language of another player', async () => {
+  for (const edition of Object.values(editions)) {
+    await enter(edition)
+    const quizzes = await drawQuizzes(await drawCards(30), 10)
+    expect(quizzes).toHaveLength(10)
+    const pictured = quizzes.filter(({ questionText }) => !questionText)
+    expect(pictured.every(({ questionImage }) => questionImage)).toBe(true)
+    restore()
+  }
 })

@@ -47,7 +47,7 @@ export class SideView extends LitElement {
     return html`
       ${side.image && this.zoom ? html`<button @click=${this.enlarge}>${picture}</button>` : nothing}
       ${side.image && !this.zoom ? picture : nothing}
-      ${side.text ? html`<app-markup class=${side.isHeard ? 'long transcript' : isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
+      ${side.text ? html`<app-markup class=${side.isHeard && side.text.includes('<br>') ? 'long transcript' : isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
       ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0}></app-sound>` : nothing}
     `
   }

@@ -140,9 +140,9 @@ export class HomeExtras implements Extras {
     const isOutdated = this.outdated.has(folder.id!)
     const hasChoice = this.packages.length > 1
     return page || isOutdated || hasChoice
-      ? html`<div style="display: flex; flex-wrap: wrap; gap: var(--space-2)">
-          ${page ? html`<app-button look="secondary" icon="hint" @click=${() => this.read(folder, page)}>${text('tipsAndTricks')}</app-button>` : nothing}
-          ${hasChoice ? html`<app-button look="secondary" icon="folder" @click=${() => this.choose()}>${text('selectContent')}</app-button>` : nothing}
+      ? html`<div style="display: flex; flex-wrap: wrap; gap: var(--space-2); font-size: var(--text-s)">
+          ${page ? html`<app-button look="secondary" @click=${() => this.read(folder, page)}>${text('tipsAndTricks')}</app-button>` : nothing}
+          ${hasChoice ? html`<app-button look="secondary" @click=${() => this.choose()}>${text('selectContent')}</app-button>` : nothing}
           ${isOutdated ? html`<app-button icon="download" @click=${() => this.update(folder)}>${text('update')}</app-button>` : nothing}
         </div>`
       : nothing

@@ -66,11 +66,7 @@ export class HomeView extends PagedView {
         .count=${(!this.isArriving && this.today?.due) || 0}
         @click=${() => tell(this, 'calendar')}
       ></app-icon-button>
-      <app-icon-button
-        icon="challenge"
-        label=${text('challenge')}
-        @click=${() => tell(this, 'challenge')}
-      ></app-icon-button>
+      ${this.challengeButton()}
     ${
       sharing.isHere
         ? html`<app-icon-button
@@ -80,6 +76,17 @@ export class HomeView extends PagedView {
           ></app-icon-button>`
         : nothing
     }`
+  }
+
+  /** Exams leave the space to the name of the chosen content. The menu has challenges, too. */
+  private challengeButton() {
+    return EditionConfig.exam
+      ? nothing
+      : html`<app-icon-button
+          icon="challenge"
+          label=${text('challenge')}
+          @click=${() => tell(this, 'challenge')}
+        ></app-icon-button>`
   }
 
   protected override content() {

@@ -66,7 +66,9 @@ export class ResultActivity extends Activity<'endGame'> {
       experience: place.experience,
       seconds: place.seconds,
     }
-    if (scoreTable(ownAppId()).size) view.exam = await learner().scores.current()
+    // Only tests count towards the exam score.
+    if (topic?.examCardNum && scoreTable(ownAppId()).size)
+      view.exam = await learner().scores.current()
     if (topic) {
       view.hasDetail = true
       this.boxes = await practice.loadBoxes(topic)

@@ -10,7 +10,7 @@ export class Switch extends LitElement {
 
   protected override render() {
     return html`<label>
-      <slot></slot>
+      <span><slot></slot></span>
       <input
         type="checkbox"
         role="switch"
