@@ -1,7 +1,7 @@
 import type { CardIds } from '../core/places'
 import { settings } from '../core/settings'
 import { practice } from '../data/study/practice'
-import { numbersFrom } from '../model/basics/random'
+import { numbersFrom, shuffled } from '../model/basics/random'
 import { spokenText } from '../model/learning/cards'
 import type { ChallengeAnswer, Quiz } from '../model/learning/challenges'
 import { Card } from '../model/records'
@@ -20,7 +20,9 @@ import { findLenders } from './lenders'
 export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz[]> {
   const loaded = await practice.loadCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
   const fair = loaded.filter(card => isPlayable(card) && (!isWord(card) || card.backImage))
-  const cards = inTurns(orderForGame(fair, settings().studyOrder === 1)).map(withoutTranslation)
+  const cards = inTurns(orderForGame(shuffled(fair), settings().studyOrder === 1)).map(
+    withoutTranslation,
+  )
   const lenders = await findLenders(cards)
   const deck: Deck & Asking = {
     cards,

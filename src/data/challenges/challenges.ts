@@ -108,7 +108,12 @@ export async function drawCards(count: number): Promise<CardIds> {
   const all = (await loadCardLists(topics)).flatMap(({ cardIds, database }) =>
     cardIds.map(id => ({ id, database })),
   )
-  const drawn = groupBy(shuffled(all).slice(0, count), ({ database }) => database)
+  // There are many more words than exam questions, so both are drawn in turn.
+  const piles = [...groupBy(shuffled(all), ({ database }) => database).values()]
+  const inTurn = piles
+    .flatMap(pile => pile.map((card, turn) => ({ ...card, turn })))
+    .sort((a, b) => a.turn - b.turn)
+  const drawn = groupBy(inTurn.slice(0, count), ({ database }) => database)
   return new Map([...drawn].map(([database, cards]) => [database, cards.map(({ id }) => id)]))
 }
 
