@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { expect, it } from 'vitest'
 import { Card, CardProgress } from '../model/records'
@@ -42,6 +43,22 @@ it.each(tables)('%s gives a record back as it was', async (place, type) => {
   await store.save([full])
   const [loaded] = await store.load()
   expect(storedPart(type, loaded!)).toEqual(storedPart(type, full))
+})
+
+it('has the tables and columns of published versions, where learners have their data', async () => {
+  const published: Record<string, string> = JSON.parse(
+    readFileSync(new URL('published.json', import.meta.url), 'utf8'),
+  )
+  const databases = await openMemoryDatabases()
+  for (const [place, names] of Object.entries(published)) {
+    const [database, table] = place.split('.')
+    const columns = await databases[database as keyof typeof databasePlans].query(
+      'SELECT name FROM pragma_table_info(?)',
+      [table],
+    )
+    const missing = names.split(' ').filter(name => !columns.some(column => column.name === name))
+    expect(missing, place).toEqual([])
+  }
 })
 
 it('gives an old table its missing columns, and reads around what is damaged', async () => {

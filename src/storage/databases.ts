@@ -71,7 +71,7 @@ export const databasePlans = {
       Waiting,
       WaitingUpload,
       KnownMark,
-      KeptText,
+      Kept: KeptText,
       GivenAnswer,
     },
     indexes: {
@@ -90,7 +90,7 @@ export const databasePlans = {
   /** The account and the settings. */
   account: {
     file: 'userinfo.sqlite',
-    tables: { UserSetting, UserInfo, Waiting, KnownMark, KeptText },
+    tables: { UserSetting, UserInfo, Waiting, KnownMark, Kept: KeptText },
   },
   /** Words by category and language; read-only. */
   vocabulary: { file: 'language_1.1.6.db', packed: true, tables: {} },

@@ -6,7 +6,7 @@ import { ask, type CallFailure, connect } from '../../remote'
 import { connection } from '../../remote/connection'
 import { databases } from '../sync/databases'
 
-let rows: Promise<KeptText[]> | undefined
+let rows: Promise<KeptText[] | undefined> | undefined
 const texts = new Map<string, Promise<string>>()
 
 /**
@@ -21,10 +21,13 @@ function kept(id: string, make: () => Promise<string>) {
 
 async function load(id: string, make: () => Promise<string>) {
   const store = databases().account.store(KeptText)
-  rows ??= store.load().catch((): KeptText[] => [])
-  const known = (await rows).find(row => row.id === id)
+  rows ??= store.load().catch(() => undefined)
+  const stored = await rows
+  const known = stored?.find(row => row.id === id)
   if (known) return known.content
   const content = await make()
+  // What can't be read now may still be there, and would be lost.
+  if (!stored) return content
   // Not awaited: at the first start the databases may not be open yet.
   void store.save([KeptText.create({ id, content })]).catch(console.warn)
   return content
