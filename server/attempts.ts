@@ -2,14 +2,14 @@ import { createHash } from 'node:crypto'
 import { Refused } from './refused'
 import type { Store } from './store'
 
-const periodMs = 15 * 60_000
+const quarterMs = 15 * 60_000
 
-/** Limits how often something is done in a quarter of an hour, such as trying passwords. All processes count together. */
+/** Limits how often something is done, such as trying passwords, mostly in a quarter of an hour. All processes count together. */
 export class Attempts {
   constructor(private readonly store: Store) {}
 
   /** Counts before the password is looked at, since tries may come at the same time. */
-  async count(name: string, most: number) {
+  async count(name: string, most: number, periodMs = quarterMs) {
     const now = Date.now()
     const sql = `INSERT INTO Attempt VALUES(?, 1, ?) ON CONFLICT(name) DO UPDATE SET
       count = CASE WHEN Attempt.endsAt > ? THEN Attempt.count + 1 ELSE 1 END,

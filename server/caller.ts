@@ -1,4 +1,6 @@
 import { createHash, createHmac } from 'node:crypto'
+import type { FastifyRequest } from 'fastify'
+import { markHeader, requestHeader, sessionHeader } from '../src/model/wire/wire'
 import { Attempts, networkOf, placeOf } from './attempts'
 import { Refused } from './refused'
 import type { Store } from './store'
@@ -29,6 +31,19 @@ export interface RequestHeaders {
   readonly request?: string
   readonly mark?: string
   readonly address: string
+}
+
+export function headersOf({ headers, ip }: FastifyRequest): RequestHeaders {
+  const one = (name: string) => {
+    const value = headers[name.toLowerCase()]
+    return typeof value === 'string' ? value : undefined
+  }
+  return {
+    session: one(sessionHeader) ?? '',
+    request: one(requestHeader),
+    mark: one(markHeader),
+    address: ip,
+  }
 }
 
 /** The hash by which the tables name a session: reading it doesn't let anybody in. */

@@ -28,6 +28,8 @@ const mostQuestions = 30
 const mostMade = 50
 /** Far more than the questions that an app sends. */
 const longest = 200_000
+/** In characters. */
+const longestName = 200
 /** Random learners among whom those with a similar experience are proposed. */
 const candidates = 100
 const proposed = 20
@@ -147,7 +149,8 @@ export function challenges({ store, people }: ServiceContext) {
           for (const id of opponents) await people.mustExist(id)
           await new Attempts(store).count(`challenges of ${own}`, mostMade)
           const id = await store.newId()
-          const { appId, name, timePerQuestion } = game
+          const { appId, timePerQuestion } = game
+          const name = game.name.slice(0, longestName)
           await store.put('Challenge', {
             id,
             appId,

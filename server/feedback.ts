@@ -8,7 +8,8 @@ import { Refused } from './refused'
 
 const mostStars = 5
 /** In characters. */
-const longest = 20_000
+const longestText = 20_000
+const longestOther = 300
 /** In a quarter of an hour, from one address, since guests write too. */
 const mostWritten = 200
 /** Of one learner. */
@@ -22,7 +23,9 @@ export function feedback({ store }: ServiceContext) {
     const network = networkOf(caller.headers.address)
     await attempts.count(`feedback from ${network}`, mostWritten)
     const id = await store.newId()
-    const cut = Object.entries(fields).map(([name, value]) => [name, value?.slice(0, longest)])
+    const cut = Object.entries(fields).map(([name, value]) => {
+      return [name, value?.slice(0, name === 'text' ? longestText : longestOther)]
+    })
     await store.put('Feedback', { id, time: Date.now(), ...Object.fromEntries(cut) })
     return id
   }

@@ -35,6 +35,7 @@ export class LearnerRows {
 
   /** Saves records of any kinds, each in its own way. */
   async save(caller: Caller, records: readonly object[]) {
+    caller.signedIn()
     for (const type of new Set(records.map(recordTypeOf))) {
       const save = type && this.savers.get(type)
       if (!save) throw new Refused('impossible', 'These records are not saved this way')

@@ -1,16 +1,19 @@
+import { Attempts } from './attempts'
 import { Refused } from './refused'
 import type { Store } from './store'
 import type { Tables } from './tables'
 
-/**
- * In characters: several times what all cards of an edition need, and little enough to be sent to a new
- * device at once.
- */
-const mostKept = 20 * 1024 * 1024
+/** In characters: more than the busiest learner gathers in ten years. */
+const mostKept = 60 * 1024 * 1024
+/** What a row takes beside its texts. */
+const rowSize = 100
 /** How much an account sends until its stored data are measured again. */
 const step = 4 * 1024 * 1024
 /** A full account isn't measured more often than this. */
 const restMs = 60_000
+/** Steps that may come from one address in a day, since one person can open many accounts. */
+const mostSteps = 500
+const dayMs = 86_400_000
 
 const isTheirs = 'userId = ?'
 
@@ -25,8 +28,10 @@ const others: readonly (readonly [table: string, text: string, isTheirs: string]
   ['Answer', 'reply', 'session = ?'],
 ]
 
-/** Limits what an account stores in the database. */
+/** Limits what each account stores in the database, and what comes from each address. */
 export class Quota {
+  /** What each address has sent since it was last counted. */
+  private readonly sent = new Map<string, number>()
   /** What each account may send before it is measured again. */
   private readonly left = new Map<string, { characters: number; since: number }>()
 
@@ -52,11 +57,22 @@ export class Quota {
     known.characters -= characters
   }
 
+  /** Counts what is stored for somebody at this address, pictures too. */
+  async takeAt(network: string, size: number) {
+    const sum = (this.sent.get(network) ?? 0) + size
+    const steps = Math.floor(sum / step)
+    this.sent.set(network, sum % step)
+    const attempts = new Attempts(this.store)
+    for (let count = 0; count < steps; count++) {
+      await attempts.count(`megabytes from ${network}`, mostSteps, dayMs)
+    }
+  }
+
   private async measure(userId: string) {
     let sum = 0
     const add = async (table: string, texts: readonly string[], condition: string) => {
       const lengths = texts.map(text => `coalesce(length(${text}), 0)`).join(' + ')
-      const sql = `SELECT coalesce(sum(${lengths}), 0) AS sum FROM ${table} WHERE ${condition}`
+      const sql = `SELECT coalesce(sum(${lengths} + ${rowSize}), 0) AS sum FROM ${table} WHERE ${condition}`
       sum += (await this.store.first<{ sum: number }>(sql, userId))!.sum
     }
     for (const { table, texts } of Object.values(this.tables)) {

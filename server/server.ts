@@ -6,7 +6,7 @@ import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { appFolder as builtFolder } from '../scripts/edition'
 import { refusals } from '../src/model/wire/refusals'
 import { markHeader, requestHeader, sessionHeader, writeException } from '../src/model/wire/wire'
-import type { RequestHeaders } from './caller'
+import { headersOf } from './caller'
 import type { Lookups } from './lookups'
 import type { OutsideServices } from './outside-sets'
 import { nameApps, type PhoneApps } from './phone-apps'
@@ -67,7 +67,9 @@ export async function startServer({
   const service = await Service.open(database, appFolder, uploadFolder, others)
   const server = fastify({
     bodyLimit: longestBody,
-    requestTimeout: 60_000,
+    // A picture may take minutes over a slow line; one that stands still is given up.
+    requestTimeout: 10 * 60_000,
+    connectionTimeout: 2 * 60_000,
     // A proxy on the same machine names the client's address in X-Forwarded-For.
     trustProxy: 'loopback',
   })
@@ -133,19 +135,6 @@ const waitForRoom = (service: Service) => async (request: FastifyRequest, reply:
   else reply.raw.once('close', leave)
 }
 
-function headersOf(request: FastifyRequest): RequestHeaders {
-  const one = (name: string) => {
-    const value = request.headers[name.toLowerCase()]
-    return typeof value === 'string' ? value : undefined
-  }
-  return {
-    session: one(sessionHeader) ?? '',
-    request: one(requestHeader),
-    mark: one(markHeader),
-    address: request.ip,
-  }
-}
-
 const textOf = ({ body }: FastifyRequest) => (typeof body === 'string' ? body : '')
 
 /** The phone app calls from an origin of its own. No cookie says who calls, so any origin may. */
@@ -175,7 +164,8 @@ function answerCalls(server: FastifyInstance, service: Service) {
   server.post(path, {
     onRequest: waitForRoom(service),
     async handler(request, reply) {
-      const { text, mark } = await service.answer(textOf(request), headersOf(request))
+      const sent = new Promise<void>(resolve => reply.raw.once('close', resolve))
+      const { text, mark } = await service.answer(textOf(request), headersOf(request), sent)
       if (mark !== undefined) reply.header(markHeader, mark)
       return reply.headers(forAnyOrigin).type('application/json').send(text)
     },

@@ -51,9 +51,11 @@ const longestOfGuests = 1024 * 1024
 export const longestOfLearners = 2 * 1024 * 1024
 /** Some letters take three. */
 export const bytesEach = 3
-/** Of long requests that are read at a time, for one learner and for all that share an address. */
+/** Of long requests, and of long answers, at a time: for one learner and for all that share an address. */
 const bytesOfEach = 8 * 1024 * 1024
 const bytesThere = 64 * 1024 * 1024
+/** Shorter answers find room in the buffers of the network. */
+const longReply = 256 * 1024
 /** The longest list of a request: more than an edition has cards, and than anybody has friends. */
 const longestList = 3000
 /** Earlier versions of the app send the counts of all games since the last time in one list. */
@@ -128,6 +130,7 @@ export class Service {
   private readonly quota: Quota
   private readonly calls = new Lines(callsEach, callsThere)
   private readonly reading = new Lines(bytesOfEach, bytesThere)
+  private readonly sending = new Lines(bytesOfEach, bytesThere)
   private readonly changes = new Lines(1, changesThere)
   private readonly outside = new Line(outsideThere)
 
@@ -180,16 +183,25 @@ export class Service {
     })
   }
 
-  async answer(text: string, headers: RequestHeaders): Promise<EncodedReply> {
+  /** `sent` resolves when the caller has got the answer: until then, a long one takes room. */
+  async answer(
+    text: string,
+    headers: RequestHeaders,
+    sent: Promise<void> = Promise.resolve(),
+  ): Promise<EncodedReply> {
     const network = networkOf(headers.address)
     const leave = await this.enter(headers)
     try {
       const caller = await Caller.of(this.context.store, headers)
       const request = await this.read(text, caller)
-      const carryOut = async () => ({
-        text: await this.carryOut(request, caller),
-        mark: caller.mark,
-      })
+      const carryOut = async () => {
+        const reply = await this.carryOut(request, caller)
+        if (reply.length > longReply) {
+          const owner = caller.account?.id ?? caller.session
+          void sent.then(await this.sending.enter(owner, network, reply.length))
+        }
+        return { text: reply, mark: caller.mark }
+      }
       if (!asksOthers.has(request.name)) return await carryOut()
       leave()
       return await this.outside.run(network, carryOut)
@@ -220,7 +232,7 @@ export class Service {
   }
 
   /** What is asked for, if this caller may send that much and isn't locked out. */
-  private async read(text: string, { account, hasEnded }: Caller) {
+  private async read(text: string, { account, hasEnded, headers }: Caller) {
     // After "impossible" the device would drop the data; it has to keep them until the next sign-in.
     if (hasEnded && text.length > longestOfGuests) throw ended()
     if (text.length > (account ? longestOfLearners : longestOfGuests)) {
@@ -237,23 +249,27 @@ export class Service {
     if (account?.status === -1 && !openToLocked.has(request.name)) throw locked()
     if (hasEnded && !openToEnded.has(request.name)) throw ended()
     const keepsMore = this.methods[request.name].way !== 'read' && !openToFull.has(request.name)
-    if (account && keepsMore) await this.quota.take(account.id, text.length)
+    if (keepsMore) await this.quota.takeAt(networkOf(headers.address), text.length)
+    if (keepsMore && account) await this.quota.take(account.id, text.length)
     return request
   }
 
   /** Returns what keeps a picture or recording and tells its path, if the caller may send any. */
-  async uploader(session: string) {
-    const caller = await Caller.of(this.context.store, { session, address: '' })
+  async uploader(headers: RequestHeaders) {
+    const caller = await Caller.of(this.context.store, headers)
     const { id, status } = caller.signedIn()
     if (status === -1) throw locked()
-    return (content: Buffer, bucket: string) => this.context.uploads.keep(id, content, bucket)
+    return async (content: Buffer, bucket: string) => {
+      await this.quota.takeAt(networkOf(headers.address), content.length)
+      return this.context.uploads.keep(id, content, bucket)
+    }
   }
 
   /** Keeps a picture of the web in the same way. */
-  async copy(session: string, address: string, bucket: string): Promise<string> {
-    const keep = await this.uploader(session)
+  async copy(headers: RequestHeaders, address: string, bucket: string): Promise<string> {
+    const keep = await this.uploader(headers)
     const { store } = this.context
-    const { account } = await Caller.of(store, { session, address: '' })
+    const { account } = await Caller.of(store, headers)
     await new Attempts(store).count(`pictures copied by ${account!.id}`, mostCopied)
     return keep(await fetchPicture(address, this.context.lookups), bucket)
   }

@@ -112,6 +112,7 @@ export class TopicChanges {
 
   /** Returns them as they were saved, in the same order. */
   async addCards(caller: Caller, added: readonly Card[]) {
+    caller.signedIn()
     const ids = await this.store.newIds(added.length)
     const drafts = added.map((card, index) => ({ ...card, id: ids[index]!, lastUpdate: undefined }))
     for (const [parentId, own] of groupBy(drafts, card => card.parentId)) {

@@ -1,8 +1,9 @@
 import multipart from '@fastify/multipart'
 import files from '@fastify/static'
-import type { FastifyInstance, FastifyRequest, onRequestAsyncHookHandler } from 'fastify'
+import type { FastifyInstance, onRequestAsyncHookHandler } from 'fastify'
 import { largestUpload } from '../src/model/basics/uploads'
 import { sessionHeader } from '../src/model/wire/wire'
+import { headersOf } from './caller'
 import { failureText, Refused } from './refused'
 import type { Service } from './service'
 
@@ -11,9 +12,6 @@ const forAnyOrigin = { 'Access-Control-Allow-Origin': '*' }
 
 /** Has the service copy a picture of the web. */
 const copyAddress = '/web/uploadmedia'
-
-const sessionOf = ({ headers }: FastifyRequest) =>
-  String(headers[sessionHeader.toLowerCase()] ?? '')
 
 /** A cut or broken form is the caller's failure, not the service's. */
 function unreadable(error: Error): never {
@@ -43,7 +41,7 @@ export async function takeUploads(
       return reply.send(isOurs ? failureText(error) : (error as Error).message)
     })
     scope.post('/upload', { onRequest: waitForRoom }, async (request, reply) => {
-      const keep = await service.uploader(sessionOf(request))
+      const keep = await service.uploader(headersOf(request))
       const file = request.isMultipart() ? await request.file().catch(unreadable) : undefined
       if (!file) throw new Refused('impossible', 'The form has no file')
       const { bucket } = file.fields
@@ -57,7 +55,7 @@ export async function takeUploads(
     scope.post(copyAddress, async (request, reply) => {
       const { bucket = '', fileUrlGoogle = '' } = request.query as Record<string, string>
       const name = String(bucket).slice(0, 100)
-      const path = await service.copy(sessionOf(request), String(fileUrlGoogle), name)
+      const path = await service.copy(headersOf(request), String(fileUrlGoogle), name)
       return reply.headers(forAnyOrigin).type('text/plain').send(path)
     })
   })
