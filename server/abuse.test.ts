@@ -20,6 +20,7 @@ import { useService } from './testing/service'
 const { database, guest, learner } = useService()
 
 const impossible = expect.objectContaining({ code: refusals.impossible })
+const needsAccount = expect.objectContaining({ code: refusals.needsAccount })
 
 test('a short request that repeats itself fills no disk and keeps nobody waiting', async () => {
   const device = await learner('ann-smith')
@@ -167,6 +168,9 @@ test('guests are counted a few times at each address, and leave no more than the
     await device.call('findProfiles', { userId: device.id, search: 'x' })
     await device.signIn('nobody-here')
     await device.call('updateDeviceInfo', { device: DeviceInfo.create({ userId: device.id }) })
+    await expect(device.call('updateObjects', { records: [] })).rejects.toEqual(needsAccount)
+    const cards = new Map()
+    await expect(device.call('addNewCardServers', { cards })).rejects.toEqual(needsAccount)
   }
   expect([await count('Guest'), await count('Answer')]).toEqual(before)
   await store.close()
@@ -192,6 +196,13 @@ test('request ids are short, long answers are made anew, and an account has room
   await add('twice')
   await expect(quota.take(device.userId, 2_000_000)).rejects.toMatchObject({
     code: refusals.noRoom,
+  })
+
+  const day = { name: 'megabytes from 198.51.100.8', count: 500, endsAt: Date.now() + 1_000_000 }
+  await store.put('Attempt', day)
+  await quota.takeAt('198.51.100.8', 3_000_000)
+  await expect(quota.takeAt('198.51.100.8', 3_000_000)).rejects.toMatchObject({
+    code: refusals.tooManyAttempts,
   })
   await store.close()
 })

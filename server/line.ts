@@ -58,6 +58,14 @@ export class Line {
   }
 }
 
+/** Ends a turn at once if it was short. After a long one, the others go first for as long as it took. */
+export function endTurn(leave: () => void, start: number) {
+  const ms = performance.now() - start
+  if (ms < shortMs) leave()
+  else setTimeout(leave, ms)
+}
+const shortMs = 20
+
 /** One line for each caller, and one for all at the same address. */
 export class Lines {
   private readonly each: Line

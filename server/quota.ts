@@ -3,7 +3,7 @@ import { Refused } from './refused'
 import type { Store } from './store'
 import type { Tables } from './tables'
 
-/** In characters: more than the busiest learner gathers in ten years. */
+/** In bytes: more than the busiest learner gathers in ten years. */
 const mostKept = 60 * 1024 * 1024
 /** What a row takes beside its texts. */
 const rowSize = 100
@@ -71,7 +71,7 @@ export class Quota {
   private async measure(userId: string) {
     let sum = 0
     const add = async (table: string, texts: readonly string[], condition: string) => {
-      const lengths = texts.map(text => `coalesce(length(${text}), 0)`).join(' + ')
+      const lengths = texts.map(text => `coalesce(octet_length(${text}), 0)`).join(' + ')
       const sql = `SELECT coalesce(sum(${lengths} + ${rowSize}), 0) AS sum FROM ${table} WHERE ${condition}`
       sum += (await this.store.first<{ sum: number }>(sql, userId))!.sum
     }

@@ -21,7 +21,7 @@ import { discussions } from './discussions'
 import { feedback } from './feedback'
 import { friends } from './friends'
 import { LearnerRows } from './learner-rows'
-import { Line, Lines } from './line'
+import { endTurn, Line, Lines } from './line'
 import { Live } from './live'
 import { lookups } from './lookups'
 import { messages } from './messages'
@@ -56,8 +56,10 @@ const bytesOfEach = 8 * 1024 * 1024
 const bytesThere = 64 * 1024 * 1024
 /** Shorter answers find room in the buffers of the network. */
 const longReply = 256 * 1024
-/** The longest list of a request: more than an edition has cards, and than anybody has friends. */
-const longestList = 3000
+/** The most ids in a request: more than an edition has cards, and than anybody has friends. */
+const mostIds = 3000
+/** Twice what the app sends at a time. */
+const mostRecords = 1000
 /** Earlier versions of the app send the counts of all games since the last time in one list. */
 const tellsMonths = new Set<MethodName>(['updateCardUserStatistics'])
 /** As `weigh` measures it. */
@@ -113,6 +115,11 @@ export interface EncodedReply {
   readonly mark?: number
 }
 
+type Asked = Request & {
+  /** What a request says that must not be carried out twice. */
+  readonly content: string
+}
+
 /** By what the answer to a request is found again, and a fingerprint of what was asked. */
 interface Receipt {
   readonly session: string
@@ -133,6 +140,7 @@ export class Service {
   private readonly sending = new Lines(bytesOfEach, bytesThere)
   private readonly changes = new Lines(1, changesThere)
   private readonly outside = new Line(outsideThere)
+  private readonly parsing = new Line(1)
 
   private constructor(private readonly context: ServiceContext) {
     this.quota = new Quota(context.store, context.tables)
@@ -232,26 +240,40 @@ export class Service {
   }
 
   /** What is asked for, if this caller may send that much and isn't locked out. */
-  private async read(text: string, { account, hasEnded, headers }: Caller) {
+  private async read(text: string, caller: Caller): Promise<Asked> {
+    const { account, hasEnded, headers } = caller
     // After "impossible" the device would drop the data; it has to keep them until the next sign-in.
     if (hasEnded && text.length > longestOfGuests) throw ended()
     if (text.length > (account ? longestOfLearners : longestOfGuests)) {
       throw new Refused('impossible', 'The request is too long')
     }
-    const request = readRequest(text)
-    const most = tellsMonths.has(request.name) ? Number.POSITIVE_INFINITY : longestList
-    if (
-      Object.values(request.args).some(each => sizeOf(each) > most) ||
-      weigh(request.args) > heaviest
-    ) {
-      throw new Refused('impossible', 'The request names too much at once')
-    }
+    const request = await this.parse(text, caller)
     if (account?.status === -1 && !openToLocked.has(request.name)) throw locked()
     if (hasEnded && !openToEnded.has(request.name)) throw ended()
     const keepsMore = this.methods[request.name].way !== 'read' && !openToFull.has(request.name)
     if (keepsMore) await this.quota.takeAt(networkOf(headers.address), text.length)
     if (keepsMore && account) await this.quota.take(account.id, text.length)
     return request
+  }
+
+  /** Long requests keep the whole process busy, so each address has one read at a time. */
+  private async parse(text: string, { headers }: Caller): Promise<Asked> {
+    const leave = await this.parsing.enter(networkOf(headers.address))
+    const start = performance.now()
+    try {
+      const request = readRequest(text)
+      const { args, name } = request
+      if (
+        (!tellsMonths.has(name) && Object.values(args).some(isTooLong)) ||
+        weigh(args) > heaviest
+      ) {
+        throw new Refused('impossible', 'The request names too much at once')
+      }
+      const isOnce = headers.request && /once|adds/i.test(this.methods[name].way)
+      return { ...request, content: isOnce ? contentOf(request) : '' }
+    } finally {
+      endTurn(leave, start)
+    }
   }
 
   /** Returns what keeps a picture or recording and tells its path, if the caller may send any. */
@@ -274,7 +296,7 @@ export class Service {
     return keep(await fetchPicture(address, this.context.lookups), bucket)
   }
 
-  private async carryOut(request: Request, caller: Caller) {
+  private async carryOut(request: Asked, caller: Caller) {
     const { name, args } = request
     const method = this.methods[name]
     const given = args as never
@@ -313,11 +335,12 @@ export class Service {
    */
   private async write<T>({ account, headers, session }: Caller, run: () => Promise<T> | T) {
     const leave = await this.changes.enter(account?.id ?? session, networkOf(headers.address))
-    return this.context.store.write(run).finally(leave)
+    const start = performance.now()
+    return this.context.store.write(run).finally(() => endTurn(leave, start))
   }
 
   /** Stores the reply in the same transaction as the change. */
-  private doOnce(caller: Caller, request: Request, act: () => Promise<string>) {
+  private doOnce(caller: Caller, request: Asked, act: () => Promise<string>) {
     const receipt = this.receiptFor(caller, request)
     return this.write(caller, async () => {
       const earlier = await this.earlierReply(receipt)
@@ -348,13 +371,13 @@ export class Service {
     return earlier?.reply
   }
 
-  private receiptFor(caller: Caller, request: Request): Receipt | undefined {
+  private receiptFor(caller: Caller, request: Asked): Receipt | undefined {
     const { request: id } = caller.headers
     if (!id) return undefined
     if (id.length > longestId) throw new Refused('impossible', 'The request has no proper id')
     // The slow methods are told a password, or what opens an account elsewhere.
     const hasPassword = this.methods[request.name].way === 'slowOnce'
-    const { owner: session, content } = caller.receiptFor(contentOf(request), hasPassword)
+    const { owner: session, content } = caller.receiptFor(request.content, hasPassword)
     return { session, request: id, content }
   }
 
@@ -377,8 +400,11 @@ const locked = () => new Refused('locked', 'Your account has been locked')
 
 const ended = () => new Refused('needsAccount', 'You must login to use this feature')
 
-const sizeOf = (value: unknown) =>
-  value instanceof Map ? value.size : Array.isArray(value) ? value.length : 0
+function isTooLong(value: unknown) {
+  const list = value instanceof Map ? [...value.values()] : value
+  if (!Array.isArray(list)) return false
+  return list.length > (typeof list[0] === 'object' ? mostRecords : mostIds)
+}
 
 /**
  * How much a value holds, counting what a request names several times each time. Without end are values

@@ -19,6 +19,7 @@ const functions = new Set([
   'max',
   'min',
   'nullif',
+  'octet_length',
   'sum',
 ])
 const signs = /^[\s\w?,.;()=<>+*-]*$/

@@ -24,7 +24,6 @@ export const toBound = (value: Argument): Bound =>
 class Connection {
   readonly database: Database.Database
   private readonly statements = new Map<string, Database.Statement<Bound[]>>()
-  private readonly idle = new Map<string, Database.Statement<Bound[]>[]>()
 
   constructor(file: string, options?: Database.Options) {
     this.database = new Database(file, options)
@@ -39,20 +38,6 @@ class Connection {
     }
     return statement
   }
-
-  /** A statement for one caller alone, who reads row by row while others read too. */
-  borrow(sql: string) {
-    const idle = this.idle.get(sql)?.pop()
-    if (idle) return idle
-    checkSql(sql, ownWords)
-    return this.database.prepare<Bound[]>(sql)
-  }
-
-  giveBack(sql: string, statement: Database.Statement<Bound[]>) {
-    const idle = this.idle.get(sql) ?? []
-    this.idle.set(sql, idle)
-    idle.push(statement)
-  }
 }
 
 /** A call works so long until others get their turn. */
@@ -63,11 +48,13 @@ export class SqliteStore extends Store<Connection> {
   private readonly writer: Connection
   /** Doesn't see unfinished transactions. */
   private readonly reader: Connection
+  /** For long lists. While one is read, its connection doesn't see what is written meanwhile. */
+  private readonly listers: Connection[] = []
   private restedAt = 0
   private readonly resting: (() => void)[] = []
   private lastWrite: Promise<unknown> = Promise.resolve()
 
-  constructor(file: string) {
+  constructor(private readonly file: string) {
     super()
     if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
     this.writer = new Connection(file)
@@ -95,13 +82,19 @@ export class SqliteStore extends Store<Connection> {
         .all(...bound) as Value[][]
     }
     // Row by row, since all rows of a learner may take long to read.
-    const statement = this.reader.borrow(sql).raw(true)
+    const lister = this.listers.pop() ?? new Connection(this.file, { readonly: true })
     const rows: Value[][] = []
-    for (const row of statement.iterate(...bound)) {
-      rows.push(row as Value[])
-      if (this.isTired) await this.rest()
+    try {
+      for (const row of lister
+        .prepare(sql)
+        .raw(true)
+        .iterate(...bound)) {
+        rows.push(row as Value[])
+        if (this.isTired) await this.rest()
+      }
+    } finally {
+      this.listers.push(lister)
     }
-    this.reader.giveBack(sql, statement)
     return rows
   }
 
@@ -136,6 +129,7 @@ export class SqliteStore extends Store<Connection> {
 
   async close() {
     await this.lastWrite
+    for (const { database } of this.listers) database.close()
     if (this.reader !== this.writer) this.reader.database.close()
     this.writer.database.close()
   }

@@ -85,6 +85,25 @@ test('writers side by side lose nothing, and what fails leaves nothing', async (
   expect(new Set(ids.flat()).size).toBe(120)
 })
 
+test('what is written while a long list is read can be read at once', async () => {
+  const [store] = stores
+  await store.run(`INSERT INTO Rating(itemId, userId, stars)
+    WITH RECURSIVE counted(number) AS (
+      SELECT 1 UNION ALL SELECT number + 1 FROM counted WHERE number < 100000
+    ) SELECT CAST(number AS TEXT), 'bob', 1 FROM counted`)
+  let isRead = false
+  const list = store.lists("SELECT itemId FROM Rating WHERE userId = 'bob'").then(rows => {
+    isRead = true
+    return rows
+  })
+  for (let stars = 2; !isRead; stars++) {
+    await store.put('Rating', { itemId: 'new', userId: 'carl', stars }, 'itemId', 'userId')
+    const written = await store.first("SELECT stars FROM Rating WHERE userId = 'carl'")
+    expect(written).toEqual({ stars })
+  }
+  expect(await list).toHaveLength(100_000)
+})
+
 test('news reach who listens at any process, once they are true', async () => {
   const [one, other] = stores
   const ending = new AbortController()
