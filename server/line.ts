@@ -64,7 +64,7 @@ export function endTurn(leave: () => void, start: number) {
   if (ms < shortMs) leave()
   else setTimeout(leave, ms)
 }
-const shortMs = 20
+const shortMs = 50
 
 /** One line for each caller, and one for all at the same address. */
 export class Lines {
@@ -72,7 +72,7 @@ export class Lines {
   private readonly there: Line
 
   constructor(roomOfEach: number, roomThere: number) {
-    this.each = new Line(roomOfEach, 200)
+    this.each = new Line(roomOfEach)
     this.there = new Line(roomThere)
   }
 
