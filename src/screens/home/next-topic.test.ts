@@ -58,6 +58,14 @@ test.each([
   expect(next.parent).toBe(words)
 })
 
+test('the parts of a subject take turns', async () => {
+  const capitals = folder('Capitals', topic('Capitals of Europe', 20, 5), topic('Capitals of Asia'))
+  const borders = folder('Borders', topic('Borders in Europe'))
+  const root = folder('Root', folder('Geography', capitals, borders))
+  const next = await nextTopic(root, root.childrentTopics)
+  expect(next?.topic.name).toBe('Borders in Europe')
+})
+
 test('finds topics by words of their names and folders, typed with or without accents', () => {
   const topics = [folder('Đời sống', topic('Gia đình'), topic('Nhà cửa')), topic('Métiers')]
   const search = (words: string) => findTopics(topics, words).map(found => found.topic.name)

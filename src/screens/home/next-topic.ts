@@ -56,8 +56,8 @@ interface Candidate extends Found {
 
 /**
  * Chooses the next topic with new questions. Levels that were started come first, then the subject
- * with the fewest answered cards, so that the learner progresses evenly. Repetition is left to the
- * reviews.
+ * with the fewest answered cards and, within it, the part with the fewest, so that the learner
+ * progresses evenly. Repetition is left to the reviews.
  */
 export async function nextTopic(root: Topic, topics: readonly Topic[]): Promise<Next | undefined> {
   const all = topicsInside(topics).filter(({ topic }) => hasPractice(topic))
@@ -87,33 +87,45 @@ function inOrder(candidates: readonly Candidate[]): Candidate[] {
     .sort((a, b) => timeOf(b) - timeOf(a))
   const isBegun = ({ topic, met }: Candidate) =>
     met > levelsMet(topic, met) * levelSize(topic.totalCardNum)
-  const turns = turnsOf(candidates)
+  const subjects = subjectTurns(candidates)
+  const parts = metIn(candidates, partOf)
   return [
     ...open.filter(isBegun),
     ...open
       .filter(candidate => !isBegun(candidate))
-      .sort((a, b) => turns.get(subjectOf(a))! - turns.get(subjectOf(b))!),
+      .sort(
+        (a, b) =>
+          subjects.get(subjectOf(a))! - subjects.get(subjectOf(b))! ||
+          parts.get(partOf(a))! - parts.get(partOf(b))!,
+      ),
   ]
 }
 
 /** If a tab begins with a folder of at most this many cards, it is an introduction and is finished first. */
 const longestTaste = 50
 
-/** Sorts the subjects by the number of answered cards; the lowest number comes first. */
-function turnsOf(candidates: readonly Candidate[]): Map<Topic, number> {
-  const turns = new Map(
-    [...groupBy(candidates, subjectOf)].map(([subject, own]) => [
-      subject,
-      own.reduce((sum, { met }) => sum + met, 0),
-    ]),
-  )
+/** Subjects with a lower number have their turn earlier. */
+function subjectTurns(candidates: readonly Candidate[]): Map<Topic, number> {
+  const turns = metIn(candidates, subjectOf)
   const [first] = turns.keys()
   if (first && first.totalCardNum === 0 && countCards(first) <= longestTaste) turns.set(first, -1)
   return turns
 }
 
+/** The number of answered cards in each subject or part. */
+const metIn = (candidates: readonly Candidate[], groupOf: (found: Found) => Topic) =>
+  new Map(
+    [...groupBy(candidates, groupOf)].map(([group, own]) => [
+      group,
+      own.reduce((sum, { met }) => sum + met, 0),
+    ]),
+  )
+
 /** The top-level folder of the topic, or the topic itself if it isn't in a folder. */
 const subjectOf = ({ topic, folders }: Found) => folders[0] ?? topic
+
+/** The folder within the subject. All topics that are directly in the subject are one part. */
+const partOf = (found: Found) => found.folders[1] ?? subjectOf(found)
 
 /**
  * The number of finished levels. If less than half of a level is left, it counts as finished, and its
