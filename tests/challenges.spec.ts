@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { newLearner, signUp } from './accounts'
-import { answerRight, answerWrong, button, heading, open, test } from './app'
+import { answerRight, answerWrong, button, heading, open, serviceAddress, test } from './app'
+import { startLine } from './line'
 
 /** Answers the questions, starting with this one. */
 async function play(page: Page, from: number, to: number, answer = answerRight) {
@@ -10,13 +11,19 @@ async function play(page: Page, from: number, to: number, answer = answerRight) 
   }
 }
 
-test('two learners play the same questions, one of them without a network for a while', async ({
+test('two learners play the same questions, and the line to one of them is cut for a while', async ({
   page,
   browser,
 }) => {
   test.slow()
   await signUp(page, 'duel-ann')
-  const rival = await newLearner(browser, 'duel-rob')
+  const line = await startLine(serviceAddress())
+  const rival = await newLearner(browser, 'duel-rob', undefined, line.address)
+  // This list is empty so far, and must not stay so.
+  await button(rival, 'Challenge').tap()
+  await button(rival, 'My challenges').tap()
+  await expect(rival.getByText('Nothing here yet')).toBeVisible()
+  await button(rival, 'Back').tap()
 
   // From the home screen to the first question.
   await button(page, 'Challenge').tap()
@@ -28,7 +35,6 @@ test('two learners play the same questions, one of them without a network for a 
   await play(page, 2, 10, answerWrong)
   await expect(heading(page, 'their turn')).toBeVisible()
 
-  await button(rival, 'Challenge').tap()
   await button(rival, /^My challenges Your turn: 1/).tap()
   await expect(heading(rival, 'Challenge')).toBeVisible()
   await button(rival, /duel-ann/).tap()
@@ -36,7 +42,7 @@ test('two learners play the same questions, one of them without a network for a 
   await expect(heading(rival, 'How the questions went')).toBeHidden()
   await button(rival, 'Play').tap()
   await expect(heading(rival, '1/10')).toBeVisible()
-  await rival.context().setOffline(true)
+  line.cut()
   await expect(rival.getByText('duel-ann was quicker')).toBeVisible()
   await play(rival, 2, 10)
   await expect(heading(rival, 'You win')).toBeVisible()
@@ -46,11 +52,14 @@ test('two learners play the same questions, one of them without a network for a 
   await button(page, 'Back').last().tap()
   await expect(button(page, /duel-rob/)).toBeVisible()
   await expect(page.getByText('Your challenge is still running')).toBeHidden()
-  await rival.context().setOffline(false)
-  await expect(rival.getByText('The result is kept here')).toBeHidden()
+  line.mend()
+  // The app tries to reach the service again after ever longer pauses.
+  await expect(rival.getByText('The result is kept here')).toBeHidden({ timeout: 60_000 })
+  await expect(button(rival, 'Chat')).toBeVisible()
   await button(page, 'Complete').tap()
   await button(page, /duel-rob/).tap()
   await expect(heading(page, 'You lose')).toBeVisible()
   await expect(page.getByText('1 : 9')).toBeVisible()
   await rival.context().close()
+  line.close()
 })

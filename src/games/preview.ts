@@ -105,6 +105,10 @@ export class QuestionPreview extends Dialog {
         flex: 1;
         min-width: 0;
       }
+      .player [role='img'] {
+        color: var(--color-control);
+        line-height: 0;
+      }
       .player .right {
         color: var(--color-right-text);
       }

@@ -66,7 +66,7 @@ export class TestCells extends LitElement {
         height: var(--touch);
       }
       :host([still]) button {
-        flex: 1 0 30px;
+        flex: 1 0 28px;
         height: 32px;
       }
       :host([still]) span {

@@ -1,4 +1,4 @@
-import { on } from '../core/events'
+import { fire, on } from '../core/events'
 import { onSession } from '../core/session'
 import { type LiveChange, type LiveLine, mostPaths } from '../model/wire/live'
 import { sessionHeader } from '../model/wire/wire'
@@ -14,7 +14,7 @@ const askingMs = 30_000
 /** When the page is hidden for this long, the connection is closed. Browsers allow only a few per server. */
 const hiddenMs = 20_000
 const firstPauseMs = 1000
-const longestPauseMs = 60_000
+const longestPauseMs = 30_000
 
 const listeners = new Map<string, Set<Listener>>()
 const forever = new AbortController().signal
@@ -23,6 +23,8 @@ let running: AbortController | undefined
 let stream: Stream | undefined
 let isHidden = false
 let isPlanned = false
+/** Set when an attempt to connect has failed, until the next one succeeds. */
+let isUnreachable = false
 
 /**
  * Receives the service's events for a path until the signal is aborted. The listener is called without
@@ -72,7 +74,11 @@ async function run() {
   let pause = firstPauseMs
   while (!signal.aborted) {
     const start = Date.now()
-    if (connection.isOnline()) await new Stream(signal).hear().catch(() => {})
+    if (connection.isOnline()) {
+      const attempt = new Stream(signal)
+      await attempt.hear().catch(() => {})
+      isUnreachable ||= !attempt.wasOpen && !signal.aborted
+    }
     if (Date.now() - start > longestPauseMs) pause = firstPauseMs
     // A random delay, so that not all devices reconnect at the same moment after a restart of the service.
     await wait(pause * (0.5 + Math.random()), signal)
@@ -131,6 +137,13 @@ class Stream {
     this.id = line.stream
     stream = this
     void this.tellPaths()
+    // Devices notice when they lose their network, but not when only the service can't be reached.
+    if (isUnreachable) fire('OnlineAgainEvent')
+    isUnreachable = false
+  }
+
+  get wasOpen() {
+    return this.id !== ''
   }
 
   async tellPaths() {
@@ -182,8 +195,9 @@ function beginAnew() {
 
 /** The connection belongs to the session, so it must be opened again for another learner. */
 onSession(beginAnew, forever)
-// The old connection may be broken without an error, or waiting for its next attempt.
-on('OnlineAgainEvent', beginAnew, forever)
+// The old connection may be broken without an error, or waiting for its next attempt. While
+// `isUnreachable` is set and a stream is open, the event comes from that new stream.
+on('OnlineAgainEvent', () => (isUnreachable && stream) || beginAnew(), forever)
 
 let hiding: ReturnType<typeof setTimeout> | undefined
 globalThis.document?.addEventListener('visibilitychange', () => {

@@ -27,6 +27,7 @@ import { loadRootTopics, loadTopics } from '../content/topics'
 import { vocabularyId } from '../content/vocabulary'
 import { learner } from '../learner/learner'
 import { finishChallenge } from '../people/messages'
+import { meet } from '../people/people'
 import { databases } from '../sync/databases'
 import { Listing } from '../sync/listing'
 import { LoadOnce } from '../sync/load-once'
@@ -149,6 +150,8 @@ export function receivedRun(
   const { quizzes = [], answers } = readGame(game.dataJson) ?? {}
   if (!quizzes.length || !couple.id || !couple.gameId) return undefined
   const recorded = answersOf(couple, hostId)
+  // For the result, which may be shown without a network.
+  if (couple.opponentProfile) meet([couple.opponentProfile])
   return {
     id: newUuid(),
     userId: userId(),

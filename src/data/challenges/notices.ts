@@ -11,8 +11,8 @@ import { expectNotices } from '../learner/reminders'
 import { newActivity } from '../people/activities'
 
 /**
- * Tells all other players about a new challenge. A built-in opponent replies with a notification on
- * this device.
+ * Tells all other players about a new challenge. A built-in opponent replies with a challenge, which a
+ * notification on this device announces.
  */
 export async function announceChallenge(game: ChallengeGame, senderId: string): Promise<void> {
   const creator = game.createUserId
@@ -24,10 +24,12 @@ export async function announceChallenge(game: ChallengeGame, senderId: string): 
     const message = `${name} has sent you a challenge`
     const coupleId = [game.id, creator, player].join('_')
     void push(creator, player, message, 'challengeGame', coupleId)
-    if (isAwaited(each)) {
+    const robot = robotNameOf(each)
+    if (robot) {
       const time = Date.now() + randomBetween(16, 30) * AppConstants.minuteMs
       const kind = NoticeKind.robotChallenge
-      await notifications.schedule({ kind, time, title: message, text: EditionConfig.appName })
+      const title = `${robot} has sent you a challenge`
+      await notifications.schedule({ kind, time, title, text: EditionConfig.appName })
     }
   }
   const logs = others.map(([, player]) =>
@@ -81,16 +83,22 @@ async function answerChallenge(
   coupleId: string,
 ) {
   void push(senderId, to[0], message, type, coupleId)
-  if (!isAwaited(to)) return
+  if (!robotNameOf(to)) return
   // The notification was scheduled up to half an hour ahead, possibly after midnight.
   for (const day of [Day.add(Date.now(), 1), Date.now()]) {
     await notifications.cancel(day, NoticeKind.robotChallenge)
   }
 }
 
-/** A built-in opponent is known by the name of its account, whatever id that got. */
-const isAwaited = (player: Player) =>
-  player.some(name => botAccounts().has(name)) && settings().pushSetting === AppConstants.pushOn
+/**
+ * The display name of a built-in opponent, which is known by the name of its account, whatever id that
+ * got. Returns nothing for other players, and if the learner doesn't want notifications.
+ */
+function robotNameOf(player: Player) {
+  if (settings().pushSetting !== AppConstants.pushOn) return undefined
+  const robots = botAccounts()
+  return player.map(name => robots.get(name)).find(name => name !== undefined)
+}
 
 function push(senderId: string, target: string, message: string, type: PushType, gameId: string) {
   const payload = JSON.stringify({ target, type, gameId, message, app_id: Number(ownAppId()) })

@@ -113,6 +113,7 @@ export async function finishChallenge(coupleId: string): Promise<void> {
   for (const message of list.items) {
     if (message.objectId === coupleId) list.put(MessageInfo.copy(message, { status: 1 }))
   }
+  countUnread()
 }
 
 /** Shows only the latest app notice, at the top, and only if it is about a newer version than this one. */

@@ -81,7 +81,7 @@ test('a challenge is told to all others; a built-in opponent is awaited, and not
     type: 'challengeGame',
     gameId: '5_ann_bob',
   })
-  expect(schedule).toHaveBeenCalledTimes(1)
+  expect(schedule.mock.calls).toMatchObject([[{ title: 'Leo has sent you a challenge' }]])
   await announceRejection('ann', ['bob', 'Bob'], 'Ann', '5_ann_bob')
   expect(cancel).not.toHaveBeenCalled()
   await announceRejection('ann', ['7f', 'leo1990'], 'Ann', '5_ann_7f')

@@ -39,6 +39,8 @@ export class ChallengeActivity extends Activity<'challenge'> {
       return
     }
     view.lists = challenges()
+    // Lists from an earlier visit may have changed since.
+    refreshChallenges()
     view.running = await findRunning()
     void sendPlayed()
   }

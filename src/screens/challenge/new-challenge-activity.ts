@@ -3,7 +3,7 @@ import { ensureAccount } from '../../core/panels'
 import { goTo } from '../../core/places'
 import { currentUser, isLoggedIn, userId } from '../../core/session'
 import { waitingChallenges } from '../../data/challenges/challenges'
-import { friends } from '../../data/people/friends'
+import { friends, isFriend } from '../../data/people/friends'
 import { findPeople, meet, ownProfile, somePeople } from '../../data/people/people'
 import { Listing } from '../../data/sync/listing'
 import { Activity } from '../../frame/activity'
@@ -90,7 +90,12 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
     const { view } = this
     view.others = new Listing<Profile>({
       idOf: ({ userId }) => userId,
-      load: async () => ({ items: (await load()).filter(other => other.userId !== userId()) }),
+      load: async () => {
+        const found = (await load()).filter(other => other.userId !== userId())
+        // Opponents from an earlier search stay in view.
+        const kept = view.chosen.filter(({ userId }) => !isFriend(userId))
+        return { items: [...kept, ...found] }
+      },
     })
     view.others.onChange(() => view.requestUpdate(), this.signal)
   }

@@ -56,24 +56,29 @@ export class NewChallengeView extends View {
   /** The chosen opponents. If empty, the proposed one is used. */
   @property({ attribute: false }) chosen: readonly Profile[] = []
 
-  @state() private showsOthers = false
+  /** The list that the learner has selected. */
+  @state() private list?: 'friends' | 'others'
   @state() private options: ChallengeOptions = { ...usualOptions, seconds: lastSeconds }
   /** The search text. It filters the list of friends while the learner types. */
   @state() private words = ''
+  /** Whether the others are the results of a search. They are shown until the search text is empty. */
+  @state() private hasSearched = false
   private typing?: ReturnType<typeof setTimeout>
 
   protected override content() {
     if (!this.friends) {
       return needsAccount('challenge')
     }
-    return html`${this.lobby()}${this.proposal()}
+    return html`${this.lobby()}${this.settings()}${this.proposal()}
       <div class="title"><h2>${text('orChallengeFriends')}</h2>${this.everybody()}</div>
       <app-segments
         label=${text('selectOpponent')}
-        .options=${[[false, text('friends')], [true, text('otherPlayers')]]}
-        .value=${this.showsOthers}
+        .options=${[['friends', text('friends')], ['others', text('otherPlayers')]]}
+        .value=${this.showsOthers ? 'others' : 'friends'}
         @change=${(event: Event) => {
-          this.showsOthers = (event.target as Segments<boolean>).value!
+          this.list = (event.target as Segments<'friends' | 'others'>).value!
+          this.hasSearched = this.list === 'others' && this.words !== ''
+          if (this.hasSearched) tell(this, 'find', this.words)
         }}
       ></app-segments>
       <app-search
@@ -81,7 +86,7 @@ export class NewChallengeView extends View {
         @input=${(event: Event) => this.type((event.target as Search).value.trim())}
         @find=${({ detail: words }: CustomEvent<string>) => {
           clearTimeout(this.typing)
-          if (words) this.showsOthers = true
+          this.hasSearched = words !== ''
         }}
       ></app-search>
       <app-listing card .listing=${this.showsOthers ? this.others : this.friends} .row=${(person: Profile) => this.row(person)}>
@@ -92,25 +97,39 @@ export class NewChallengeView extends View {
         }
       </app-listing>
       ${
-        !this.showsOthers &&
-        this.friends.items.length &&
-        !this.friends.items.some(friend => this.isShown(friend))
-          ? html`<app-empty icon="friends" text=${text('noDataFound')}></app-empty>`
-          : nothing
-      }
-      ${this.settings()}`
+        this.hasHits
+          ? nothing
+          : html`<app-empty icon="friends" text=${text('noDataFound')}></app-empty>`
+      }`
+  }
+
+  /** False if the list only has people who were chosen before. */
+  private get hasHits() {
+    const people = (this.showsOthers ? this.others : this.friends)?.items ?? []
+    const isHit = (person: Profile) =>
+      this.isFound(person) || (this.showsOthers && !this.isChosen(person))
+    return !people.length || people.some(isHit)
+  }
+
+  /** Learners without friends see the others first. */
+  private get showsOthers() {
+    const { friends, hasSearched, list } = this
+    const isAlone = friends?.hasMore === false && !friends.items.length
+    return hasSearched || (list ?? (isAlone ? 'others' : 'friends')) === 'others'
   }
 
   /** Filters the friends. If none matches, searches all learners and shows the results. */
   private type(words: string) {
-    this.words = plainLetters(words)
+    this.words = words
     clearTimeout(this.typing)
-    const isFriend = !this.showsOthers && this.friends?.items.some(friend => this.isShown(friend))
-    if (!words || isFriend) return
-    this.typing = setTimeout(() => {
-      this.showsOthers = true
+    const isFriend = !this.showsOthers && this.friends?.items.some(friend => this.isFound(friend))
+    if (isFriend || (!words && !this.hasSearched)) return
+    const find = () => {
+      this.hasSearched = words !== ''
       tell(this, 'find', words)
-    }, typingPauseMs)
+    }
+    if (words) this.typing = setTimeout(find, typingPauseMs)
+    else find()
   }
 
   /** A button that selects or deselects everybody in the list. */
@@ -132,11 +151,11 @@ export class NewChallengeView extends View {
   }
 
   private isShown(person: Profile) {
-    return (
-      this.showsOthers ||
-      this.isChosen(person) ||
-      plainLetters(person.userName).includes(this.words)
-    )
+    return this.showsOthers || this.isChosen(person) || this.isFound(person)
+  }
+
+  private isFound({ userName }: Profile) {
+    return plainLetters(userName).includes(plainLetters(this.words))
   }
 
   private lobby() {
@@ -204,7 +223,8 @@ export class NewChallengeView extends View {
       this.options = { ...this.options, [name]: (event.target as Select).value! }
       lastSeconds = this.options.seconds
     }
-    return html`<app-expander heading=${text('challengeInfo')}>
+    const time = seconds > 0 ? `${seconds} s` : text('unlimitedTime')
+    return html`<app-expander heading=${text('challengeInfo')} text=${`${questions} × ${time}`}>
       <div class="settings"><app-select
         .options=${questionCounts.map(count => [count, String(count)])}
         .value=${questions}
@@ -234,7 +254,8 @@ export class NewChallengeView extends View {
   static override styles = [
     View.styles,
     css`
-      .received {
+      .received,
+      app-expander {
         margin-bottom: var(--space-3);
       }
       .received,
@@ -253,6 +274,9 @@ export class NewChallengeView extends View {
         min-height: var(--touch);
         margin-top: var(--space-3);
       }
+      .title app-button {
+        margin-right: calc(-1 * var(--space-4));
+      }
       .settings {
         padding: 0 var(--space-4) var(--space-3);
       }
@@ -267,7 +291,7 @@ export class NewChallengeView extends View {
         margin-bottom: var(--space-3);
       }
       app-expander {
-        margin-top: var(--space-5);
+        overflow: hidden;
         border-radius: var(--radius-m);
         box-shadow: var(--shadow-1);
       }

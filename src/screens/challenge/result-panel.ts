@@ -167,15 +167,23 @@ export class ChallengeResult extends Dialog {
         )}
       </ol>
       <p class="speed">
-        ${text('speedPoints')}: ${players.map(({ name }, index) => `${name} ${points[index]}`).join(' · ')}
+        ${text('speedPoints')}:
+        ${players.map(({ name }, index) => html`<span>${name} <b>${points[index]}</b></span> `)}
       </p>`
   }
 
   private sign(id: number, player: number) {
-    const [own, rival] = [player, 1 - player].map(at => this.players[at])
-    const answer = own?.answers.get(String(id))
-    const wasBeaten = !answer && rival?.answers.get(String(id))?.right === true
-    return sign(answer, wasBeaten ? text('quickerRival', rival.name) : text('timeUp'))
+    return sign(this.players[player]?.answers.get(String(id)), this.missed(id, player))
+  }
+
+  /** Why a player hasn't answered a question. */
+  private missed(id: number, player: number) {
+    // Who creates a challenge plays it alone.
+    const host = player === 1 ? this.players[0] : undefined
+    const { code, scores } = outcomeOf(this.couples[0]!)
+    if (!host || code === 5) return text('timeUp')
+    if (!scores) return text('surrender')
+    return host.answers.get(String(id))?.right ? text('quickerRival', host.name) : text('timeUp')
   }
 
   private review(index: number) {
@@ -183,9 +191,10 @@ export class ChallengeResult extends Dialog {
     const marks = (game?.quizzes ?? []).flatMap(quiz => {
       const question = readQuiz(quiz)
       if (!question) return []
-      const given = players.map(({ answers, name }) => ({
+      const given = players.map(({ answers, name }, player) => ({
         name,
         answer: answers.get(String(quiz.id)),
+        missed: this.missed(quiz.id, player),
       }))
       const chosen = given.flatMap(({ answer, name }) =>
         answer ? [[answer.index, `${name} ${seconds(answer.time)}`] as const] : [],
@@ -193,7 +202,8 @@ export class ChallengeResult extends Dialog {
       const own = given[this.couple?.competitorId === userId() ? 1 : 0]?.answer
       const first = { right: own?.right === true, response: own && readResponse(question, own) }
       // The choices themselves carry the names of who took them.
-      const about = question.kind === 'choice' ? undefined : given.map(answerOf)
+      const others = question.kind === 'choice' ? given.filter(({ answer }) => !answer) : given
+      const about = others.map(answerOf)
       return { question: withNames(question, chosen), state: 0, points: 0, first, about }
     })
     void fill(new QuestionPreview(), {
@@ -331,6 +341,10 @@ export class ChallengeResult extends Dialog {
       .none {
         color: var(--color-control);
       }
+      .speed span {
+        display: inline-block;
+        margin-right: var(--space-3);
+      }
       .speed {
         margin-block: var(--space-4) 0;
         color: var(--color-text-soft);
@@ -345,13 +359,22 @@ const versus = (left: Player, right: Player, score: string) =>
 
 const seconds = (ms: number) => `${(ms / 1000).toFixed(1)} s`
 
+interface Given {
+  readonly name: string
+  readonly answer?: ChallengeAnswer
+  /** Why there is no answer. */
+  readonly missed: string
+}
+
 /** What a player wrote or said, how quickly, and whether that was right. */
-const answerOf = ({ name, answer }: { name: string; answer?: ChallengeAnswer }) =>
-  html`<p class="player">
-    ${sign(answer, text('timeUp'))}
-    <span><b>${name}</b>${answer?.text ? `: ${answer.text}` : nothing}</span>
+const answerOf = ({ name, answer, missed }: Given) => {
+  const words = answer ? answer.text : missed
+  return html`<p class="player">
+    ${sign(answer, missed)}
+    <span><b>${name}</b>${words ? `: ${words}` : nothing}</span>
     ${answer ? html`<small>${seconds(answer.time)}</small>` : nothing}
   </p>`
+}
 
 function sign(answer: ChallengeAnswer | undefined, missed: string) {
   const [name, look, said] = !answer

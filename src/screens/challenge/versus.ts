@@ -58,6 +58,9 @@ export class Versus extends LitElement {
       display: flex;
     }
     .several {
+      align-items: center;
+      /* As high as a single portrait, so that the names are aligned. */
+      min-height: calc(2.5em / 0.6);
       font-size: 0.6em;
     }
     app-portrait + app-portrait {

@@ -43,7 +43,7 @@ export class Select extends LitElement {
       }
       select {
         flex: 1 0 auto;
-        min-width: min(7rem, 100%);
+        min-width: min(7.75rem, 100%);
         max-width: 100%;
         min-height: var(--touch);
         padding: 0 var(--space-3);

@@ -7,11 +7,13 @@ import '../signs/icons'
 @customElement('app-expander')
 export class Expander extends LitElement {
   @property() heading = ''
+  /** A short summary of the content. */
+  @property() text = ''
   @property({ type: Boolean, reflect: true }) open = false
 
   protected override render() {
     return html`<details ?open=${this.open} @toggle=${this.toggled}>
-      <summary>${this.heading}<app-icon name="open"></app-icon></summary>
+      <summary>${this.heading}<span>${this.text}</span><app-icon name="open"></app-icon></summary>
       <slot></slot>
     </details>`
   }
@@ -30,7 +32,6 @@ export class Expander extends LitElement {
       summary {
         display: flex;
         align-items: center;
-        justify-content: space-between;
         gap: var(--space-3);
         min-height: 52px;
         padding: var(--space-2) var(--space-4);
@@ -41,6 +42,13 @@ export class Expander extends LitElement {
       }
       summary::-webkit-details-marker {
         display: none;
+      }
+      span {
+        flex: 1;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        font-weight: normal;
+        text-align: end;
       }
       app-icon {
         color: var(--color-text-soft);

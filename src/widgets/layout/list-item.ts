@@ -71,6 +71,7 @@ export class ListItem extends LitElement {
         min-height: var(--touch);
       }
       :host([current]) {
+        --avatar-back: var(--color-surface);
         background: var(--color-theme-soft);
       }
       .texts {

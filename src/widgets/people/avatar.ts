@@ -53,7 +53,7 @@ export class Avatar extends LitElement {
       height: 2.5em;
       overflow: hidden;
       border-radius: 50%;
-      background: var(--color-theme-soft);
+      background: var(--avatar-back, var(--color-theme-soft));
       color: var(--color-action-pressed);
       font-weight: var(--weight-bold);
       line-height: 1;
