@@ -75,4 +75,5 @@ test('the projects for phones are those of the edition, and know its links, vers
   cap('listening', 'add', 'android')
   expect(read('android-listening/app/build.gradle')).toContain('"com.tavrin.vek.english"')
   expect(read('android-listening/app/capacitor.build.gradle')).not.toContain('firebase-messaging')
-})
+  // Runs many programs, one after another.
+}, 600_000)

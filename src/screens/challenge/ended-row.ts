@@ -38,7 +38,7 @@ export class EndedRow extends LitElement {
       strong {
         display: block;
         /* The same for all rows, so that the players are aligned. */
-        min-width: 5.5rem;
+        min-width: 4.75rem;
         font-size: var(--text-xl);
         font-variant-numeric: tabular-nums;
       }

@@ -33,7 +33,7 @@ export class Versus extends LitElement {
         ${hasCrown ? html`<span class="crown" role="img" aria-label=${text('winner')}><app-icon name="crown" filled></app-icon></span>` : nothing}
         ${shown.map(([id, name]) => html`<app-portrait user-id=${id} name=${name}></app-portrait>`)}
       </span>
-      <strong>${people.map(([, name]) => name).join(', ')}</strong>
+      <strong title=${people.map(([, name]) => name).join(', ')}>${people[0]?.[1]}${people.length > 1 ? ` +${people.length - 1}` : nothing}</strong>
       ${note ? html`<small>${note}</small>` : nothing}
     </div>`
   }
@@ -63,14 +63,25 @@ export class Versus extends LitElement {
       min-height: calc(2.5em / 0.6);
       font-size: 0.6em;
     }
+    .several app-portrait {
+      border-radius: 50%;
+      box-shadow: 0 0 0 2px var(--color-surface);
+    }
     app-portrait + app-portrait {
-      margin-left: -0.9em;
+      margin-left: -0.7em;
+    }
+    /* The first one is in front, so that the green dots stay visible. */
+    app-portrait:nth-of-type(1) {
+      z-index: 2;
+    }
+    app-portrait:nth-of-type(2) {
+      z-index: 1;
     }
     .crown {
       position: absolute;
       top: -0.8em;
       left: 50%;
-      z-index: 1;
+      z-index: 3;
       line-height: 0;
       color: var(--color-star);
       transform: translateX(-50%) rotate(-8deg);
