@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { appId } from '../core/edition'
-import { userId } from '../core/session'
+import { currentUser, userId } from '../core/session'
 import { loadTopics } from '../data/content/topics'
 import { learner } from '../data/learner/learner'
 import { practice } from '../data/study/practice'
@@ -10,7 +10,7 @@ import { Day } from '../model/basics/day'
 import { newUuid } from '../model/basics/uuid'
 import { listening } from '../model/editions/listening'
 import type { Answer, GameLog } from '../model/learning/game-log'
-import { Topic } from '../model/records'
+import { Permission, Topic } from '../model/records'
 import { card } from './engine/fixtures'
 import { recordLater, recordLostGame } from './record'
 
@@ -206,6 +206,18 @@ describe('a recorded game', () => {
     await practice.record(logOf([[0, false]]))
     expect([await scoresOf('1'), await scoresOf('10')]).toEqual([[-1], []])
     expect((await learner().profiles.current())?.experience).toBe(1)
+  })
+
+  test.each([
+    { who: 'administrators', codes: [1], what: 'a review', experience: 1 },
+    { who: 'administrators', codes: [1], what: 'a topic', topicId: '1', experience: 9 },
+    { who: 'others', codes: [], what: 'a review', experience: 9 },
+  ])('gives $who $experience points of experience for $what', async given => {
+    const { codes, topicId, experience } = given
+    currentUser().permission = Permission.create({ codes })
+    const right = [1, 2, 3].map((id): [number, boolean] => [id, true])
+    await practice.record({ ...logOf(right), topicId })
+    expect((await learner().profiles.current())?.experience).toBe(experience)
   })
 })
 

@@ -21,7 +21,7 @@ interface Category {
   has(course: Course): boolean
 }
 
-/** The last selected category, for when the learner comes back to this place. */
+/** The last shown category, for when the learner comes back to this place. */
 const lastCategories = new WeakMap<Place, string>()
 
 const isJoined = (course: Course) => accessTo(course) === Access.full
@@ -68,8 +68,8 @@ export class ClassesActivity extends Activity<'homePage'> {
     this.courses = courses
     const mine = { id: 'mine', name: text('myCourses'), has: isMine }
     this.categories = [
-      { id: 'all', name: text('allCourses'), has: () => true },
       ...(courses.some(isMine) ? [mine] : []),
+      { id: 'all', name: text('allCourses'), has: () => true },
       ...categories.map(({ id, name, childrentIds }) => ({
         id: id!,
         name,
@@ -96,6 +96,7 @@ export class ClassesActivity extends Activity<'homePage'> {
       0,
     )
     const category = this.categories[position]
+    if (category) lastCategories.set(this.place, category.id)
     const courses = this.courses
       .filter(course => isPublished(course) || isJoined(course))
       .filter(course => category?.has(course) && course.name.toLowerCase().includes(this.words))
