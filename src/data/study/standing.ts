@@ -70,8 +70,11 @@ export async function examScores() {
 
 export type ExamScores = NonNullable<Awaited<ReturnType<typeof examScores>>>
 
-/** The two parts of an exam score. */
-export const partsOf = ({ listeningCorrect, readingCorrect }: ScoreData) => ({
-  listening: scoreTable(ownAppId()).get(listeningCorrect)?.listeningScore ?? 0,
-  reading: scoreTable(ownAppId()).get(readingCorrect)?.readingScore ?? 0,
-})
+/** The two parts of an exam score. Both are 0 before the first test; afterwards even no right answer counts. */
+export function partsOf({ lastUpdate, listeningCorrect, readingCorrect }: ScoreData) {
+  const table = lastUpdate > 0 ? scoreTable(ownAppId()) : undefined
+  return {
+    listening: table?.get(listeningCorrect)?.listeningScore ?? 0,
+    reading: table?.get(readingCorrect)?.readingScore ?? 0,
+  }
+}

@@ -133,6 +133,22 @@ export class HomeView extends PagedView {
   static override styles = [
     PagedView.styles,
     css`
+      /* The name needs room in the header, and the menu leads to the challenges too. */
+      @media (max-width: 350px) {
+        [icon='challenge']:has(~ [icon='share']) {
+          display: none;
+        }
+      }
+      @media (max-width: 440px) {
+        [icon='folder'] ~ [icon='challenge'] {
+          display: none;
+        }
+      }
+      @media (max-width: 374px) {
+        [icon='folder'] ~ [icon='share'] {
+          display: none;
+        }
+      }
       .arriving {
         display: grid;
         place-content: center;

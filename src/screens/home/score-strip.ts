@@ -14,7 +14,6 @@ export class ScoreStrip extends LitElement {
 
   protected override render() {
     const { listening, reading } = partsOf(this.score)
-    const hasAny = this.score.listeningCorrect + this.score.readingCorrect > 0
     const values = [
       [text('totalScore'), listening + reading],
       [text('listeningSkill'), listening],
@@ -22,9 +21,7 @@ export class ScoreStrip extends LitElement {
     ] as const
     return html`<button>
       <app-avatar .picture=${currentUser().avatar} .name=${displayName()}></app-avatar>
-      ${values.map(
-        ([label, value]) => html`<span><strong>${hasAny ? value : 0}</strong>${label}</span>`,
-      )}
+      ${values.map(([label, value]) => html`<span><strong>${value}</strong>${label}</span>`)}
     </button>`
   }
 

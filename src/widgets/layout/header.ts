@@ -100,6 +100,7 @@ export class Header extends LitElement {
         padding: 2px var(--space-1);
       }
       .headings {
+        container-type: inline-size;
         flex: 1;
         min-width: 0;
       }
@@ -128,6 +129,13 @@ export class Header extends LitElement {
       }
       h1:not(:only-child) {
         -webkit-line-clamp: 1;
+      }
+      /* Beside many buttons. */
+      @container (max-width: 5.5rem) {
+        h1 {
+          font-size: var(--text-s);
+          letter-spacing: -0.03em;
+        }
       }
       p {
         white-space: nowrap;
