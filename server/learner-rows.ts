@@ -1,6 +1,7 @@
 import type { Id } from '../src/model/records/fields'
 import { keyOf, type RecordType, recordTypeOf } from '../src/model/records/record'
 import { keyColumn } from '../src/model/records/row'
+import { partLength } from '../src/model/wire/wire'
 import type { Caller } from './caller'
 import { Refused } from './refused'
 import type { Rows } from './rows'
@@ -43,7 +44,10 @@ export class LearnerRows {
     }
   }
 
-  /** The caller's rows that changed since a mark. */
+  /**
+   * The caller's rows that changed since a mark. Very many come in parts: the reply's mark is that of the
+   * last one, from which the device asks on.
+   */
   async changed<T extends object>(
     caller: Caller,
     rows: Rows<T>,
@@ -58,7 +62,15 @@ export class LearnerRows {
     if (appId) narrowing.push(['appId', appId])
     const conditions = narrowing.map(([column]) => ` AND ${column} = ?`).join('')
     const values = narrowing.map(([, id]) => id!)
-    return rows.select(`userId = ? AND mark > ?${conditions}`, own, since, ...values)
+    const isAsked = `userId = ? AND mark > ?${conditions}`
+    const part = `${isAsked} ORDER BY mark LIMIT ${partLength}`
+    const found = await rows.select(part, own, since, ...values)
+    if (found.length < partLength) return found
+    const sql = `SELECT max(mark) AS mark FROM (SELECT mark FROM ${rows.table} WHERE ${part}) AS part`
+    const { mark } = (await this.store.first<{ mark: number }>(sql, own, since, ...values))!
+    if (caller.mark !== undefined) caller.mark = Math.min(caller.mark, mark)
+    // All with the last mark, since they were written together.
+    return rows.select(`${isAsked} AND mark <= ?`, own, since, ...values, mark)
   }
 
   private async write<T extends object>(caller: Caller, rows: Rows<T>, records: readonly T[]) {

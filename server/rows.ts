@@ -10,6 +10,9 @@ export type Condition = readonly [sql: string, ...values: Argument[]]
 /** In characters: far more than a card or the answers in a topic need. */
 const longest = 2 * 1024 * 1024
 
+/** More than learners have of anything, and little enough to be sent without keeping others waiting. */
+const mostRead = 10_000
+
 /** Times and counts are compared as numbers. */
 const affinity = ({ kind, isId }: Field) =>
   kind === 'int' || kind === 'Integer' || (/^long$/i.test(kind) && !isId) ? 'INTEGER' : 'TEXT'
@@ -61,8 +64,9 @@ export class Rows<T extends object> {
     await store.define(`CREATE INDEX IF NOT EXISTS ${table}Index ON ${table}(${index})`)
   }
 
-  async select(...[sql, ...values]: Condition): Promise<T[]> {
-    const rows = await this.store.lists(this.selection + sql, ...values)
+  async select(...[condition, ...values]: Condition): Promise<T[]> {
+    const limit = condition.includes(' LIMIT ') ? '' : ` LIMIT ${mostRead}`
+    const rows = await this.store.lists(this.selection + condition + limit, ...values)
     return rows.map(row => fromRow(this.type, row))
   }
 

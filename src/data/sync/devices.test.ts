@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/server'
 import { seeded } from '../../games/engine/fixtures'
 import { newUserSetting } from '../../model/learning/settings'
+import { newTopicHistory } from '../../model/learning/topics'
 import { cardIds, openDevice } from '../testing/device'
 
 /** Each device loads the whole app, which is slow when many tests run at once. */
@@ -164,6 +165,23 @@ test('a day counts the reviews of all devices', async () => {
     expect(await learner().days.today()).toMatchObject({ cardNumsStudied: 3, cardNums: 0 })
   }
   vi.useRealTimers()
+})
+
+test('what was done in years reaches a new device', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'for_years' })
+  const { userId } = phone.learner().owner
+  const games = Array.from({ length: 6000 }, (_, index) =>
+    newTopicHistory(userId, String(index % 50), 50, Date.now() - index * 100_000),
+  )
+  await phone.learner().histories.save(...games)
+  await phone.learner().synchronise()
+
+  const tablet = await openApp()
+  tablet.goOnline(true)
+  await tablet.signIn('for_years', form.password)
+  expect(await tablet.learner().histories.load()).toHaveLength(games.length)
 })
 
 test('an answer that gets lost on its way counts nothing twice', async () => {

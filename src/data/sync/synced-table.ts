@@ -8,6 +8,7 @@ import { keyOf, type RecordType, simpleName } from '../../model/records/record'
 import { withIds } from '../../model/records/replace-ids'
 import { keyColumn, toRow } from '../../model/records/row'
 import { refusals } from '../../model/wire/refusals'
+import { partLength } from '../../model/wire/wire'
 import type { Asking, Reply } from '../../remote'
 import type { Change } from '../../storage/connection'
 import { type Argument, among, type Database, type Store } from '../../storage/store'
@@ -169,7 +170,9 @@ export class SyncedTable<T extends Owned> {
     if (!options.fetch) return false
     const since = await this.knownMark()
     const { result, mark } = await options.fetch(owner, since)
-    return this.take(result, mark)
+    const hasNews = await this.take(result, mark)
+    const hasMore = result.length >= partLength && mark !== undefined && mark > since
+    return (hasMore && (await this.pull())) || hasNews
   }
 
   /** Stores records from the service. `mark` is the last change that they include. */

@@ -27,6 +27,9 @@ export const markHeader = 'X-Mark'
 /** Longer messages are rejected without parsing, in both directions. */
 export const maxLength = 32 * 1024 * 1024
 
+/** A reply with at least so many changed rows may be only the first part of them. */
+export const partLength = 5000
+
 const service = 'com.tavrin.client.DataService'
 const policy = '3AE2F33E0901FDBC13CD88E85AAA05F2'
 
