@@ -10,7 +10,7 @@ import type { TalkView } from './talk'
 @customElement('app-talk-panel')
 export class TalkPanel extends Dialog {
   @property({ attribute: false }) talk!: Talk
-  @property() kind: TalkView['look'] = 'comments'
+  @property({ reflect: true }) kind: TalkView['look'] = 'comments'
   @property({ attribute: false }) about?: unknown
 
   protected override look = 'page' as const
@@ -26,6 +26,10 @@ export class TalkPanel extends Dialog {
   static override styles = [
     Dialog.styles,
     css`
+      /* Keeps the header's height when somebody comes online. */
+      :host([kind='chat']) {
+        --heading-lines: 1;
+      }
       .page .content {
         --end-room: 0px;
         padding: 0;

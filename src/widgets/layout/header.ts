@@ -97,7 +97,7 @@ export class Header extends LitElement {
         align-items: center;
         gap: var(--space-1);
         min-height: var(--header-height);
-        padding: 2px var(--space-1);
+        padding: var(--space-1);
       }
       .headings {
         container-type: inline-size;
@@ -120,15 +120,12 @@ export class Header extends LitElement {
       h1 {
         display: -webkit-box;
         -webkit-box-orient: vertical;
-        -webkit-line-clamp: 2;
+        -webkit-line-clamp: var(--heading-lines, 2);
         overflow-wrap: anywhere;
       }
       .long {
         font-size: var(--text-m);
         line-height: 1.2;
-      }
-      h1:not(:only-child) {
-        -webkit-line-clamp: 1;
       }
       /* Beside many buttons. */
       @container (max-width: 5.5rem) {
