@@ -37,7 +37,7 @@ test('two learners find each other, chat, and talk about a question', async ({ b
   await ann.getByRole('searchbox').fill('bob')
   await ann.getByRole('searchbox').press('Enter')
   const found = ann.locator('app-person', { hasText: 'Bob' })
-  await found.getByRole('button', { name: 'Add friends' }).tap()
+  await found.getByRole('button', { name: 'Add friend' }).tap()
   await expect(found.getByRole('img', { name: 'Friends' })).toBeVisible()
 
   await button(ann, 'Back').tap()

@@ -410,6 +410,7 @@ export const en = {
 
   // Friends, comments, chat, posts and notifications
   addFriends: 'Add friends ',
+  addFriend: 'Add friend',
   isAlreadyFriend: 'is already your friend',
   comment: 'Comment',
   emptyCommentWarning: 'Write a comment',

@@ -415,12 +415,13 @@ export const fr: Messages = {
 
   // Friends, comments, chat, posts and notifications
   addFriends: 'Ajouter des amis',
+  addFriend: 'Ajouter',
   isAlreadyFriend: 'est déjà votre ami',
   comment: 'Commentaire',
   emptyCommentWarning: 'Écrivez un commentaire',
   commentRemoved: 'Ce commentaire a été supprimé',
   postRemoved: 'Cette publication a été supprimée',
-  friendActivities: 'Activités de vos amis',
+  friendActivities: 'Vos amis',
   friends: 'Amis',
   noActivitiesYet: "Il n'y a pas encore d'activités.",
   sentYouMessage: 'vient de vous envoyer un message',
@@ -436,10 +437,10 @@ export const fr: Messages = {
   noFriendsYet:
     'Apprendre à plusieurs, c’est plus amusant. Trouvez des gens que vous connaissez et voyez où ils en sont.',
   conversations: 'Conversations',
-  allPosts: 'Toutes les publications',
-  ownPosts: 'Mes publications',
-  writeMessage: 'Écrire un message',
-  writePost: 'Écrire une publication',
+  allPosts: 'Toutes',
+  ownPosts: 'Les miennes',
+  writeMessage: 'Écrivez ici',
+  writePost: 'Publiez ici',
   emoticons: 'Émoticônes',
   sending: 'Envoi...',
   notSent: 'Non envoyé',
@@ -465,10 +466,10 @@ export const fr: Messages = {
   nobodyFound: 'Personne ne correspond. Tapez un nom, ou un nom de compte entier.',
   reply: 'Répondre',
   moreReplies: 'Afficher {0} {autre réponse|autres réponses}',
-  unlike: "Je n'aime plus",
+  unlike: 'Aimé',
   newVersionAvailable:
     'Une nouvelle version de cette application est disponible. Touchez ici pour la mettre à jour',
-  writeComment: 'Écrire un commentaire',
+  writeComment: 'Commentez ici',
 
   // Feedback, issue reports and ratings of a topic
   byLabel: 'Par',

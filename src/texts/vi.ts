@@ -80,7 +80,7 @@ export const vi: Messages = {
   register: 'Đăng ký',
   fieldEmpty: 'Vui lòng điền vào đây',
   registerFailed: 'Đăng ký không thành công. Vui lòng thử lại',
-  accountForm: 'Chỉ dùng chữ cái không dấu từ a đến z, chữ số, - và _, từ 6 đến 30 ký tự',
+  accountForm: 'Chỉ dùng chữ cái không dấu từ a đến z, chữ số, dấu - và _, từ 6 đến 30 ký tự',
   wrongPassword: 'Sai mật khẩu',
   accountNameInvalid: 'Tài khoản không hợp lệ',
   accountBenefits: 'Khi có tài khoản, bạn có thể:',
@@ -412,6 +412,7 @@ export const vi: Messages = {
 
   // Friends, comments, chat, posts and notifications
   addFriends: 'Thêm bạn bè',
+  addFriend: 'Kết bạn',
   isAlreadyFriend: 'đã là bạn của bạn',
   comment: 'Bình luận',
   emptyCommentWarning: 'Bạn chưa viết bình luận',

@@ -116,7 +116,7 @@ export class PersonPanel extends Dialog {
               icon="addFriend"
               .state=${this.isAdding ? 'busy' : 'idle'}
               @click=${this.add}
-              >${text('addFriends').trim()}</app-button
+              >${text('addFriend')}</app-button
             >`
       }
       <app-button look="secondary" icon="comment" @click=${this.chat}>${text('chat')}</app-button>

@@ -168,7 +168,7 @@ export class Comment extends LitElement {
         flex-wrap: wrap;
         align-items: center;
         min-height: var(--touch);
-        margin-left: var(--space-3);
+        margin-left: var(--space-1);
         color: var(--color-text-soft);
         font-size: var(--text-s);
       }
@@ -179,9 +179,10 @@ export class Comment extends LitElement {
         color: var(--color-action);
         font-weight: var(--weight-medium);
       }
+      /* With the padding of the buttons, so that those in a second line start at the same edge. */
       time,
       .line span {
-        margin-right: var(--space-2);
+        padding: 0 var(--space-2);
       }
       .failed {
         display: inline-flex;

@@ -56,7 +56,7 @@ export class Person extends LitElement {
       : html`<app-icon-button
           slot="end"
           icon="addFriend"
-          label=${text('addFriends').trim()}
+          label=${text('addFriend')}
           @click=${() => tell(this, 'add-friend', person)}
         ></app-icon-button>`
   }
