@@ -1,5 +1,5 @@
 import { ensureAccount, panels } from '../core/panels'
-import { goTo, type Place } from '../core/places'
+import { currentPlace, goTo, type Place } from '../core/places'
 import { isLoggedIn, perSession } from '../core/session'
 import { attempt, ui, withLoading } from '../core/ui'
 import { logOut } from '../data/account/account'
@@ -31,6 +31,9 @@ async function openLogin(message?: string) {
   return isDone
 }
 
+/** Nobody is disturbed while the time for an answer runs. Saving the result will tell it again. */
+const isPlaying = () => ['game', 'challengeGame'].includes(currentPlace()?.name ?? '')
+
 const ending = perSession(() => ({ isTold: false, isOpen: false }))
 
 /** Makes the panels available to all screens. */
@@ -52,7 +55,7 @@ export function installPanels() {
 
     async signInAgain(isAwaited) {
       const told = ending()
-      if (login || told.isOpen || (told.isTold && !isAwaited)) return
+      if (login || told.isOpen || (!isAwaited && (told.isTold || isPlaying()))) return
       if (!isLoggedIn()) return void ensureAccount()
       Object.assign(told, { isTold: true, isOpen: true })
       const buttons = [text('login'), text('cancel')]
