@@ -24,6 +24,10 @@ export interface ChallengeOptions {
 
 export const usualOptions: ChallengeOptions = { questions: 10, seconds: 20 }
 
+/** The number of questions and the time for each, such as "10 × 20 s". */
+export const summaryOf = ({ questions, seconds }: ChallengeOptions) =>
+  `${questions} × ${seconds > 0 ? `${seconds} s` : text('unlimitedTime')}`
+
 /** Starts a new challenge. Shows a message if there is no opponent or no question. */
 export async function challenge(
   opponents: readonly Profile[],

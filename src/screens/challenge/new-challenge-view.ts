@@ -22,7 +22,7 @@ import type { Select } from '../../widgets/controls/select'
 import { tell } from '../../widgets/tell'
 import { needsAccount } from '../people/needs-account'
 import { noFriends } from '../people/no-friends'
-import { type ChallengeOptions, usualOptions } from './begin'
+import { type ChallengeOptions, summaryOf, usualOptions } from './begin'
 
 const questionCounts = Array.from({ length: 21 }, (_, index) => index + 10)
 const secondChoices = Array.from({ length: 9 }, (_, index) => 20 + 5 * index)
@@ -223,8 +223,7 @@ export class NewChallengeView extends View {
       this.options = { ...this.options, [name]: (event.target as Select).value! }
       lastSeconds = this.options.seconds
     }
-    const time = seconds > 0 ? `${seconds} s` : text('unlimitedTime')
-    return html`<app-expander heading=${text('challengeInfo')} text=${`${questions} × ${time}`}>
+    return html`<app-expander heading=${text('challengeInfo')} text=${summaryOf(this.options)}>
       <div class="settings"><app-select
         .options=${questionCounts.map(count => [count, String(count)])}
         .value=${questions}

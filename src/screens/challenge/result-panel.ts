@@ -36,7 +36,7 @@ import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/icons'
 import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 import { fill } from '../../widgets/tell'
-import { accept, challenge } from './begin'
+import { accept, challenge, summaryOf } from './begin'
 import type { Player } from './versus'
 import './versus'
 
@@ -48,6 +48,8 @@ export class ChallengeResult extends Dialog {
   /** The questions; undefined if the learner hasn't played yet. */
   @property({ attribute: false }) game?: ChallengeQuestions
   @state() private rival?: Profile
+  /** The number of questions and the time for each, if the learner hasn't played yet. */
+  @state() private summary = ''
   /** Whether the result still has to be sent to the service. */
   @state() private isWaiting = false
 
@@ -56,12 +58,12 @@ export class ChallengeResult extends Dialog {
 
   override show() {
     const closed = super.show()
-    void this.loadRival()
-    void this.followSending()
     const follow = () => {
       void this.loadRival()
       void this.followSending()
+      this.loadQuestions().catch(console.warn)
     }
+    follow()
     on('OnlineAgainEvent', follow, this.signal)
     return closed
   }
@@ -89,6 +91,16 @@ export class ChallengeResult extends Dialog {
     this.rival ??= await personOf(id).catch(() => undefined)
   }
 
+  /** Loads the questions in advance, so that the learner can also play without a network. */
+  private async loadQuestions() {
+    const { couple } = this
+    if (!couple?.gameId || !isToPlay(couple)) return
+    const game = await loadGame(couple.gameId)
+    if (!game) return
+    const { numberQuestion: questions = 0, timePerQuestion: seconds } = game
+    this.summary = summaryOf({ questions, seconds })
+  }
+
   protected override content() {
     return html`${this.board()}
       ${this.isWaiting ? html`<p class="waits"><app-icon name="offline"></app-icon>${text('resultWaits')}</p>` : nothing}
@@ -105,7 +117,11 @@ export class ChallengeResult extends Dialog {
       const turn = text(hostId === userId() ? 'theirTurn' : 'yourTurn')
       const left = { ...host, note: this.levelOf(hostId) }
       const right = { people: others, note: this.levelOf(couple.competitorId) }
-      return html`<section><h2>${turn}</h2>${versus(left, right, '– : –')}</section>`
+      return html`<section>
+        <h2>${turn}</h2>
+        ${versus(left, right, '– : –')}
+        ${this.summary ? html`<p>${text('challengeInfo')}: ${this.summary}</p>` : nothing}
+      </section>`
     }
     const { code, crown, scores, times, winner } = outcomeOf(couple)
     const isHost = hostId === userId()
@@ -278,6 +294,11 @@ export class ChallengeResult extends Dialog {
       section h2::first-letter {
         text-transform: uppercase;
       }
+      section p {
+        margin-block: var(--space-4) 0;
+        color: var(--color-on-dark-soft);
+        font-size: var(--text-s);
+      }
       app-versus {
         font-size: min(1.75rem, 8vw);
       }
@@ -390,10 +411,11 @@ export function showResult(couples: readonly ChallengeCoupleInfo[], game?: Chall
   void fill(new ChallengeResult(), { couples, game: readGame(game?.dataJson ?? '') }).show()
 }
 
+const isToPlay = (couple: ChallengeCoupleInfo) => !isOver(couple) && couple.hostId !== userId()
+
 /** Shows a challenge that is stored at the service. */
 export async function openResult(couple: ChallengeCoupleInfo) {
-  const isToPlay = !isOver(couple) && couple.hostId !== userId()
-  showResult([couple], isToPlay ? undefined : await loadGame(couple.gameId!))
+  showResult([couple], isToPlay(couple) ? undefined : await loadGame(couple.gameId!))
 }
 
 /** Opens the challenge that a notification is about. */
