@@ -1,3 +1,4 @@
+import { connect } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { expect, inject, test } from 'vitest'
 import { newUuid } from '../src/model/basics/uuid'
@@ -6,7 +7,9 @@ import {
   CardUserStatistic,
   DeviceInfo,
   Discussion,
+  MessageInfo,
   MyCardData,
+  Topic,
   UserInfo,
 } from '../src/model/records'
 import { refusals } from '../src/model/wire/refusals'
@@ -205,4 +208,40 @@ test('request ids are short, long answers are made anew, and an account has room
     code: refusals.tooManyAttempts,
   })
   await store.close()
+})
+
+test('heaps of requests, replies and stored texts are cut short', async () => {
+  const device = await learner('harry-heap')
+  const { userId } = device
+  const { hostname, port } = new URL(device.address)
+  const socket = connect(Number(port), hostname)
+  socket.write('GET /tavrin/alive HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(100_000))
+  socket.on('error', () => {})
+  await new Promise(resolve => socket.once('close', resolve).resume())
+
+  const deep = '['.repeat(50_000) + ']'.repeat(50_000)
+  const content = `{"message":"x","more":${deep}}`
+  const notice = MessageInfo.create({ appId, senderId: userId, receiverId: userId, content })
+  await expect(device.call('updateObjects', { records: [notice] })).rejects.toEqual(impossible)
+
+  const store = openStore(database())
+  const row = { appId, userId, type: 1, content: 'x', image: '', createdTime: 1 }
+  await store.put('Discussion', { ...row, id: '81', parentId: appId })
+  await store.write(async () => {
+    for (let id = 0; id < 2000; id++) {
+      await store.put('Discussion', { ...row, id: `81${id}`, parentId: '81' })
+    }
+  })
+  await store.close()
+  const reply = Discussion.create({ ...row, parentId: '81' })
+  await expect(device.call('insert', { discussion: reply })).rejects.toEqual(impossible)
+
+  const topic = await device.call('addNewTopicServer', { topic: Topic.create({ appId }) })
+  const parentId = topic!.id
+  for (let card = 0; card < 5; card++) {
+    const frontText = `${card} ${'x'.repeat(1_900_000)}`
+    await device.call('addNewCardServer', { card: Card.create({ parentId, frontText }) })
+  }
+  const asked = { parentId, since: undefined, limit: -1 }
+  await expect(device.call('getCards', asked)).rejects.toEqual(impossible)
 })

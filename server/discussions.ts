@@ -21,6 +21,8 @@ const mostAround = 100
 const olderAround = 4
 /** In a quarter of an hour, of one account. */
 const mostWritten = 300
+/** To one comment, whose readers get the ids of all. */
+const mostReplies = 2000
 
 /** What learners write to each other: comments, replies, posts and the messages of conversations. */
 export function discussions(context: ServiceContext) {
@@ -41,6 +43,11 @@ export function discussions(context: ServiceContext) {
     const top = (await pathUp(store, 'Discussion', parentId)).at(-1)!
     const members = await conversations.membersOf(top)
     return !members.length || members.includes(caller.account?.id ?? '')
+  }
+
+  async function countBelow(parentId: Id) {
+    const sql = 'SELECT count(*) AS count FROM Discussion WHERE parentId = ?'
+    return (await store.first<{ count: number }>(sql, parentId))!.count
   }
 
   const exists = (parentId: Id) =>
@@ -151,6 +158,9 @@ export function discussions(context: ServiceContext) {
           throw new Refused('impossible', 'What this answers has been removed')
         }
         await mustBeOpen(parentId, caller)
+        if (above && (await countBelow(parentId)) >= mostReplies) {
+          throw new Refused('impossible', 'This has too many replies')
+        }
         await attempts.count(`writing of ${userId}`, mostWritten)
         // No two entries of one parent have the same time, so a page can begin after any of them.
         const createdTime = await changes.next(parentId)

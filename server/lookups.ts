@@ -37,12 +37,17 @@ const codeOf = (id: number) =>
 const hasPictureName = (link: unknown): link is string =>
   typeof link === 'string' && /^https?:.*\.(jpg|png|jpeg)$/i.test(link)
 
-/** In a quarter of an hour, from one address: these services cost money. */
-const mostAsked = 500
+/** In a quarter of an hour: these services cost money. A class may share an address. */
+const mostAsked = 300
+const mostAskedThere = 2000
 
 export const lookups = ({ lookups: { translation, pictures, ads }, store }: ServiceContext) => {
-  const count = ({ headers }: Caller) =>
-    new Attempts(store).count(`lookups from ${networkOf(headers.address)}`, mostAsked)
+  const attempts = new Attempts(store)
+
+  async function count({ account, headers, session }: Caller) {
+    await attempts.count(`lookups of ${account?.id ?? session}`, mostAsked)
+    await attempts.count(`lookups from ${networkOf(headers.address)}`, mostAskedThere)
+  }
 
   return reads({
     async translate(caller, { word = '', from, to }) {

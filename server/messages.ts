@@ -42,10 +42,10 @@ export function messages(context: ServiceContext) {
     if (!(await store.first('SELECT 1 FROM Account WHERE id = ?', receiverId))) {
       throw new Refused('impossible', 'There is nobody with this id')
     }
+    const tooLong = new Refused('impossible', 'This message is too long')
+    if (content.length > longest) throw tooLong
     const said = signed(content, account)
-    if (Buffer.byteLength(said + objectId) > longest) {
-      throw new Refused('impossible', 'This message is too long')
-    }
+    if (Buffer.byteLength(said + objectId) > longest) throw tooLong
     await attempts.count(`notices of ${sender}`, mostSent)
     const notice = { appId, senderId: sender, receiverId: receiverId!, objectId, kind }
     await leave(context, { ...notice, content: said, sentAt: sendTime })

@@ -90,7 +90,9 @@ export class PostgresStore extends Store<pg.PoolClient> {
   }
 
   async lists(sql: string, ...values: Argument[]) {
-    return (await this.query(sql, values, 'array')).rows as Value[][]
+    const rows = (await this.query(sql, values, 'array')).rows as Value[][]
+    for (const row of rows) this.spend(row)
+    return rows
   }
 
   async run(sql: string, ...values: Argument[]) {

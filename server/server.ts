@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs'
+import type { Socket } from 'node:net'
 import { dirname, join, resolve, sep } from 'node:path'
 import compress from '@fastify/compress'
 import files from '@fastify/static'
@@ -78,6 +79,7 @@ export async function startServer({
     reply.header('X-Content-Type-Options', 'nosniff')
     next()
   })
+  server.addHook('onRequest', refuseHeaps)
   answerCalls(server, service)
   openStreams(server, service)
   // Where the app sends people to sign in with the social network, if they can.
@@ -104,6 +106,23 @@ export async function startServer({
     },
   }
 }
+
+/** Requests of each connection that are being answered. */
+const open = new WeakMap<Socket, number>()
+
+/** Browsers and proxies send the next request of a connection after the answer; heaps would keep others waiting. */
+function refuseHeaps({ raw }: FastifyRequest, reply: FastifyReply, next: () => void) {
+  const { socket } = raw
+  const change = (by: number) => {
+    const count = (open.get(socket) ?? 0) + by
+    open.set(socket, count)
+    return count
+  }
+  reply.raw.once('close', () => change(-1))
+  if (change(1) > mostAtOnce) socket.destroy()
+  else next()
+}
+const mostAtOnce = 20
 
 /** Logs a failure; with its stack only if it may be a bug. */
 function log(error: unknown) {

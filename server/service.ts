@@ -54,6 +54,8 @@ export const bytesEach = 3
 /** Of long requests, and of long answers, at a time: for one learner and for all that share an address. */
 const bytesOfEach = 8 * 1024 * 1024
 const bytesThere = 64 * 1024 * 1024
+/** In characters: several times what the busiest learner has in one table. */
+const longestLists = 8 * 1024 * 1024
 /** Shorter answers find room in the buffers of the network. */
 const longReply = 256 * 1024
 /** The most ids in a request: more than an edition has cards, and than anybody has friends. */
@@ -203,7 +205,9 @@ export class Service {
       const caller = await Caller.of(this.context.store, headers)
       const request = await this.read(text, caller)
       const carryOut = async () => {
-        const reply = await this.carryOut(request, caller)
+        const reply = await this.context.store.bounded(longestLists, () =>
+          this.carryOut(request, caller),
+        )
         if (reply.length > longReply) {
           const owner = caller.account?.id ?? caller.session
           void sent.then(await this.sending.enter(owner, network, reply.length))

@@ -89,6 +89,7 @@ export class SqliteStore extends Store<Connection> {
         .prepare(sql)
         .raw(true)
         .iterate(...bound)) {
+        this.spend(row as Value[])
         rows.push(row as Value[])
         if (this.isTired) await this.rest()
       }

@@ -1,6 +1,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { Id } from '../src/model/records/fields'
 import type { Value } from '../src/model/records/row'
+import { Refused } from './refused'
 
 /** A list stands for the values of `among`. */
 export type Argument = Value | Buffer | undefined | readonly (string | undefined)[]
@@ -27,6 +28,7 @@ interface Transaction<Connection> {
  */
 export abstract class Store<Connection = unknown> {
   private readonly transactions = new AsyncLocalStorage<Transaction<Connection>>()
+  private readonly budgets = new AsyncLocalStorage<{ left: number }>()
   private readonly listeners = new Map<string, Set<Listener>>()
   /** Called when news may have been missed. */
   onGap = () => {}
@@ -53,6 +55,18 @@ export abstract class Store<Connection = unknown> {
 
   async first<T>(sql: string, ...values: Argument[]): Promise<T | undefined> {
     return (await this.all<T>(sql, ...values))[0]
+  }
+
+  /** Runs a call whose lists may have so many characters together, since they stay in memory. */
+  bounded<T>(most: number, run: () => T): T {
+    return this.budgets.run({ left: most }, run)
+  }
+
+  protected spend(row: readonly Value[]) {
+    const budget = this.budgets.getStore()
+    if (!budget) return
+    for (const value of row) if (typeof value === 'string') budget.left -= value.length
+    if (budget.left < 0) throw new Refused('impossible', 'This is too much at once')
   }
 
   /** Adds a row, or writes it in place of the one with the same `key`. */

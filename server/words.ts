@@ -6,6 +6,9 @@ import type { Store } from './store'
 const longest = 2000
 const mostWords = 40
 const mostAsked = 5
+/** Of texts with a common word, so many are compared with the other words. */
+const mostCompared = 5000
+const isWord = 'kind = ? AND word >= ? AND word < ?'
 /** Behind every letter. */
 const last = '\u{10ffff}'
 
@@ -35,19 +38,36 @@ export class Words {
 
   /** The ids whose text has all the asked words, or such that begin so; `only` may look at `SearchWord.id`. */
   async find(kind: string, text: string, limit: number, ...[only, ...values]: Condition) {
-    // The longest leaves the fewest to look at.
-    const asked = wordsOf(text)
-      .sort((a, b) => b.length - a.length)
-      .slice(0, mostAsked)
+    const asked = await this.rarestFirst(kind, wordsOf(text).slice(0, mostAsked))
     if (!asked.length) return []
     const others = asked.slice(1).map(
       () => `AND EXISTS (SELECT 1 FROM SearchWord other WHERE other.kind = SearchWord.kind
         AND other.id = SearchWord.id AND other.word >= ? AND other.word < ?)`,
     )
-    const sql = `SELECT id FROM SearchWord WHERE kind = ? AND word >= ? AND word < ?
-      ${others.join(' ')} AND ${only} ORDER BY word, id LIMIT ${limit}`
-    const bounds = asked.flatMap(word => [word, word + last])
-    const found = await this.store.all<{ id: string }>(sql, kind, ...bounds, ...values)
+    const sql = `SELECT id FROM (SELECT * FROM SearchWord WHERE ${isWord} ORDER BY word, id
+        LIMIT ${mostCompared}) AS SearchWord
+      WHERE ${only} ${others.join(' ')} ORDER BY word, id LIMIT ${limit}`
+    const bounds = asked.map(word => [word, word + last])
+    const found = await this.store.all<{ id: string }>(
+      sql,
+      kind,
+      ...bounds[0]!,
+      ...values,
+      ...bounds.slice(1).flat(),
+    )
     return [...new Set(found.map(({ id }) => id))]
+  }
+
+  /** The word that the fewest texts have leaves the fewest to compare. */
+  private async rarestFirst(kind: string, words: readonly string[]) {
+    const sql = `SELECT count(*) AS count FROM (
+      SELECT 1 FROM SearchWord WHERE ${isWord} LIMIT ${mostCompared}) AS found`
+    const counted = await Promise.all(
+      words.map(async word => {
+        const found = await this.store.first<{ count: number }>(sql, kind, word, word + last)
+        return { word, count: found!.count }
+      }),
+    )
+    return counted.sort((a, b) => a.count - b.count).map(({ word }) => word)
   }
 }
