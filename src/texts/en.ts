@@ -66,7 +66,7 @@ export const en = {
   displayName: 'Display name',
   confirmGuestDataTakeOver:
     'There is some practice progress on this device. Do you want to keep it in the current account ({0})?',
-  loginFailed: 'The login failed. Please try again',
+  loginFailed: 'Failed to login {0}',
   hello: 'Hello {0}',
   loginWithFacebook: 'LOGIN WITH FACEBOOK',
   stillOnlyHere:
@@ -77,18 +77,20 @@ export const en = {
   password: 'Password',
   passwordForm: 'Only letters from a to z and digits, at most 30',
   register: 'Register',
-  fieldEmpty: 'Please fill this in',
-  registerFailed: 'The registration failed. Please try again',
-  accountForm: 'Only letters from a to z, digits, - and _, at least 6 and at most 30',
+  invalidPassword: 'Invalid password',
+  registerFailed: 'Failed to register {0}',
+  invalidAccountName:
+    'Invalid account name. The account name must have at least 6 characters and must not contain any special characters',
   wrongPassword: 'Wrong password',
   accountNameInvalid: 'Account name is invalid',
-  accountBenefits: 'With an account you can:',
-  accountKeepsProgress: 'keep your progress on all your devices',
-  accountMeetsOthers: 'talk with other learners',
+  accountBenefits: 'Registered/Logged-in users can:',
+  accountKeepsProgress: 'Back up and synchronize their progress online',
+  accountMeetsOthers: 'Communicate with the community',
 
   // Profile
   connectFacebook: 'Connect with Facebook',
   displayNameProfile: 'Display Name',
+  isInvalid: '{0} is invalid',
   profile: 'Profile',
   retypePassword: 'Re-type the password',
   profileUpdated: 'Profile has successfully been updated',
@@ -459,7 +461,6 @@ export const en = {
   recommendedUsers: 'Recommended users',
   nobodyFound: 'Nobody found. Type a name, or the whole name of an account.',
   reply: 'Reply',
-  moreReplies: 'Show {0} more {reply|replies}',
   unlike: 'Unlike',
   newVersionAvailable: 'A new version of this App is available. Please click here to update',
   writeComment: 'Write a comment',

@@ -68,7 +68,7 @@ export const fr: Messages = {
   displayName: 'Nom affiché',
   confirmGuestDataTakeOver:
     'Des progrès sont enregistrés sur cet appareil. Voulez-vous les garder dans le compte actuel ({0}) ?',
-  loginFailed: 'La connexion a échoué. Veuillez réessayer',
+  loginFailed: 'Échec de la connexion {0}',
   hello: 'Bonjour {0}',
   loginWithFacebook: 'SE CONNECTER AVEC FACEBOOK',
   stillOnlyHere:
@@ -79,18 +79,20 @@ export const fr: Messages = {
   password: 'Mot de passe',
   passwordForm: 'Seulement des lettres de a à z et des chiffres, au plus 30',
   register: "S'inscrire",
-  fieldEmpty: 'Veuillez remplir ce champ',
-  registerFailed: 'L’inscription a échoué. Veuillez réessayer',
-  accountForm: 'Seulement des lettres de a à z, des chiffres, - et _, au moins 6 et au plus 30',
+  invalidPassword: 'Mot de passe non valide',
+  registerFailed: "Échec de l'inscription {0}",
+  invalidAccountName:
+    'Nom de compte non valide. Il doit avoir au moins 6 caractères et ne pas contenir de caractères spéciaux',
   wrongPassword: 'Mot de passe incorrect',
   accountNameInvalid: "Le nom de compte n'est pas valide",
-  accountBenefits: 'Avec un compte, vous pouvez :',
-  accountKeepsProgress: 'garder vos progrès sur tous vos appareils',
-  accountMeetsOthers: 'échanger avec d’autres apprenants',
+  accountBenefits: 'Les utilisateurs inscrits et connectés peuvent :',
+  accountKeepsProgress: 'Sauvegarder et synchroniser leurs progrès en ligne',
+  accountMeetsOthers: 'Communiquer avec la communauté',
 
   // Profile
   connectFacebook: 'Associer votre compte Facebook',
   displayNameProfile: 'Nom affiché',
+  isInvalid: '{0} : valeur non valide',
   profile: 'Profil',
   retypePassword: 'Retapez le mot de passe',
   profileUpdated: 'Votre profil a été mis à jour',
@@ -465,7 +467,6 @@ export const fr: Messages = {
   recommendedUsers: 'Suggestions',
   nobodyFound: 'Personne ne correspond. Tapez un nom, ou un nom de compte entier.',
   reply: 'Répondre',
-  moreReplies: 'Afficher {0} {autre réponse|autres réponses}',
   unlike: 'Aimé',
   newVersionAvailable:
     'Une nouvelle version de cette application est disponible. Touchez ici pour la mettre à jour',

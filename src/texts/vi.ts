@@ -67,7 +67,7 @@ export const vi: Messages = {
   displayName: 'Tên hiển thị',
   confirmGuestDataTakeOver:
     'Đã có dữ liệu luyện tập trên thiết bị này, bạn có muốn đồng bộ với tài khoản mới đăng nhập ({0})?',
-  loginFailed: 'Đăng nhập không thành công. Vui lòng thử lại',
+  loginFailed: 'Đăng nhập thất bại {0}',
   hello: 'Xin chào {0}',
   loginWithFacebook: 'ĐĂNG NHẬP VỚI FACEBOOK',
   stillOnlyHere:
@@ -78,18 +78,20 @@ export const vi: Messages = {
   password: 'Mật khẩu',
   passwordForm: 'Chỉ dùng chữ cái không dấu từ a đến z và chữ số, nhiều nhất 30 ký tự',
   register: 'Đăng ký',
-  fieldEmpty: 'Vui lòng điền vào đây',
-  registerFailed: 'Đăng ký không thành công. Vui lòng thử lại',
-  accountForm: 'Chỉ dùng chữ cái không dấu từ a đến z, chữ số, dấu - và _, từ 6 đến 30 ký tự',
+  invalidPassword: 'Mật khẩu không hợp lệ',
+  registerFailed: 'Đăng ký thất bại {0}',
+  invalidAccountName:
+    'Tên tài khoản không hợp lệ. Tên tài khoản phải có ít nhất 6 ký tự và không chứa các ký tự đặc biệt',
   wrongPassword: 'Sai mật khẩu',
   accountNameInvalid: 'Tài khoản không hợp lệ',
-  accountBenefits: 'Khi có tài khoản, bạn có thể:',
-  accountKeepsProgress: 'giữ tiến độ học trên mọi thiết bị của bạn',
-  accountMeetsOthers: 'trò chuyện với những người học khác',
+  accountBenefits: 'Khi đăng ký/đăng nhập, bạn có thể:',
+  accountKeepsProgress: 'Sao lưu/đồng bộ tiến trình học tập lên máy chủ',
+  accountMeetsOthers: 'Giao lưu với cộng đồng',
 
   // Profile
   connectFacebook: 'Kết nối Facebook',
   displayNameProfile: 'Tên hiển thị',
+  isInvalid: '{0} không hợp lệ!',
   profile: 'Thông tin cá nhân',
   retypePassword: 'Nhập lại mật khẩu',
   profileUpdated: 'Cập nhật thông tin thành công!',
@@ -461,7 +463,6 @@ export const vi: Messages = {
   recommendedUsers: 'Gợi ý bạn bè',
   nobodyFound: 'Không tìm thấy ai. Hãy nhập tên, hoặc tên tài khoản đầy đủ.',
   reply: 'Trả lời',
-  moreReplies: 'Xem thêm {0} câu trả lời',
   unlike: 'Bỏ thích',
   newVersionAvailable: 'Đã có phiên bản mới của ứng dụng này. Vui lòng bấm vào đây để cập nhật',
   writeComment: 'Viết bình luận',

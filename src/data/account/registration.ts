@@ -30,10 +30,10 @@ export function mistakesIn(form: Registration): Partial<Registration> {
   const mistakes: Partial<Registration> = {}
   const account = accountIn(form)
   if (!isUserName(account) || account.length < shortestAccount) {
-    mistakes.account = text('accountForm')
+    mistakes.account = text('invalidAccountName')
   }
   if (!isEmail(emailIn(form))) mistakes.email = text('emailInvalid')
-  if (!isPassword(form.password)) mistakes.password = text('passwordForm')
+  if (!isPassword(form.password)) mistakes.password = text('invalidPassword')
   else if (form.password !== form.confirmation) mistakes.confirmation = text('passwordMismatch')
   return mistakes
 }
@@ -59,7 +59,7 @@ export async function signUp(form: Registration): Promise<boolean> {
     const args = { session: next, user, wasSignedIn: before.loggedIn, appId: appId() }
     if (!(await accept(await call('signUp', args, { request }), next))) return false
   } catch (error) {
-    return failed(error, text('registerFailed'))
+    return failed(error, text('registerFailed', '1'))
   }
   const data = learner()
   // If this fails, it is offered again at the next start.

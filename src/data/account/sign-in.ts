@@ -20,7 +20,7 @@ export async function signIn(account: string, password: string): Promise<boolean
     })
     if (!(await accept(user, next))) return false
   } catch (error) {
-    return failed(error, text('loginFailed'))
+    return failed(error, text('loginFailed', '1'))
   }
   await withLoading(() => atMost(5, meetService()))
   return isLoggedIn()

@@ -36,8 +36,8 @@ const fields: Record<
 
 function missingIn({ account, password }: Registration): Partial<Registration> {
   const missing: Partial<Registration> = {}
-  if (!account.trim()) missing.account = text('fieldEmpty')
-  if (!password) missing.password = text('fieldEmpty')
+  if (!account.trim()) missing.account = text('invalidAccountName')
+  if (!password) missing.password = text('invalidPassword')
   return missing
 }
 

@@ -80,9 +80,9 @@ function mistakesIn({ name, account, password, confirmation }: ProfileForm): Mis
   if (!isLoggedIn()) return mistakes
   // Who came by a social network chooses both, or goes on without them.
   if (!currentUser().account && !account && !password) return mistakes
-  if (!isUserName(account)) mistakes.account = text('accountForm')
+  if (!isUserName(account)) mistakes.account = text('isInvalid', text('account'))
   const isNeeded = !currentUser().account
-  if ((isNeeded || password) && !isPassword(password)) mistakes.password = text('passwordForm')
+  if ((isNeeded || password) && !isPassword(password)) mistakes.password = text('invalidPassword')
   else if (password !== confirmation) mistakes.confirmation = text('passwordMismatch')
   return mistakes
 }
