@@ -87,6 +87,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         --picture-height: min(22dvh, 12rem);
       }
       .shown {
+        --picture-height: min(16dvh, 10rem);
         --picture-width: 100%;
       }
       app-side:not([zoom]) {
