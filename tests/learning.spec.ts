@@ -1,5 +1,14 @@
 import { expect, type Page } from '@playwright/test'
-import { answerRight, answerWrong, beginSingles, button, leaveGame, open, test } from './app'
+import {
+  answerRight,
+  answerWrong,
+  beginSingles,
+  button,
+  leaveGame,
+  open,
+  serviceAddress,
+  test,
+} from './app'
 
 async function openTopic(page: Page) {
   await page.getByRole('tab', { name: 'Cards' }).tap()
@@ -162,4 +171,31 @@ test('a guest makes an account, leaves it and comes back to it', async ({ page }
   await expect(page.locator('app-login')).toHaveCount(0)
   await openTopic(page)
   await expect(button(page, /^1\s*Bookmarks/)).toBeVisible()
+})
+
+test('pairs are shared, and played again with their tiles face down', async ({ page }) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await openTopic(page)
+  const ids = await page
+    .locator('app-question-row')
+    .evaluateAll(all =>
+      all.slice(0, 3).map(row => (row as unknown as { card: { id: string } }).card.id),
+    )
+  const link = (gameType: number) =>
+    `${serviceAddress()}/?question${ids.join('-')}database2gametype${gameType}`
+
+  await open(page, link(6))
+  await expect(page.getByText('8 tries left')).toBeVisible()
+  await answerRight(page)
+  await button(page, 'Memory game').tap()
+  await expect(page.getByText('11 tries left')).toBeVisible()
+  await expect(button(page, 'Tile 6')).toBeEnabled()
+
+  await open(page, link(16))
+  await expect(button(page, 'Tile 6')).toBeEnabled()
+  await answerRight(page)
+  await button(page, 'Share').tap()
+  await expect
+    .poll(() => page.evaluate(() => navigator.clipboard.readText()))
+    .toMatch(/\d+-\d+-\d+database2gametype16$/)
 })
