@@ -41,6 +41,7 @@ export const en = {
   topicPicker: 'Topic picker',
   favorites: 'Favorites',
   loadingPersonalData: 'Loading your personal data',
+  progressWaitsForNetwork: 'Your progress arrives once you are online.',
   setting: 'Settings',
   system: 'System',
   tapBackToExit: 'Tap back again to exit',

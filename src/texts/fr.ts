@@ -42,6 +42,7 @@ export const fr: Messages = {
   topicPicker: 'Choix du contenu',
   favorites: 'Favoris',
   loadingPersonalData: 'Chargement de vos données personnelles',
+  progressWaitsForNetwork: 'Votre progression arrivera dès que vous serez en ligne.',
   setting: 'Réglages',
   system: 'Système',
   tapBackToExit: 'Appuyez à nouveau pour quitter',

@@ -42,6 +42,7 @@ export const vi: Messages = {
   topicPicker: 'Chọn nội dung',
   favorites: 'Yêu thích',
   loadingPersonalData: 'Đang tải thông tin cá nhân',
+  progressWaitsForNetwork: 'Tiến độ của bạn sẽ được tải về khi có mạng.',
   setting: 'Cài đặt',
   system: 'Hệ thống',
   tapBackToExit: 'Nhấn lần nữa để thoát',

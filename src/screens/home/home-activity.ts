@@ -116,6 +116,11 @@ export class HomeActivity extends TopicListActivity<'home'> {
     setTimeout(() => this.fillOthers(), 100)
   }
 
+  protected override onNetworkStatus() {
+    super.onNetworkStatus()
+    this.view.requestUpdate()
+  }
+
   private async awaitOtherDevices() {
     this.view.isArriving = await this.hideOldProgress()
     // `LearnerDataChangedEvent` says when the data are here.

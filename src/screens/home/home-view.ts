@@ -1,5 +1,6 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { network } from '../../device/network'
 import { sharing } from '../../device/share'
 import { PagedView } from '../../frame/paged-view'
 import type { Today } from '../../games/today'
@@ -112,7 +113,11 @@ export class HomeView extends PagedView {
   private nextStep({ next, topics }: Shelf) {
     if (this.isArriving) {
       return html`<section class="arriving" role="status">
-        <app-dots></app-dots>${text('loadingPersonalData')}
+        ${
+          network.isOnline
+            ? html`<app-dots></app-dots>${text('loadingPersonalData')}`
+            : text('progressWaitsForNetwork')
+        }
       </section>`
     }
     const isSeen = !next && topics?.some(topic => standingIn(topic).levels > 0)
@@ -155,10 +160,12 @@ export class HomeView extends PagedView {
         justify-items: center;
         gap: var(--space-2);
         min-height: 132px;
+        padding: var(--space-4);
         border-radius: var(--radius-l);
         background: var(--color-surface);
         box-shadow: var(--shadow-1);
         color: var(--color-text-soft);
+        text-align: center;
       }
     `,
   ]

@@ -23,7 +23,7 @@ export class ProgressRing extends LitElement {
           r="45"
           pathLength="100"
           stroke-dasharray="${percent} 200"
-          visibility=${percent > 0 ? 'visible' : 'hidden'}
+          visibility=${percent > 0 ? 'inherit' : 'hidden'}
         />
       </svg>
       ${
