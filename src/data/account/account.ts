@@ -101,13 +101,17 @@ export async function logOut(agree = async (_waiting: readonly string[]) => true
 }
 
 /** Continues as the user who signed in. If the sign-in was refused, a toast says why. */
-export async function accept(user: UserInfo | undefined, next: string): Promise<boolean> {
+export async function accept(
+  user: UserInfo | undefined,
+  next: string,
+  isNew = false,
+): Promise<boolean> {
   if (!user?.id) return refuse(reasonOf(user?.loginResult))
   user.loggedIn = true
   await remember(user, next)
   connect({ session: next })
   beginSession(user)
-  learner().expectNews()
+  learner().beginSignedIn(isNew)
   await greet()
   ui.toast(text('hello', displayName()))
   return true

@@ -57,7 +57,7 @@ export async function signUp(form: Registration): Promise<boolean> {
   try {
     const { request, next } = await attemptOf(JSON.stringify(user))
     const args = { session: next, user, wasSignedIn: before.loggedIn, appId: appId() }
-    if (!(await accept(await call('signUp', args, { request }), next))) return false
+    if (!(await accept(await call('signUp', args, { request }), next, true))) return false
   } catch (error) {
     return failed(error, text('registerFailed', '1'))
   }

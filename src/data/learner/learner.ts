@@ -41,8 +41,8 @@ export class LearnerData {
   readonly ownCards = new OwnCardTable(this.owner)
   readonly ownTopics = new OwnTopicTable(this.owner, this.ownCards)
   readonly uploads = new Uploads(this.owner)
-  /** Set at a sign-in, until this device has what the learner did elsewhere. */
-  private isArriving = false
+  /** Whether this device has what the learner did elsewhere. At a start, the tables tell. */
+  private isWhole?: boolean
   private synchronising?: Promise<void>
   private reminding?: Promise<void>
 
@@ -92,16 +92,17 @@ export class LearnerData {
     void this.synchronise()
   }
 
-  /** Called after a sign-in: what this device knows of the learner may be old by now. */
-  expectNews() {
-    this.isArriving = this.owner.hasAccount
+  /** Called after a sign-in: only of a new account does this device know everything. */
+  beginSignedIn(isNew: boolean) {
+    this.isWhole = isNew
   }
 
   /** Whether the learner's progress on this device is still missing, or older than the sign-in. */
   async isIncomplete(): Promise<boolean> {
     if (!this.owner.hasAccount) return false
+    if (this.isWhole !== undefined) return !this.isWhole
     const known = await Promise.all([this.progress.isKnown(), this.topics.isKnown()])
-    return this.isArriving || known.includes(false)
+    return known.includes(false)
   }
 
   private async exchange() {
@@ -116,7 +117,7 @@ export class LearnerData {
     const hasArrived = [this.progress, this.topics].every(
       table => ends[this.tables.indexOf(table)]?.status === 'fulfilled',
     )
-    if (hasArrived) this.isArriving = false
+    if (hasArrived) this.isWhole = true
     const isIncomplete = await this.isIncomplete()
     if (isIncomplete) setTimeout(() => signal.aborted || this.synchronise(), retryMs)
     const isComplete = wasIncomplete && !isIncomplete

@@ -36,7 +36,11 @@ export class ReviewCalendarView extends View {
       <div class="legend">
         <span><b class="due">${this.sum('cardNums')}</b>${text('review')}</span>
         <span><b class="studied">${this.sum('cardNumsStudied')}</b>${text('practiced')}</span>
-        <app-button class=${this.showsToday ? 'out' : ''} look="secondary" @click=${() => tell(this, 'today')}>${text('today')}</app-button>
+        ${
+          this.showsToday
+            ? nothing
+            : html`<app-button look="secondary" @click=${() => tell(this, 'today')}>${text('today')}</app-button>`
+        }
       </div>
       <p class="intro">${text('calendarIntro')}</p>`
   }
@@ -104,6 +108,7 @@ export class ReviewCalendarView extends View {
         flex-wrap: wrap;
         align-items: center;
         gap: var(--space-2) var(--space-4);
+        min-height: var(--touch);
         color: var(--color-text-soft);
         font-size: var(--text-s);
       }
@@ -127,9 +132,6 @@ export class ReviewCalendarView extends View {
       }
       .legend app-button {
         margin-left: auto;
-      }
-      .out {
-        visibility: hidden;
       }
       .intro {
         color: var(--color-text-soft);
