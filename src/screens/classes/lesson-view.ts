@@ -180,6 +180,7 @@ export class LessonView extends PagedView {
         position: absolute;
         right: 15px;
         bottom: 70px;
+        width: auto;
         border-radius: 50%;
         background: var(--color-action);
         box-shadow: var(--shadow-2);

@@ -4,7 +4,7 @@ import { on } from '../../core/events'
 import { goTo } from '../../core/places'
 import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
-import { attempt } from '../../core/ui'
+import { attempt, withLoading } from '../../core/ui'
 import { downloadTopic } from '../../data/content/download'
 import { nativeLanguages } from '../../data/content/languages'
 import { choosePackage, chosenPackage, packagesOf } from '../../data/content/packages'
@@ -116,7 +116,8 @@ export class HomeExtras implements Extras {
     })
     if (position === undefined) return
     await choosePackage(packages[position]!.id!)
-    await this.home.startAgain()
+    // On the first visit, the databases may still be opening.
+    await withLoading(() => this.home.startAgain())
   }
 
   async loadScore() {
