@@ -25,7 +25,6 @@ export const en = {
   note: 'Note',
   ok: 'Ok',
   question: 'Question',
-  questionsUnit: 'Questions',
   questionCount: '{0} {question|questions}',
   save: 'Save',
   send: 'Send',
@@ -39,14 +38,12 @@ export const en = {
   // Start-up, side menu and background updates
   about: 'About',
   topicPicker: 'Topic picker',
-  favorites: 'Favorites',
   loadingPersonalData: 'Loading your personal data',
   progressWaitsForNetwork: 'Your progress arrives once you are online.',
   setting: 'Settings',
   system: 'System',
   tapBackToExit: 'Tap back again to exit',
   tutorial: 'Tutorial',
-  updatingProgress: 'Updating new progress',
   version: 'Version',
 
   // Native language
@@ -102,7 +99,6 @@ export const en = {
   // Settings
   preferredGames: 'Your preferred games<br>',
   backgroundColor: 'Background color',
-  sortByCreatedDate: 'Created date',
   defaultStyle: 'Default style',
   speedFast: 'Fast',
   fontSize: 'Font size',
@@ -115,7 +111,6 @@ export const en = {
   defaultOption: 'Default',
   numberOfQuestions: 'Number of questions',
   forEachPractice: 'For each practice',
-  sortByPracticeTime: 'Practice time',
   questionsWithSpeech: 'Questions with speech',
   speedSlow: 'Slow',
   sizeSmall: 'Small',
@@ -127,12 +122,10 @@ export const en = {
   questionPriority: 'Question priority',
   questionPriorityHint: 'Questions you want to practice first',
   textColor: 'Text color',
-  textToSpeech: 'Text-To-Speech',
   themeSetting: 'Theme setting',
   dailyNotification: 'Daily notification',
   onlyInPhoneApp: 'Only the phone app can remind you.',
   dailyNotificationHint: 'To remind you to study daily',
-  sortByName: 'Name',
   voiceSpeed: 'Voice speed',
   incorrectFirst: 'Incorrect first',
 
@@ -168,9 +161,7 @@ export const en = {
   noQuestion: 'Please enter the question',
   noContent: 'Please enter content',
   noTopicTitle: 'Please enter a title',
-  selectOneTopic: 'You must select at least one topic',
   seeAll: 'See all',
-  selectTopicsToPractice: 'Select one or multiple topics to practice',
   start: 'Start',
   dataSynchronized: 'Successfully synchronized data',
   confirmSynchronize: 'Do you want to synchronize your data with the online service?',
@@ -179,7 +170,6 @@ export const en = {
   unbookmark: 'Un-bookmark',
   updatingContent: 'Updating content',
   vocabulary: 'Vocabulary',
-  updateBeforeCreate: 'You must update content before creating a new topic',
   newTopicTitle: 'Create a new topic',
   seeDetails: 'See details',
   discard: 'Discard',
@@ -194,7 +184,6 @@ export const en = {
 
   // Card boxes
   allQuestions: 'All questions',
-  allQuestionsOfTopic: 'All questions of this topic',
   bookmarkedQuestionsHint: 'All questions that you bookmarked',
   boxIncorrectHint: 'Questions that you answered incorrectly',
   boxOneHelp: 'Questions that you answered correctly once',
@@ -203,7 +192,6 @@ export const en = {
   boxTwoHelp: 'Questions that you answered correctly twice',
   boxTwoLabel: '2 correct',
   boxTwoHint: 'Questions that you answered correctly twice',
-  boxThreeHelp: 'Questions that you answered correctly three times',
   boxThreeHint: 'Questions that you answered correctly three times',
   boxFourHelp: 'Questions that you answered correctly 4 times',
   boxAllLabel: 'All',
@@ -211,7 +199,6 @@ export const en = {
   boxIncorrectLabel: 'Incorrect',
   boxIncorrectHelp: 'Questions that you answered incorrectly',
   boxPassedLabel: 'Passed',
-  boxPassedHint: 'Questions that you already passed',
 
   // What an empty list says
   emptyWrong: 'Questions that you answer incorrectly come here',
@@ -250,17 +237,14 @@ export const en = {
   trueLabel: 'True',
   answer: 'Answer',
   confirmQuitGame: 'Do you want to quit this game?',
-  correctAnswerCount: '{0} correct {answer|answers}',
   correctAnswer: 'Correct answer',
   correct: 'Correct',
   enterYourAnswer: 'Enter your answer',
   example: 'Example',
   explanation: 'Explanation',
   flip: 'Flip',
-  versionNotSupported: 'Version not supported',
   gotIt: 'Got it',
   hide: 'Hide',
-  wrongAnswerCount: '{0} wrong {answer|answers}',
   incorrect: 'Incorrect',
   listenAndRewrite: 'Listen and re-write',
   missed: 'Missed',
@@ -279,7 +263,6 @@ export const en = {
   timesLeft: '{0} {try|tries} left',
   usersCorrectPercent: '{0}% of users answered correctly',
   okSubmit: 'Ok',
-  rightLastTime: 'You did this right last time, do it once more!',
   wrongLastTime: 'You did this wrong last time, try it again!',
   bookmarkAdded: 'Question has successfully been added to your Bookmarks',
   bookmarkRemoved: 'Question has successfully been removed from your Bookmarks',
@@ -287,7 +270,6 @@ export const en = {
   questionPassed: 'Well done!',
   noMoreTries: 'Not correct, good luck next time!',
   yourAnswer: 'Your answer',
-  correctOnceMore: 'Correct answer, do this one more time to pass!',
   wrongSeeAgain: "Wrong answer, you'll see it again soon!",
   nextQuestion: 'Next',
   picture: 'Picture',
@@ -299,7 +281,6 @@ export const en = {
   levelReached: 'Congratulations! You have reached Level {0}',
   continueButton: 'Continue',
   detail: 'Detail',
-  reportProblemPrompt: 'If you have a problem, please let us know',
   levelCompletionNote:
     'Note: A level/topic is completed when all of its questions are in Passed state.',
   hasPassedYou: 'has passed you',
@@ -311,7 +292,6 @@ export const en = {
   replay: 'Re-play',
   pointsUnit: 'points',
   wrongAnswersRetry: 'You have {0} wrong {answer|answers}, <b><u>Try again now</u></b>',
-  topicComplete: 'Topic complete',
   total: 'Total',
   totalTime: 'Total time',
 
@@ -341,7 +321,6 @@ export const en = {
   daysUnit: 'days',
   friday: 'Fri',
   monday: 'Mon',
-  youPracticed: 'You practiced',
   questionsDueToday: '{0} {question needs|questions need} your review today',
   enterCorrectValue: 'Please enter a correct value',
   reviewBoxAfter: 'Review box {0} after',
@@ -374,7 +353,6 @@ export const en = {
   completeState: 'complete',
   createNewChallenge: 'Create New Challenge',
   challengeDataUnsuitable: 'These topics do not suit a challenge, please select others',
-  selectOpponentsIntro: 'Select friends or random users to play against!',
   searchOpponentsHint: 'Search for opponents',
   findingOpponent: 'Finding an Opponent',
   surrender: 'Surrender',
@@ -386,20 +364,14 @@ export const en = {
   opponent: 'Opponent',
   orChallengeFriends: 'Or challenge your friends',
   play: 'Play',
-  playAgainstFriends: 'Play against friends',
-  withFriends: 'With friends',
-  withRandomOpponents: 'With random opponents',
-  playWithRandomUser: 'Play with random user',
   selectOnePlayer: 'You must select at least one player',
   challengeQuestionCount: 'Number of questions',
   randomOpponent: 'Random opponent',
   reject: 'Reject',
   review: 'Review',
   searchingOpponent: 'Searching for an opponent',
-  selectPlayer: 'Select',
   selectAllOption: 'All',
   selectOpponent: 'Select Opponent',
-  startGame: 'Start Game',
   tapBackToQuit: 'Tap back again to quit',
   theirTurn: 'their turn',
   time: 'Time',
@@ -450,10 +422,7 @@ export const en = {
   noPostsYet: 'Nothing here yet. Write something that others can learn from.',
   noChatsYet: 'No conversations yet. Choose a friend to begin one.',
   like: 'Like',
-  loadingNewComments: 'loading new comments',
-  loadingOldComments: 'loading old comments',
   me: 'Me',
-  noMoreMessages: 'No more messages',
   noNotices: 'What friends and other learners send you comes here',
   notifications: 'Notifications',
   post: 'Post',
@@ -521,7 +490,6 @@ export const en = {
     'If you enjoy using {0}, please share or invite this app to your friends. Thanks for your support!',
   shareAppMessage: "I have been using this {0} App and I found it's great. Check it out!",
   shareTitle: 'Share',
-  rateAppShort: 'If you like this app, please rate it',
 
   // Import of card sets
   cardCount: '{0} {card|cards}',
@@ -569,59 +537,23 @@ export const en = {
   skip: 'Skip',
 
   // Tutorial
-  tutorialContinue: 'Continue',
-  gotItThanks: 'Got it, thanks',
   tutorialPracticeTopicTitle: 'Practicing a topic',
   tutorialPracticeListTitle: 'Practicing a list of topics',
   tutorialTopicInfoTitle: 'Topic information',
   tutorialStatisticsTitle: 'Statistics',
   tutorialOptionsTitle: 'Practicing Options',
-  tutorialChallengesTitle: 'Challenges',
   tutorialOpenTopic: 'Tap on a topic to open it',
-  tutorialTapPractice: 'Tap on the Practice button to start practicing',
-  tutorialSelectTopics: 'You can select all topics or select several topics in the list',
-  tutorialPracticeSelected:
-    'Then tap on the Practice button at the bottom to practice the selected topics',
   tutorialStatistics: 'Statistics provides Practice History, Progress and Status of the topic.',
-  tutorialTopicProgress: 'Progress of the topic',
   tutorialBoxCounts:
     'Number of questions you already answered incorrectly, correctly once, twice, three times, ...',
-  tutorialShowSetting: 'Tap to show the settings',
-  tutorialIncorrectFirst:
-    'Incorrect first: practice with all the questions that you already answered incorrectly. Default: questions that were answered incorrectly and not yet answered',
-  tutorialCreateChallenge: 'Tap to create a new challenge',
-  tutorialPlaceholder: 'xxx',
 
-  // Hints of the guided tour
-  practiceWord: 'Practice',
-  soundHint: 'Enable or disable sound when you study or practice',
-  hintQuestionToday:
-    'Click to practice these questions scheduled for you today based on your study history',
-  hintReviewQuestion: 'Review questions here',
-  hintSortTopic: 'You can set the order of displaying topics',
   hintCalendar:
     'Based on your study history, a daily review calendar is scheduled in order to optimize your memorization ',
-  hintChallenge:
-    'You can challenge your friends and other online users. Play and send them a challenge, you will get a notification when your friends finish their turn',
-  hintCommunity:
-    'Ranking of your friends and of the community. You can view profiles of other users and chat online with them.',
-  hintCreateChallenge: 'Create a new challenge with your friends or other users',
-  hintDictionary:
-    'Click here to switch to Dictionary mode, then click on any word to translate it into your native language',
   hintFlashcard: 'Thousands of flashcards that help you remember terms and vocabulary very quickly',
   hintSettingGame: 'You can change the practice settings and select your favorite game types',
-  hintGrammar: 'You can practice with 3000 grammar questions',
   hintPracticeButton: 'Practicing with multiple modes will make your study more efficient',
-  hintSearchCardset:
-    'Search thousands of topics created by our community or import from Quizlet and CourseHero',
-  hintSelectOpponent:
-    'Check to select this user for the challenge. You can challenge multiple users at the same time',
-  hintRandomOpponent:
-    'You can challenge a random opponent, we will find an appropriate one for you.',
   hintPickTopic:
     'Check to select this topic, you can select multiple topics for studying or practicing',
-  hintStartChallenge: 'After selecting opponents, click here to start your challenge',
-  hintVocabulary: '6000 popular words with pronunciation and pictures',
 
   // Dictionary, speech, pictures and notes
   pickFromLibrary: 'Album',
@@ -644,9 +576,7 @@ export const en = {
   installVoice: 'Install Voice',
   dictionaryLanguageUnsupported: 'The dictionary does not support this language yet',
   voiceDataMissing: 'The voice for "{0}" is missing. Would you like to download it?',
-  svgNotSupported: 'SVG pictures are not supported. Please choose another picture',
   noteSaved: 'Your note is saved',
-  directWordSearch: 'Direct Word Search in Questions',
   searchImagesOnline: 'Search with Google',
   languageNotSupported: 'Your language ({0}) is not supported.',
   noteEmpty: 'Please type your note.',
@@ -669,7 +599,6 @@ export const en = {
   updateApp: 'Update',
   exit: 'Exit',
   accountLocked: 'Your account has been locked, please contact the administrator for details!',
-  conversationsFailed: 'Could not load the data',
 
   // About, news and classes
   aboutTitle: 'About',
@@ -680,7 +609,6 @@ export const en = {
   ratingLabel: 'Rating',
   languageLabel: 'Language',
   vietnamese: 'Vietnamese',
-  contentInProgress: 'This content is still being prepared',
   contentInProgressLater: 'This content is still being prepared, please come back later',
   lessonReleasedOn: 'This lesson will be released on {0}',
   membersLoaded: 'Loaded {0} more {member|members}',
@@ -688,10 +616,6 @@ export const en = {
   awaitingApproval: 'Waiting for approval',
   classJoined: 'You have successfully joined the class!',
   joinRequestSent: 'Your request to join the class has been sent!',
-  codeUsed: 'This code has already been used',
-  codeExpired: 'This code has expired',
-  codeInvalid: 'This code is invalid',
-  codeTooEarly: 'This code can not be used yet',
 
   // Controls and lists
   back: 'Back',

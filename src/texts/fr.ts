@@ -26,7 +26,6 @@ export const fr: Messages = {
   note: 'Note',
   ok: 'OK',
   question: 'Question',
-  questionsUnit: 'Questions',
   questionCount: '{0} {question|questions}',
   save: 'Enregistrer',
   send: 'Envoyer',
@@ -40,14 +39,12 @@ export const fr: Messages = {
   // Start-up, side menu and background updates
   about: 'À propos',
   topicPicker: 'Choix du contenu',
-  favorites: 'Favoris',
   loadingPersonalData: 'Chargement de vos données personnelles',
   progressWaitsForNetwork: 'Votre progression arrivera dès que vous serez en ligne.',
   setting: 'Réglages',
   system: 'Système',
   tapBackToExit: 'Appuyez à nouveau pour quitter',
   tutorial: 'Tutoriel',
-  updatingProgress: 'Mise à jour des progrès',
   version: 'Version',
 
   // Native language
@@ -104,7 +101,6 @@ export const fr: Messages = {
   // Settings
   preferredGames: 'Vos types de jeux préférés<br>',
   backgroundColor: 'Couleur du fond',
-  sortByCreatedDate: 'Date de création',
   defaultStyle: 'Style par défaut',
   speedFast: 'Rapide',
   fontSize: 'Taille du texte',
@@ -117,7 +113,6 @@ export const fr: Messages = {
   defaultOption: 'Par défaut',
   numberOfQuestions: 'Nombre de questions',
   forEachPractice: 'Pour chaque entraînement',
-  sortByPracticeTime: "Temps d'entraînement",
   questionsWithSpeech: 'Questions avec son',
   speedSlow: 'Lent',
   sizeSmall: 'Petit',
@@ -129,12 +124,10 @@ export const fr: Messages = {
   questionPriority: 'Priorité des questions',
   questionPriorityHint: "Les questions à poser d'abord",
   textColor: 'Couleur du texte',
-  textToSpeech: 'Synthèse vocale',
   themeSetting: 'Couleurs des cartes',
   dailyNotification: 'Notification quotidienne',
   onlyInPhoneApp: 'Seule l’application pour téléphone peut vous le rappeler.',
   dailyNotificationHint: "Pour vous rappeler d'étudier chaque jour",
-  sortByName: 'Nom',
   voiceSpeed: 'Vitesse de la voix',
   incorrectFirst: "Incorrectes d'abord",
 
@@ -170,9 +163,7 @@ export const fr: Messages = {
   noQuestion: 'Veuillez entrer la question',
   noContent: 'Veuillez entrer le contenu',
   noTopicTitle: 'Veuillez entrer un titre',
-  selectOneTopic: 'Vous devez sélectionner au moins un sujet',
   seeAll: 'Détails',
-  selectTopicsToPractice: 'Sélectionnez un ou plusieurs sujets pour vous entraîner',
   start: 'Commencer',
   dataSynchronized: 'Données synchronisées avec succès',
   confirmSynchronize: 'Voulez-vous synchroniser vos données avec le service en ligne ?',
@@ -181,7 +172,6 @@ export const fr: Messages = {
   unbookmark: 'Ne plus marquer',
   updatingContent: 'Mise à jour du contenu',
   vocabulary: 'Vocabulaire',
-  updateBeforeCreate: 'Vous devez mettre à jour le contenu avant de créer un sujet',
   newTopicTitle: 'Créer un nouveau sujet',
   seeDetails: 'Voir les détails',
   discard: 'Abandonner',
@@ -196,7 +186,6 @@ export const fr: Messages = {
 
   // Card boxes
   allQuestions: 'Toutes les questions',
-  allQuestionsOfTopic: 'Toutes les questions de ce sujet',
   bookmarkedQuestionsHint: 'Toutes les questions que vous avez marquées',
   boxIncorrectHint: 'Questions auxquelles vous avez mal répondu',
   boxOneHelp: 'Questions auxquelles vous avez répondu correctement une fois',
@@ -205,7 +194,6 @@ export const fr: Messages = {
   boxTwoHelp: 'Questions auxquelles vous avez répondu correctement deux fois',
   boxTwoLabel: '2 correctes',
   boxTwoHint: 'Questions auxquelles vous avez répondu correctement deux fois',
-  boxThreeHelp: 'Questions auxquelles vous avez répondu correctement trois fois',
   boxThreeHint: 'Questions auxquelles vous avez répondu correctement trois fois',
   boxFourHelp: 'Questions auxquelles vous avez répondu correctement quatre fois',
   boxAllLabel: 'Toutes',
@@ -213,7 +201,6 @@ export const fr: Messages = {
   boxIncorrectLabel: 'Incorrectes',
   boxIncorrectHelp: 'Questions auxquelles vous avez mal répondu',
   boxPassedLabel: 'Acquises',
-  boxPassedHint: 'Questions que vous avez déjà acquises',
 
   // What an empty list says
   emptyWrong: 'Les questions auxquelles vous répondez mal arrivent ici',
@@ -253,17 +240,14 @@ export const fr: Messages = {
   trueLabel: 'Vrai',
   answer: 'Réponse',
   confirmQuitGame: 'Voulez-vous quitter ce jeu ?',
-  correctAnswerCount: '{0} {bonne réponse|bonnes réponses}',
   correctAnswer: 'Bonne réponse',
   correct: 'Correct',
   enterYourAnswer: 'Entrez votre réponse',
   example: 'Exemple',
   explanation: 'Explication',
   flip: 'Retourner',
-  versionNotSupported: 'Version non prise en charge',
   gotIt: 'Je savais',
   hide: 'Masquer',
-  wrongAnswerCount: '{0} {mauvaise réponse|mauvaises réponses}',
   incorrect: 'Incorrect',
   listenAndRewrite: 'Écoutez et écrivez',
   missed: 'À revoir',
@@ -282,7 +266,6 @@ export const fr: Messages = {
   timesLeft: 'Encore {0} {essai|essais}',
   usersCorrectPercent: '{0} % des utilisateurs ont répondu correctement',
   okSubmit: 'OK',
-  rightLastTime: 'La dernière fois, votre réponse était correcte. Encore une fois !',
   wrongLastTime: 'La dernière fois, votre réponse était incorrecte. Réessayez !',
   bookmarkAdded: 'La question a été ajoutée à vos questions marquées',
   bookmarkRemoved: 'La question a été retirée de vos questions marquées',
@@ -291,7 +274,6 @@ export const fr: Messages = {
   questionPassed: 'Bravo !',
   noMoreTries: 'Incorrect, bonne chance pour la prochaine fois !',
   yourAnswer: 'Votre réponse',
-  correctOnceMore: 'Réponse correcte. Encore une fois et elle est acquise !',
   wrongSeeAgain: 'Réponse incorrecte, vous la reverrez bientôt !',
   nextQuestion: 'Suivante',
   picture: 'Image',
@@ -303,7 +285,6 @@ export const fr: Messages = {
   levelReached: 'Félicitations ! Vous avez atteint le niveau {0}',
   continueButton: 'Continuer',
   detail: 'Détails',
-  reportProblemPrompt: 'Si vous avez un problème, dites-le-nous',
   levelCompletionNote:
     'Note : un niveau ou un sujet est terminé quand toutes ses questions sont acquises.',
   hasPassedYou: 'vous a passé',
@@ -316,7 +297,6 @@ export const fr: Messages = {
   pointsUnit: 'points',
   wrongAnswersRetry:
     'Vous avez {0} {mauvaise réponse|mauvaises réponses}, <b><u>réessayez maintenant</u></b>',
-  topicComplete: 'Sujet terminé',
   total: 'Total',
   totalTime: 'Temps total',
 
@@ -346,7 +326,6 @@ export const fr: Messages = {
   daysUnit: 'jours',
   friday: 'Ven',
   monday: 'Lun',
-  youPracticed: 'Vous avez révisé',
   questionsDueToday: "{0} {question est à réviser|questions sont à réviser} aujourd'hui",
   enterCorrectValue: 'Veuillez entrer une valeur correcte',
   reviewBoxAfter: 'Réviser la boîte {0} après',
@@ -379,7 +358,6 @@ export const fr: Messages = {
   completeState: 'terminé',
   createNewChallenge: 'Créer un nouveau défi',
   challengeDataUnsuitable: "Ces sujets ne conviennent pas à un défi, choisissez-en d'autres",
-  selectOpponentsIntro: 'Choisissez des amis ou des adversaires au hasard !',
   searchOpponentsHint: 'Chercher des adversaires',
   findingOpponent: "Recherche d'un adversaire",
   surrender: 'Abandonner',
@@ -391,20 +369,14 @@ export const fr: Messages = {
   opponent: 'Adversaire',
   orChallengeFriends: 'Ou défiez vos amis',
   play: 'Jouer',
-  playAgainstFriends: 'Jouer contre des amis',
-  withFriends: 'Avec des amis',
-  withRandomOpponents: 'Avec des adversaires au hasard',
-  playWithRandomUser: 'Jouer contre un adversaire au hasard',
   selectOnePlayer: 'Vous devez sélectionner au moins un joueur',
   challengeQuestionCount: 'Nombre de questions',
   randomOpponent: 'Adversaire au hasard',
   reject: 'Refuser',
   review: 'Réviser',
   searchingOpponent: "Recherche d'un adversaire",
-  selectPlayer: 'Sélectionner',
   selectAllOption: 'Tous',
   selectOpponent: 'Sélectionner un adversaire',
-  startGame: 'Commencer le jeu',
   tapBackToQuit: 'Appuyez à nouveau pour quitter',
   theirTurn: 'à son tour',
   time: 'Temps',
@@ -456,10 +428,7 @@ export const fr: Messages = {
   noPostsYet: 'Rien ici pour le moment. Écrivez quelque chose dont les autres peuvent apprendre.',
   noChatsYet: 'Pas encore de conversation. Choisissez un ami pour en commencer une.',
   like: "J'aime",
-  loadingNewComments: 'chargement des nouveaux commentaires',
-  loadingOldComments: 'chargement des anciens commentaires',
   me: 'Moi',
-  noMoreMessages: "Il n'y a plus de messages",
   noNotices: 'Ce que vos amis et d’autres utilisateurs vous envoient arrive ici',
   notifications: 'Notifications',
   post: 'Publications',
@@ -527,7 +496,6 @@ export const fr: Messages = {
     "Si {0} vous plaît, partagez l'application ou invitez vos amis. Merci de votre soutien !",
   shareAppMessage: "J'utilise cette appli {0} et je l'ai trouvé super. Vérifiez-le!",
   shareTitle: 'Partager',
-  rateAppShort: 'Si vous aimez cette application, veuillez la noter',
 
   // Import of card sets
   cardCount: '{0} {carte|cartes}',
@@ -576,61 +544,24 @@ export const fr: Messages = {
   skip: 'Passer',
 
   // Tutorial
-  tutorialContinue: 'Continuer',
-  gotItThanks: 'Compris, merci',
   tutorialPracticeTopicTitle: "S'entraîner sur un sujet",
   tutorialPracticeListTitle: "S'entraîner sur plusieurs sujets",
   tutorialTopicInfoTitle: 'Informations sur le sujet',
   tutorialStatisticsTitle: 'Statistiques',
   tutorialOptionsTitle: "Options d'entraînement",
-  tutorialChallengesTitle: 'Défis',
   tutorialOpenTopic: "Touchez un sujet pour l'ouvrir",
-  tutorialTapPractice: "Touchez le bouton S'entraîner pour commencer",
-  tutorialSelectTopics:
-    'Vous pouvez sélectionner tous les sujets de la liste ou seulement certains',
-  tutorialPracticeSelected:
-    "Touchez ensuite le bouton S'entraîner en bas pour travailler les sujets sélectionnés",
   tutorialStatistics: "Les statistiques montrent l'historique, les progrès et l'état du sujet.",
-  tutorialTopicProgress: 'Progrès dans le sujet',
   tutorialBoxCounts:
     'Nombre de questions auxquelles vous avez mal répondu, ou répondu correctement une fois, deux fois, trois fois, ...',
-  tutorialShowSetting: 'Touchez pour afficher les réglages',
-  tutorialIncorrectFirst:
-    "Incorrectes d'abord : toutes les questions auxquelles vous avez mal répondu. Par défaut : celles auxquelles vous avez mal répondu ou pas encore répondu",
-  tutorialCreateChallenge: 'Touchez pour créer un nouveau défi',
-  tutorialPlaceholder: 'xxx',
 
-  // Hints of the guided tour
-  practiceWord: "S'entraîner",
-  soundHint: 'Activer ou désactiver le son quand vous étudiez ou vous entraînez',
-  hintQuestionToday:
-    "Cliquez pour travailler les questions prévues pour vous aujourd'hui d'après vos résultats",
-  hintReviewQuestion: 'Revoyez ici les questions en détail',
-  hintSortTopic: "Vous pouvez choisir l'ordre des sujets",
   hintCalendar:
     "Vos révisions de chaque jour sont planifiées d'après vos résultats, afin que vous reteniez le plus possible",
-  hintChallenge:
-    "Vous pouvez défier vos amis et d'autres utilisateurs en ligne. Jouez et envoyez-leur un défi : vous recevrez une notification quand ils auront joué",
-  hintCommunity:
-    "Classement de vos amis et de la communauté. Vous pouvez consulter les profils d'autres utilisateurs et discuter en ligne avec eux.",
-  hintCreateChallenge: "Créer un nouveau défi avec vos amis ou d'autres utilisateurs",
-  hintDictionary:
-    "Cliquez ici pour passer en mode Dictionnaire, puis cliquez sur n'importe quel mot pour le traduire dans votre langue maternelle",
   hintFlashcard:
     'Des milliers de questions qui vous aident à vous souvenir des termes et du vocabulaire très rapidement',
   hintSettingGame:
     "Vous pouvez modifier les réglages de l'entraînement et choisir vos types de jeux préférés",
-  hintGrammar: 'Vous pouvez vous entraîner avec 3000 questions de grammaire',
   hintPracticeButton: "S'entraîner de plusieurs façons rend votre étude plus efficace",
-  hintSearchCardset:
-    'Cherchez parmi des milliers de sujets créés par notre communauté, ou importez-en de Quizlet et de CourseHero',
-  hintSelectOpponent:
-    'Cochez cet utilisateur pour le défier. Vous pouvez défier plusieurs utilisateurs à la fois',
-  hintRandomOpponent:
-    'Vous pouvez défier un adversaire au hasard, nous en trouverons un à votre niveau.',
   hintPickTopic: 'Cochez ce sujet pour le travailler, vous pouvez en sélectionner plusieurs',
-  hintStartChallenge: 'Quand vous avez choisi vos adversaires, cliquez ici pour lancer le défi',
-  hintVocabulary: '6000 mots courants avec leur prononciation et des images',
 
   // Dictionary, speech, pictures and notes
   pickFromLibrary: 'Album',
@@ -654,9 +585,7 @@ export const fr: Messages = {
   installVoice: 'Installer la voix',
   dictionaryLanguageUnsupported: 'Le dictionnaire ne prend pas encore en charge cette langue',
   voiceDataMissing: 'La voix pour « {0} » manque. Voulez-vous la télécharger ?',
-  svgNotSupported: 'Les images SVG ne sont pas prises en charge. Veuillez en choisir une autre',
   noteSaved: 'Votre note est enregistrée',
-  directWordSearch: 'Chercher un mot des questions en le touchant',
   searchImagesOnline: 'Chercher avec Google',
   languageNotSupported: "Votre langue ({0}) n'est pas prise en charge.",
   noteEmpty: 'Veuillez écrire votre note.',
@@ -682,7 +611,6 @@ export const fr: Messages = {
   exit: 'Quitter',
   accountLocked:
     "Votre compte a été bloqué, veuillez contacter l'administrateur pour plus de détails !",
-  conversationsFailed: 'Impossible de charger les données',
 
   // About, news and classes
   aboutTitle: 'À propos',
@@ -693,7 +621,6 @@ export const fr: Messages = {
   ratingLabel: 'Évaluation',
   languageLabel: 'Langue',
   vietnamese: 'Vietnamien',
-  contentInProgress: 'Ce contenu est en cours de préparation',
   contentInProgressLater: 'Ce contenu est en cours de préparation, veuillez revenir plus tard',
   lessonReleasedOn: 'Cette leçon sera publiée le {0}',
   membersLoaded: '{0} {membre chargé|membres chargés} de plus',
@@ -701,10 +628,6 @@ export const fr: Messages = {
   awaitingApproval: "En attente d'approbation",
   classJoined: 'Vous avez rejoint la classe avec succès !',
   joinRequestSent: 'Votre demande pour rejoindre la classe a été envoyée !',
-  codeUsed: 'Ce code a déjà été utilisé',
-  codeExpired: 'Ce code a expiré',
-  codeInvalid: "Ce code n'est pas valide",
-  codeTooEarly: 'Ce code ne peut pas encore être utilisé',
 
   // Controls and lists
   back: 'Retour',

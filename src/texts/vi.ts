@@ -26,7 +26,6 @@ export const vi: Messages = {
   note: 'Ghi chú',
   ok: 'Đồng ý',
   question: 'Câu hỏi',
-  questionsUnit: 'câu',
   questionCount: '{0} câu',
   save: 'Lưu',
   send: 'Gửi',
@@ -40,14 +39,12 @@ export const vi: Messages = {
   // Start-up, side menu and background updates
   about: 'Thông tin ứng dụng',
   topicPicker: 'Chọn nội dung',
-  favorites: 'Yêu thích',
   loadingPersonalData: 'Đang tải thông tin cá nhân',
   progressWaitsForNetwork: 'Tiến độ của bạn sẽ được tải về khi có mạng.',
   setting: 'Cài đặt',
   system: 'Hệ thống',
   tapBackToExit: 'Nhấn lần nữa để thoát',
   tutorial: 'Hướng dẫn',
-  updatingProgress: 'Cập nhật dữ liệu cá nhân',
   version: 'Phiên bản',
 
   // Native language
@@ -103,7 +100,6 @@ export const vi: Messages = {
   // Settings
   preferredGames: 'Dạng trò chơi yêu thích<br>',
   backgroundColor: 'Màu nền',
-  sortByCreatedDate: 'Thời gian tạo',
   defaultStyle: 'Mặc định',
   speedFast: 'Nhanh',
   fontSize: 'Cỡ chữ',
@@ -116,7 +112,6 @@ export const vi: Messages = {
   defaultOption: 'Mặc định',
   numberOfQuestions: 'Số câu hỏi',
   forEachPractice: 'Cho mỗi lần luyện tập',
-  sortByPracticeTime: 'Thời gian học',
   questionsWithSpeech: 'Câu hỏi với âm thanh',
   speedSlow: 'Chậm',
   sizeSmall: 'Nhỏ',
@@ -128,12 +123,10 @@ export const vi: Messages = {
   questionPriority: 'Ưu tiên câu hỏi',
   questionPriorityHint: 'Các câu hỏi bạn muốn luyện tập trước',
   textColor: 'Màu chữ',
-  textToSpeech: 'Đọc văn bản',
   themeSetting: 'Cài đặt giao diện',
   dailyNotification: 'Thông báo hàng ngày',
   onlyInPhoneApp: 'Chỉ ứng dụng trên điện thoại mới có thể nhắc bạn.',
   dailyNotificationHint: 'Để nhắc nhở bạn ôn luyện',
-  sortByName: 'Theo tên',
   voiceSpeed: 'Tốc độ đọc',
   incorrectFirst: 'Câu sai trước',
 
@@ -170,9 +163,7 @@ export const vi: Messages = {
   noQuestion: 'Chưa nhập câu hỏi',
   noContent: 'Chưa có nội dung',
   noTopicTitle: 'Chưa có tiêu đề',
-  selectOneTopic: 'Bạn phải chọn ít nhất 1 chủ đề',
   seeAll: 'Xem chi tiết',
-  selectTopicsToPractice: 'Chọn một hay nhiều chủ đề để Học hoặc Luyện tập',
   start: 'Bắt đầu',
   dataSynchronized: 'Đồng bộ dữ liệu thành công',
   confirmSynchronize: 'Bạn có muốn đồng bộ dữ liệu lên máy chủ không?',
@@ -181,7 +172,6 @@ export const vi: Messages = {
   unbookmark: 'Bỏ đánh dấu',
   updatingContent: 'Đang cập nhật nội dung',
   vocabulary: 'Từ vựng',
-  updateBeforeCreate: 'Bạn phải cập nhật dữ liệu trước khi tạo dữ liệu mới',
   newTopicTitle: 'Tạo chủ đề mới',
   seeDetails: 'Xem chi tiết',
   discard: 'Bỏ thay đổi',
@@ -196,7 +186,6 @@ export const vi: Messages = {
 
   // Card boxes
   allQuestions: 'Tất cả câu hỏi',
-  allQuestionsOfTopic: 'Tất cả các câu hỏi của chủ đề này',
   bookmarkedQuestionsHint: 'Các câu hỏi bạn đã đánh dấu',
   boxIncorrectHint: 'Câu hỏi đã trả lời sai',
   boxOneHelp: 'Câu hỏi trả lời đúng 1 lần',
@@ -205,7 +194,6 @@ export const vi: Messages = {
   boxTwoHelp: 'Câu hỏi trả lời đúng 2 lần',
   boxTwoLabel: '2 đúng',
   boxTwoHint: 'Câu hỏi đã trả lời đúng 2 lần liên tiếp',
-  boxThreeHelp: 'Câu hỏi trả lời đúng 3 lần',
   boxThreeHint: 'Câu hỏi đã trả lời đúng 3 lần liên tiếp',
   boxFourHelp: 'Câu hỏi trả lời đúng 4 lần',
   boxAllLabel: 'Tất cả',
@@ -213,7 +201,6 @@ export const vi: Messages = {
   boxIncorrectLabel: 'Sai',
   boxIncorrectHelp: 'Câu hỏi trả lời sai',
   boxPassedLabel: 'Đã thuộc',
-  boxPassedHint: 'Câu hỏi bạn đã thuộc',
 
   // What an empty list says
   emptyWrong: 'Các câu bạn trả lời sai sẽ nằm ở đây',
@@ -253,17 +240,14 @@ export const vi: Messages = {
   trueLabel: 'Đúng',
   answer: 'Đáp án',
   confirmQuitGame: 'Bạn có muốn thoát khỏi phần chơi này?',
-  correctAnswerCount: '{0} câu trả lời đúng',
   correctAnswer: 'Câu trả lời đúng',
   correct: 'Đúng',
   enterYourAnswer: 'Nhập câu trả lời',
   example: 'Ví dụ',
   explanation: 'Giải thích',
   flip: 'Lật mặt',
-  versionNotSupported: 'Tính năng đang hoàn thiện',
   gotIt: 'Nhớ',
   hide: 'Ẩn',
-  wrongAnswerCount: '{0} câu trả lời sai',
   incorrect: 'Sai',
   listenAndRewrite: 'Nghe và điền từ',
   missed: 'Quên',
@@ -282,7 +266,6 @@ export const vi: Messages = {
   timesLeft: 'Còn {0} lần thử',
   usersCorrectPercent: '{0}% người dùng trả lời đúng',
   okSubmit: 'Đồng ý',
-  rightLastTime: 'Lần trước bạn trả lời đúng, hãy trả lời đúng 1 lần nữa!',
   wrongLastTime: 'Lần trước bạn trả lời sai, hãy trả lời lại!',
   bookmarkAdded: 'Câu hỏi đã được đánh dấu',
   bookmarkRemoved: 'Câu hỏi đã được bỏ đánh dấu',
@@ -290,7 +273,6 @@ export const vi: Messages = {
   questionPassed: 'Làm tốt lắm!',
   noMoreTries: 'Bạn đã hết số lần chơi!',
   yourAnswer: 'Trả lời của bạn',
-  correctOnceMore: 'Trả lời đúng 1 lần! Bạn sẽ cần trả lời đúng lần nữa!',
   wrongSeeAgain: 'Trả lời sai! Bạn sẽ sớm gặp lại câu hỏi này!',
   nextQuestion: 'Câu sau',
   picture: 'Hình ảnh',
@@ -302,7 +284,6 @@ export const vi: Messages = {
   levelReached: 'Chúc mừng bạn đã lên cấp độ {0}',
   continueButton: 'Tiếp tục',
   detail: 'Chi tiết',
-  reportProblemPrompt: 'Nếu bạn có vấn đề, hãy cho chúng tôi biết',
   levelCompletionNote:
     'Chú ý: Một cấp độ hoặc chủ đề hoàn thành khi tất cả câu hỏi của nó ở trạng thái đã thuộc.',
   hasPassedYou: 'đã vượt qua bạn',
@@ -314,7 +295,6 @@ export const vi: Messages = {
   replay: 'Chơi lại',
   pointsUnit: 'điểm',
   wrongAnswersRetry: 'Bạn có {0} câu sai, <b><u>Luyện tập lại</u></b>',
-  topicComplete: 'Đã hoàn thành chủ đề',
   total: 'Số câu hỏi',
   totalTime: 'Tổng thời gian',
 
@@ -343,7 +323,6 @@ export const vi: Messages = {
   daysUnit: 'ngày',
   friday: 'T6',
   monday: 'T2',
-  youPracticed: 'Bạn đã học',
   questionsDueToday: 'Bạn có {0} câu cần luyện tập hôm nay',
   enterCorrectValue: 'Xin hãy nhập giá trị đúng',
   reviewBoxAfter: 'Ôn lại câu hỏi loại {0} sau',
@@ -376,7 +355,6 @@ export const vi: Messages = {
   completeState: 'hoàn thành',
   createNewChallenge: 'Tạo thách đấu mới',
   challengeDataUnsuitable: 'Các chủ đề này không phù hợp để thách đấu, vui lòng chọn chủ đề khác',
-  selectOpponentsIntro: 'Chọn bạn bè hoặc đối thủ ngẫu nhiên để thi đấu!',
   searchOpponentsHint: 'Nhập tên tìm kiếm',
   findingOpponent: 'Đang chọn đối thủ',
   surrender: 'Bỏ cuộc',
@@ -388,20 +366,14 @@ export const vi: Messages = {
   opponent: 'Đối thủ',
   orChallengeFriends: 'Hoặc thách đấu bạn bè',
   play: 'Chơi',
-  playAgainstFriends: 'Thách đấu bạn bè',
-  withFriends: 'Với bạn bè',
-  withRandomOpponents: 'Với đối thủ ngẫu nhiên',
-  playWithRandomUser: 'Chơi với đối thủ ngẫu nhiên',
   selectOnePlayer: 'Bạn phải chọn ít nhất 1 đối thủ',
   challengeQuestionCount: 'Số câu hỏi',
   randomOpponent: 'Đối thủ ngẫu nhiên',
   reject: 'Từ chối',
   review: 'Xem lại',
   searchingOpponent: 'Đang tìm đối thủ',
-  selectPlayer: 'Chọn',
   selectAllOption: 'Tất cả',
   selectOpponent: 'Chọn đối thủ',
-  startGame: 'Bắt đầu',
   tapBackToQuit: 'Bấm lần nữa để thoát.',
   theirTurn: 'lượt của đối thủ',
   time: 'Thời gian',
@@ -452,10 +424,7 @@ export const vi: Messages = {
   noPostsYet: 'Chưa có gì ở đây. Hãy viết điều gì đó để mọi người cùng học.',
   noChatsYet: 'Chưa có cuộc trò chuyện nào. Hãy chọn một người bạn để bắt đầu.',
   like: 'Thích',
-  loadingNewComments: 'Đang tải thảo luận mới',
-  loadingOldComments: 'Đang tải thảo luận cũ',
   me: 'Tôi',
-  noMoreMessages: 'Không còn tin nhắn',
   noNotices: 'Những gì bạn bè và người học khác gửi cho bạn sẽ nằm ở đây',
   notifications: 'Thông báo',
   post: 'Bài đăng',
@@ -522,7 +491,6 @@ export const vi: Messages = {
   shareAppMessage:
     'Tôi đã sử dụng ứng dụng {0} này và tôi thấy nó rất tuyệt, tôi nghĩ bạn cũng sẽ thích nó!',
   shareTitle: 'Chia sẻ',
-  rateAppShort: 'Nếu bạn thích ứng dụng này, xin hãy đánh giá',
 
   // Import of card sets
   cardCount: '{0} câu',
@@ -570,59 +538,24 @@ export const vi: Messages = {
   skip: 'Bỏ qua',
 
   // Tutorial
-  tutorialContinue: 'Tiếp tục',
-  gotItThanks: 'Đã hiểu, cảm ơn',
   tutorialPracticeTopicTitle: 'Luyện tập một chủ đề',
   tutorialPracticeListTitle: 'Luyện tập nhiều chủ đề',
   tutorialTopicInfoTitle: 'Thông tin chủ đề',
   tutorialStatisticsTitle: 'Thống kê',
   tutorialOptionsTitle: 'Tuỳ chọn luyện tập',
-  tutorialChallengesTitle: 'Thách đấu',
   tutorialOpenTopic: 'Nhấn vào một chủ đề để mở',
-  tutorialTapPractice: 'Nhấn nút Luyện tập để bắt đầu',
-  tutorialSelectTopics: 'Bạn có thể chọn tất cả hoặc một vài chủ đề trong danh sách',
-  tutorialPracticeSelected: 'Sau đó nhấn nút Luyện tập ở bên dưới để luyện tập các chủ đề đã chọn',
   tutorialStatistics: 'Thống kê cho biết lịch sử luyện tập, tiến trình và trạng thái của chủ đề.',
-  tutorialTopicProgress: 'Tiến trình của chủ đề',
   tutorialBoxCounts: 'Số câu hỏi bạn đã trả lời sai, trả lời đúng một lần, hai lần, ba lần, ...',
-  tutorialShowSetting: 'Nhấn để mở cài đặt',
-  tutorialIncorrectFirst:
-    'Câu sai trước: luyện tập tất cả các câu bạn đã trả lời sai. Mặc định: các câu đã trả lời sai và chưa trả lời',
-  tutorialCreateChallenge: 'Nhấn để tạo thách đấu mới',
-  tutorialPlaceholder: 'xxx',
 
-  // Hints of the guided tour
-  practiceWord: 'Luyện tập',
-  soundHint: 'Bật hoặc tắt âm thanh khi bạn học tập hoặc thực hành',
-  hintQuestionToday:
-    'Nhấn vào đây để học / luyện tập các câu hỏi theo lịch trình cho bạn ngày hôm nay dựa trên lịch sử học tập của bạn',
-  hintReviewQuestion: 'Xem chi tiết câu hỏi',
-  hintSortTopic: 'Bạn có thể thiết lập thứ tự hiển thị các chủ đề',
   hintCalendar:
     'Dựa trên lịch sử luyện tập, chúng tôi sẽ đề xuất nội dung học mỗi ngày để tối ưu hoá việc học của bạn ',
-  hintChallenge:
-    'Bạn có thể thách đấu với bạn bè và người sử dụng trực tuyến khác. Hãy chơi và gửi cho họ một thách đấu, bạn sẽ nhận được thông báo khi đối thủ hoàn thành lượt của họ',
-  hintCommunity:
-    'Xếp hạng bạn bè và của cộng đồng. Bạn có thể xem thông tin người dùng cũng như trò chuyện trực tiếp.',
-  hintCreateChallenge: 'Tạo một thách đấu mới với bạn bè hoặc người dùng khác',
-  hintDictionary:
-    'Nhấn vào đây để chuyển sang chế độ từ điển, sau đó nhấn vào bất cứ từ nào để dịch sang ngôn ngữ của bạn.',
   hintFlashcard:
     'Hàng ngàn câu hỏi sẽ giúp bạn học và nhớ các khái niệm và từ vựng một cách hiệu quả',
   hintSettingGame:
     'Bạn có thể thay đổi thông số luyện tập và chọn các loại hình luyện tập yêu thích',
-  hintGrammar: 'Bạn có thể luyện tập với 3000 câu hỏi ngữ pháp',
   hintPracticeButton:
     'Luyện tập với nhiều cơ chế khác nhau sẽ giúp việc học của bạn hiệu quả hơn. ',
-  hintSearchCardset:
-    'Tìm trong hàng ngàn chủ đề do cộng đồng tạo ra hoặc nhập từ Quizlet và CourseHero',
-  hintSelectOpponent:
-    'Chọn người dùng này để thách đấu. Bạn có thể thách đấu nhiều người cùng lúc.',
-  hintRandomOpponent:
-    'Bạn có thể thách đấu một đối thủ ngẫu nhiên, chúng tôi sẽ tìm một đối thủ thích hợp cho bạn.',
   hintPickTopic: 'Chọn chủ đề này để luyện tập, bạn có thể chọn nhiều chủ đề cùng lúc',
-  hintStartChallenge: 'Sau khi chọn đối thủ, bạn nhấn vào đây để bắt đầu thách đấu',
-  hintVocabulary: '6000 từ phổ biến với âm thanh / phát âm và hình ảnh minh họa',
 
   // Dictionary, speech, pictures and notes
   pickFromLibrary: 'Album',
@@ -645,9 +578,7 @@ export const vi: Messages = {
   installVoice: 'Cài đặt giọng đọc',
   dictionaryLanguageUnsupported: 'Từ điển chưa hỗ trợ ngôn ngữ này',
   voiceDataMissing: 'Thiết bị của bạn chưa có giọng đọc "{0}". Bạn có muốn tải về không?',
-  svgNotSupported: 'Không hỗ trợ ảnh SVG. Vui lòng chọn ảnh khác',
   noteSaved: 'Đã lưu ghi chú của bạn',
-  directWordSearch: 'Tra từ trực tiếp trong câu hỏi',
   searchImagesOnline: 'Tìm kiếm bằng Google',
   languageNotSupported: 'Ngôn ngữ ({0}) của bạn không được hỗ trợ.',
   noteEmpty: 'Vui lòng nhập ghi chú.',
@@ -672,7 +603,6 @@ export const vi: Messages = {
   exit: 'Thoát',
   accountLocked:
     'Tài khoản của bạn đã bị khoá, vui lòng liên hệ quản trị viên để biết thêm chi tiết!',
-  conversationsFailed: 'Không tải được dữ liệu',
 
   // About, news and classes
   aboutTitle: 'Giới thiệu',
@@ -683,7 +613,6 @@ export const vi: Messages = {
   ratingLabel: 'Đánh giá',
   languageLabel: 'Ngôn ngữ',
   vietnamese: 'Tiếng Việt',
-  contentInProgress: 'Nội dung đang hoàn thiện',
   contentInProgressLater: 'Nội dung đang hoàn thiện, vui lòng trở lại sau',
   lessonReleasedOn: 'Bài học sẽ phát hành vào {0}',
   membersLoaded: 'Đã tải thêm {0} thành viên',
@@ -691,10 +620,6 @@ export const vi: Messages = {
   awaitingApproval: 'Đang chờ xét duyệt',
   classJoined: 'Tham gia lớp học thành công!',
   joinRequestSent: 'Đã gửi yêu cầu tham gia vào lớp học!',
-  codeUsed: 'Mã đã được sử dụng',
-  codeExpired: 'Mã đã hết hạn sử dụng',
-  codeInvalid: 'Mã không hợp lệ',
-  codeTooEarly: 'Mã chưa tới thời gian sử dụng',
 
   // Controls and lists
   back: 'Quay lại',
