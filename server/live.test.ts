@@ -1,5 +1,6 @@
 import pg from 'pg'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
+import { on } from '../src/core/events'
 import { beginSession } from '../src/core/session'
 import { MessageInfo, UserInfo } from '../src/model/records'
 import type { LiveLine, Presence } from '../src/model/wire/live'
@@ -98,10 +99,13 @@ test('who listens hears of messages, friends who come and go, and gaps', async (
   await bob.call('updateObjects', { records: [MessageInfo.create({ ...message, sendTime: 1 })] })
   await vi.waitFor(() => expect(notices).toEqual([undefined, { kind: 5 }]), patience)
 
-  // The stream breaks and comes back by itself.
+  // The stream breaks and comes back by itself. What couldn't be sent meanwhile is sent then.
+  const again = vi.fn()
+  on('OnlineAgainEvent', again, over.signal)
   breaking.abort()
   breaking = new AbortController()
   await vi.waitFor(() => expect(notices).toEqual([undefined, { kind: 5 }, undefined]), patience)
+  expect(again).toHaveBeenCalledTimes(1)
 })
 
 test('nobody hears what is for others, and a made-up request opens nothing', async () => {

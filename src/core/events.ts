@@ -6,6 +6,7 @@ import type { Id } from '../model/records/fields'
  * is fired. Between a view and its own activity, DOM events are used instead.
  */
 export interface AppEvents {
+  /** The device has a network again, or the service answers again. */
   OnlineAgainEvent: undefined
   /** The learner's data changed from outside: by another device, or by taking over a guest's data. */
   LearnerDataChangedEvent: undefined

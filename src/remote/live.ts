@@ -23,8 +23,8 @@ let running: AbortController | undefined
 let stream: Stream | undefined
 let isHidden = false
 let isPlanned = false
-/** Set when an attempt to connect has failed, until the next one succeeds. */
-let isUnreachable = false
+/** Whether the connection was lost and isn't open again yet. */
+let isLost = false
 
 /**
  * Receives the service's events for a path until the signal is aborted. The listener is called without
@@ -75,9 +75,8 @@ async function run() {
   while (!signal.aborted) {
     const start = Date.now()
     if (connection.isOnline()) {
-      const attempt = new Stream(signal)
-      await attempt.hear().catch(() => {})
-      isUnreachable ||= !attempt.wasOpen && !signal.aborted
+      await new Stream(signal).hear().catch(() => {})
+      isLost ||= !signal.aborted
     }
     if (Date.now() - start > longestPauseMs) pause = firstPauseMs
     // A random delay, so that not all devices reconnect at the same moment after a restart of the service.
@@ -138,12 +137,8 @@ class Stream {
     stream = this
     void this.tellPaths()
     // Devices notice when they lose their network, but not when only the service can't be reached.
-    if (isUnreachable) fire('OnlineAgainEvent')
-    isUnreachable = false
-  }
-
-  get wasOpen() {
-    return this.id !== ''
+    if (isLost) fire('OnlineAgainEvent')
+    isLost = false
   }
 
   async tellPaths() {
@@ -196,8 +191,8 @@ function beginAnew() {
 /** The connection belongs to the session, so it must be opened again for another learner. */
 onSession(beginAnew, forever)
 // The old connection may be broken without an error, or waiting for its next attempt. While
-// `isUnreachable` is set and a stream is open, the event comes from that new stream.
-on('OnlineAgainEvent', () => (isUnreachable && stream) || beginAnew(), forever)
+// `isLost` is set and a stream is open, the event comes from that new stream.
+on('OnlineAgainEvent', () => (isLost && stream) || beginAnew(), forever)
 
 let hiding: ReturnType<typeof setTimeout> | undefined
 globalThis.document?.addEventListener('visibilitychange', () => {

@@ -44,7 +44,7 @@ export class Expander extends LitElement {
         display: none;
       }
       span {
-        flex: 1;
+        flex: 1 0 auto;
         color: var(--color-text-soft);
         font-size: var(--text-s);
         font-weight: normal;
