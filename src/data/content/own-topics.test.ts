@@ -260,3 +260,23 @@ it('keeps a card in its topic when the service refuses it', async () => {
   expect(await look()).toContainEqual(['Colours', 1, ['red']])
   expect(await cardsToUpload(topic)).toEqual([])
 })
+
+it('stores cards at once, however long the service takes', async () => {
+  const topic = await createOwnTopic('Slow', myData)
+  const { fetch } = connection
+  let answer = () => {}
+  const patience = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  connect({ fetch: (...request) => patience.then(() => fetch(...request)) })
+  const adding = [addOwnCard(topic, word('snail')), addOwnCard(topic, word('sloth'))]
+  const stored = async () => (await look()).find(([name]) => name === 'Slow')
+  await vi.waitFor(async () => expect(await stored()).toEqual(['Slow', 2, ['snail', 'sloth']]))
+  expect(await cardsToUpload(topic)).toHaveLength(2)
+
+  answer()
+  await Promise.all(adding)
+  connect({ fetch })
+  expect(await cardsToUpload(topic)).toEqual([])
+  expect(await stored()).toEqual(['Slow', 2, ['snail', 'sloth']])
+})

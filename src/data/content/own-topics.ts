@@ -13,9 +13,9 @@ import { among } from '../../storage/store'
 import { learner } from '../learner/learner'
 import { Turns } from '../sync/turns'
 
-/** The ids that uploaded topics got from the service, by their former local ids. */
+/** The ids that uploaded topics and cards got from the service, by their former local ids. */
 const idsAtService = perSession(() => new Map<Id, Id>())
-export const currentIdOf = (topicId: Id): Id => idsAtService().get(topicId) ?? topicId
+export const currentIdOf = (localId: Id): Id => idsAtService().get(localId) ?? localId
 
 /** Uploads and new cards wait for each other, so that no card is added while its topic gets another id. */
 const uploads = new Turns()
@@ -44,11 +44,19 @@ export async function createOwnTopic(
   return { ...stored, database: SourceCode.own }
 }
 
-/** Adds a card at the end of one of the learner's topics. */
-export const addOwnCard = (topic: Topic, card: Card): Promise<Card> =>
-  uploads.take(() => add(topic, card))
+/**
+ * Adds a card at the end of one of the learner's topics. It is stored before it is sent, so that it
+ * isn't lost if the app is closed while the service is slow.
+ */
+export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
+  const store = () => storeCard(topic, card)
+  // Only topics that aren't uploaded yet can get another id meanwhile.
+  const isLocal = isValidDate(currentIdOf(topic.id!))
+  const local = await (isLocal ? uploads.take(store) : store())
+  return { ...(await uploads.take(() => uploadCard(topic, local))), database: SourceCode.own }
+}
 
-async function add(topic: Topic, card: Card): Promise<Card> {
+async function storeCard(topic: Topic, card: Card): Promise<Card> {
   const { owner, ownCards } = learner()
   const parentId = currentIdOf(topic.id!)
   const local = Card.copy(card, {
@@ -56,15 +64,28 @@ async function add(topic: Topic, card: Card): Promise<Card> {
     id: newLocalId(),
     parentId,
     userId: owner.userId,
-    orderIndex: topic.totalCardNum + 1,
+    orderIndex: ++topic.totalCardNum,
     lastUpdate: Date.now(),
   })
-  const sent = isValidDate(parentId) ? undefined : await sendNow(() => sendCard(local, parentId))
-  const stored = sent ?? local
-  await ownCards.accept([stored])
-  topic.totalCardNum++
+  try {
+    await ownCards.accept([local])
+  } catch (error) {
+    topic.totalCardNum--
+    throw error
+  }
   topic.childrentIds = [parentId]
-  return { ...stored, database: SourceCode.own }
+  return local
+}
+
+/** Sends a stored card if possible now. An upload of the whole topic may have been faster. */
+async function uploadCard(topic: Topic, local: Card): Promise<Card> {
+  const parentId = currentIdOf(topic.id!)
+  const id = currentIdOf(local.id!)
+  if (id !== local.id) return { ...local, id, parentId }
+  const sent = isValidDate(parentId) ? undefined : await sendNow(() => sendCard(local, parentId))
+  if (!sent?.id) return local
+  await exchange(parentId, { ...topic, id: parentId }, new Map([[id, sent]]))
+  return sent
 }
 
 /** Changes a topic's name and, if given, its languages. The topic's cards get the same languages. */
@@ -218,7 +239,7 @@ async function exchange(oldId: Id, topic: Topic, cards: ReadonlyMap<Id, Card>): 
       ...changes,
     )
   })
-  if (oldId !== topic.id) idsAtService().set(oldId, topic.id!)
+  for (const [local, id] of newIds) idsAtService().set(local, id)
   ownTopics.send()
   ownCards.send()
 }

@@ -126,11 +126,13 @@ export class CardEditor extends Dialog {
     this.hasSaved = true
     this.draft = this.refused.shift() ?? emptyDraft
     this.sides[0]?.focus()
-    this.saving = this.saving.then(async () => {
-      if (await this.save(draft)) return
+    // Doesn't wait for earlier cards, which may still be on their way to the service.
+    const saved = this.save(draft).then(isSaved => {
+      if (isSaved) return
       if (isBlank(this.draft)) this.draft = draft
       else this.refused.push(draft)
     })
+    this.saving = Promise.all([this.saving, saved])
   }
 
   private get sides() {
