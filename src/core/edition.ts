@@ -28,8 +28,9 @@ export function chooseAppId(id: Id, name = '') {
   chosenName = name
 }
 
-/** The name of the root topic that was chosen instead of the edition's own, or ''. */
-export const pickedName = () => (chosen === EditionConfig.appId ? '' : chosenName)
+/** The name of the app, or of the root topic that was chosen instead of its own. */
+export const contentName = () =>
+  (chosen === EditionConfig.appId ? '' : chosenName.toUpperCase()) || EditionConfig.appName
 
 /**
  * Creates a separate value for each session and edition, on first use. An open course counts as an

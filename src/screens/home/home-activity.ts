@@ -1,4 +1,4 @@
-import { appId, perEdition, pickedName } from '../../core/edition'
+import { appId, contentName, perEdition } from '../../core/edition'
 import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
@@ -92,7 +92,6 @@ export class HomeActivity extends TopicListActivity<'home'> {
   protected override async loadData() {
     void this.pointToTutorial()
     const { place, view } = this
-    view.heading = pickedName().toUpperCase() || EditionConfig.appName
     const [found, stored] = await Promise.all([
       loadRootTopics(),
       storedNumber('maintopic-practice'),
@@ -100,6 +99,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
       this.countToday(),
     ])
     const extras = await this.loadExtras()
+    if (!extras) view.heading = contentName()
     const roots = extras ? await extras.arrange(found) : found
     roots.push(ownRootOf(TopicType.own)!)
     const known = new Map(view.shelves.map(shelf => [shelf.folder.id, shelf]))
@@ -164,8 +164,10 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.keepLook()
   }
 
+  /** The next start shows the edition's own topics again, whichever were chosen instead. */
   private keepLook() {
-    if (!this.signal.aborted && !this.view.isArriving) lastHome.keep(this.view)
+    if (this.signal.aborted || this.view.isArriving || appId() !== EditionConfig.appId) return
+    lastHome.keep(this.view)
   }
 
   private async select(position: number) {

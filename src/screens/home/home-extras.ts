@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit'
-import { appId } from '../../core/edition'
+import { appId, contentName } from '../../core/edition'
 import { on } from '../../core/events'
 import { goTo } from '../../core/places'
 import { currentUser } from '../../core/session'
@@ -64,7 +64,7 @@ export class HomeExtras implements Extras {
     const shown = await this.choosePackage(all)
     const roots = EditionConfig.appMode === 1 ? [...shown, vocabularyRoot()] : [...shown]
     await this.loadTips(roots)
-    const name = this.chosen?.name ?? EditionConfig.appName
+    const name = this.chosen?.name ?? contentName()
     this.home.view.heading = name
     if (!roots.some(({ totalCardNum }) => totalCardNum > 0)) return roots
     return [Topic.create({ id: appId(), name, type: TopicType.cards, childrentTopics: roots })]
