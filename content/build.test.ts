@@ -158,7 +158,7 @@ test('there is enough to study, of every kind', () => {
   expect(plain.length).toBeGreaterThanOrEqual(2000)
   expect(lists.length).toBeGreaterThanOrEqual(60)
   expect(topics.filter(({ contents }) => contents.length).length).toBeGreaterThanOrEqual(5)
-  expect(new Set(topics.map(({ type }) => type))).toEqual(new Set([0, 1, 2, 3, 11]))
+  expect(new Set(topics.map(({ type }) => type))).toEqual(new Set([0, 1, 2, 3, 11, ...taskTypes]))
   const kinds = {
     several: plain.filter(({ backTexts }) => backTexts.length > 1),
     choice: plain.filter(({ multiChoices }) => multiChoices.length),

@@ -1,7 +1,7 @@
 import { TopicType } from '../src/model/records/codes'
 import type { Mistakes } from './mistakes'
 
-const { cards, grammar, package: packages, tests, vocabulary } = TopicType
+const { cards, grammar, package: packages, speaking, tests, vocabulary, writing } = TopicType
 
 /** The types of tabs on the home screen. */
 const tabTypes: Record<string, number> = {
@@ -12,9 +12,12 @@ const tabTypes: Record<string, number> = {
   package: packages,
 }
 
+/** The types of folders to which learners can add texts of their own. */
+const notebookTypes: Record<string, number> = { speaking, writing }
+
 export interface Node {
   name: string
-  /** The type of the tab, which applies to all topics in it. */
+  /** The type of the tab, which applies to all topics in it except notebooks. */
   type: number
   /** A file of questions, or `generated:NAME/ARGUMENT`. Missing for folders. */
   source?: string
@@ -25,7 +28,7 @@ export interface Node {
 }
 
 const tabLine = /^# (?:\[(.+)\]\((.+)\)|(.+)) \((\w+)\)$/
-const itemLine = /^( *)- (?:\[(.+)\]\((.+)\)|(.+?))(?: #(\d+))?$/
+const itemLine = /^( *)- (?:\[(.+)\]\((.+)\)|(.+?)(?: \((speaking|writing)\))?)(?: #(\d+))?$/
 
 /** Reads the outline: a heading for each tab, followed by nested lists of folders and topics. */
 export function parseOutline(file: string, source: string, mistakes: Mistakes): Node[] {
@@ -33,10 +36,10 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
   let path: Node[] = []
   source.split(/\r?\n/).forEach((content, index) => {
     const line = index + 1
-    const tab = tabLine.exec(content)
+    const heading = tabLine.exec(content)
     const item = itemLine.exec(content)
-    if (tab) {
-      const [, linked, source, name = linked ?? '', kind = ''] = tab
+    if (heading) {
+      const [, linked, source, name = linked ?? '', kind = ''] = heading
       const type = tabTypes[kind]
       if (!type) {
         const known = Object.keys(tabTypes).join(', ')
@@ -45,16 +48,17 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
       path = [{ name, type: type ?? tests, source, line, children: [] }]
       tabs.push(path[0]!)
     } else if (item) {
-      const [, indent = '', linked, link, folder, id] = item
+      const [, indent = '', linked, link, folder, notebook = '', id] = item
       const depth = indent.length / 2 + 1
+      const [tab] = path
       const parent = path[depth - 1]
-      if (!parent || parent.source) {
+      if (!tab || !parent || parent.source) {
         mistakes.add(file, line, 'indented wrongly: two blanks more than the folder it belongs to')
         return
       }
       const node: Node = {
         name: linked ?? folder ?? '',
-        type: parent.type === packages ? tests : parent.type,
+        type: notebookTypes[notebook] ?? (tab.type === packages ? tests : tab.type),
         source: link,
         id,
         line,

@@ -43,9 +43,6 @@ class Connection {
 /** A call works so long until others get their turn. */
 const longestWorkMs = 5
 
-/** Connections that are kept for the next long lists. */
-const mostIdle = 10
-
 /** One file, and one process that writes to it. */
 export class SqliteStore extends Store<Connection> {
   private readonly writer: Connection
@@ -97,8 +94,7 @@ export class SqliteStore extends Store<Connection> {
         if (this.isTired) await this.rest()
       }
     } finally {
-      if (this.listers.length < mostIdle) this.listers.push(lister)
-      else lister.database.close()
+      this.listers.push(lister)
     }
     return rows
   }

@@ -147,6 +147,8 @@ test('the way back through the tree leads to where each list was', async ({ page
 test('a text to speak is chosen from a list, and leads back to it', async ({ page }) => {
   await tab(page, 'English').tap()
   await button(page, /^Speaking/).tap()
+  await expect(button(page, 'Create Speaking')).toBeVisible()
+  await button(page, /^Read aloud/).tap()
   await page.getByRole('button', { name: /^Hello, my name is Linh/ }).tap()
   await expect(page.getByRole('main')).toContainText('37 Words')
   await button(page, 'Continue').tap()

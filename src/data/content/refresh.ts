@@ -24,7 +24,8 @@ export function refreshTopics(parentId: Id) {
   )
 }
 
-async function fetchTopics(parentId: Id): Promise<Topic[]> {
+/** Stores what the service has changed among the topics in a folder, and returns it. */
+export async function fetchTopics(parentId: Id): Promise<Topic[]> {
   const topics = databases().content.store(Topic)
   const since = await topics.newest('parentId = ?', [parentId])
   const { result } = await ask('getTopics', { ownerId: undefined, parentId, since })

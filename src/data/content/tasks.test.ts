@@ -7,12 +7,13 @@ import { startServer } from '../../../server/server'
 import { currentUser, userId } from '../../core/session'
 import { network } from '../../device/network'
 import { Access } from '../../model/people/classes'
-import { Course, Permission, Topic, UserCourse } from '../../model/records'
+import { Card, CardData, Course, Permission, Topic, UserCourse } from '../../model/records'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { restoreUser } from '../account/account'
 import { signUp } from '../account/registration'
-import { useDatabases } from '../sync/databases'
+import { databases, useDatabases } from '../sync/databases'
+import { loadGameCards } from './cards'
 import { accessTo, refreshCourses } from './classes'
 import { approveTask, loadTasks, sendTask, withEmphasis } from './tasks'
 
@@ -61,6 +62,18 @@ it('keeps what the learner wrote for a notebook apart until it is approved', asy
   expect(await names(notebook)).toEqual(['My day'])
   expect(await names(notebook, true)).toEqual([])
   expect(await approveTask(notebook, task)).toBe(0)
+
+  // As on a device of somebody else.
+  const { content } = databases()
+  await content.write(
+    content.store(Topic).removing('true'),
+    content.store(CardData).removing('true'),
+    content.store(Card).removing('true'),
+  )
+  const topics = await loadTasks(notebook)
+  expect(topics).toMatchObject([{ name: 'My day' }])
+  const cards = await loadGameCards({ mode: 'practice', topics, source: 'TOPIC' }, 10)
+  expect(cards).toMatchObject([{ frontText: 'I got up.<br>Then I <b>slept</b>.' }])
 })
 
 it('shows an administrator all that waits, however much came later', async () => {

@@ -8,7 +8,7 @@ import type { Id } from '../../model/records/fields'
 import { ask, call } from '../../remote'
 import { learner } from '../learner/learner'
 import { ownContent, ownRootOf } from './own'
-import { saveTopics } from './refresh'
+import { fetchTopics, saveTopics } from './refresh'
 import { loadChildTopics } from './topics'
 import { loadWaitingTopics } from './waiting'
 
@@ -25,8 +25,12 @@ export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topi
     const mine = await loadChildTopics(root)
     return mine.filter(({ importedId }) => importedId === notebook.id)
   }
+  const [waiting] = await Promise.all([
+    loadWaitingTopics(root.id!, notebook.id!).catch(console.warn),
+    // Texts by other learners come after the app was delivered, also where its topics are fixed.
+    network.isOnline && fetchTopics(notebook.id!).catch(console.warn),
+  ])
   const published = await loadChildTopics(notebook)
-  const waiting = await loadWaitingTopics(root.id!, notebook.id!).catch(console.warn)
   return [...(waiting ?? []), ...published]
 }
 

@@ -95,8 +95,10 @@ export function cardParentIds(topic: Topic): Id[] {
   const isWhole = topic.database === SourceCode.content && topic.totalCardNum > 0
   if (!EditionConfig.nestsContent && isWhole) return [topic.id!]
   if (topic.childrentIds.length) return topic.childrentIds
-  // A topic that was just created may have got its first card since it was loaded.
-  if (topic.database === SourceCode.own && !topic.childrentTopics.length) return [topic.id!]
+  // Topics by learners don't list their cards. One that was just created may have got its first card
+  // since it was loaded.
+  const hasCards = topic.database === SourceCode.own || topic.totalCardNum > 0
+  if (hasCards && !topic.childrentTopics.length) return [topic.id!]
   return topic.childrentTopics.flatMap(cardParentIds)
 }
 

@@ -42,11 +42,11 @@ export class Task extends LitElement {
 
   protected override render() {
     const { answered, comments, rating, topic } = this
-    const author = topic?.userName || this.card.userId || text('anonymous')
+    const author = topic && (topic.userName || this.card.userId || text('anonymous'))
     const words = plainText(this.card.frontText).split(' ').length
     const count = rating?.ratingNum ?? 0
     return html`<div class="about">
-        <span><b>${words} ${text('wordsLabel')}</b> ${text('byLabel')} <b>${author}</b></span>
+        <span><b>${words} ${text('wordsLabel')}</b> ${author ? html`${text('byLabel')} <b>${author}</b>` : nothing}</span>
         <button ?disabled=${!topic} aria-label=${text('vote')} @click=${this.vote}>
           <app-stars .value=${rating?.rating ?? 0}></app-stars> ${count ? html`(${count})` : nothing}
         </button>

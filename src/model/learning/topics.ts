@@ -36,9 +36,12 @@ export interface Standing {
 export const hasPractice = ({ questionPracticeNum, totalCardNum }: Topic) =>
   totalCardNum > 0 && questionPracticeNum > 0
 
-/** All topics that can be practised: the topic itself, or those in a folder. */
+/** Whether answers in the topic count for the learner's levels. */
+export const hasLevels = (topic: Topic) => hasPractice(topic) && !isTask(topic)
+
+/** All topics with levels: the topic itself, or those in a folder. */
 function practised(topic: Topic): Topic[] {
-  if (hasPractice(topic)) return [topic]
+  if (hasLevels(topic)) return [topic]
   return topic.totalCardNum > 0 ? [] : topic.childrentTopics.flatMap(practised)
 }
 

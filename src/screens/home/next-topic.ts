@@ -8,7 +8,7 @@ import { plainLetters } from '../../model/basics/accents'
 import { groupBy } from '../../model/basics/group'
 import { shuffled } from '../../model/basics/random'
 import { levelSize } from '../../model/learning/levels'
-import { countCards, hasPractice, isPassed } from '../../model/learning/topics'
+import { countCards, hasLevels, isPassed } from '../../model/learning/topics'
 import type { Card, Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 
@@ -60,7 +60,7 @@ interface Candidate extends Found {
  * progresses evenly. Repetition is left to the reviews.
  */
 export async function nextTopic(root: Topic, topics: readonly Topic[]): Promise<Next | undefined> {
-  const all = topicsInside(topics).filter(({ topic }) => hasPractice(topic))
+  const all = topicsInside(topics).filter(({ topic }) => hasLevels(topic))
   const visited = all.filter(({ topic }) => topic.progress)
   const known = await practice.loadNewCardIds(visited.map(({ topic }) => topic))
   const candidates = all.map((found): Candidate => {

@@ -50,7 +50,7 @@ export class TopicItem extends LitElement {
     const { topic } = this
     if (!topic) return nothing
     const hasProgress =
-      !isTask(topic) &&
+      (!isTask(topic) || topic.childrentTopics.length > 0) &&
       !isLesson(topic) &&
       (EditionConfig.nestsContent ||
         topic.childrentType === 2 ||
