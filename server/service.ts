@@ -54,6 +54,8 @@ export const bytesEach = 3
 /** Of long requests, and of long answers, at a time: for one learner and for all that share an address. */
 const bytesOfEach = 8 * 1024 * 1024
 const bytesThere = 64 * 1024 * 1024
+/** Shorter requests are parsed in no time. */
+const longRequest = 16 * 1024
 /** In characters: several times what the busiest learner has in one table. */
 const longestLists = 8 * 1024 * 1024
 /** Shorter answers find room in the buffers of the network. */
@@ -260,24 +262,26 @@ export class Service {
     return request
   }
 
-  /** Long requests keep the whole process busy, so each address has one read at a time. */
-  private async parse(text: string, { headers }: Caller): Promise<Asked> {
-    const leave = await this.parsing.enter(networkOf(headers.address))
+  /** Long requests keep the whole process busy, so each address has one parsed at a time. */
+  private async parse(text: string, caller: Caller): Promise<Asked> {
+    if (text.length < longRequest) return this.parseNow(text, caller)
+    const leave = await this.parsing.enter(networkOf(caller.headers.address))
     const start = performance.now()
     try {
-      const request = readRequest(text)
-      const { args, name } = request
-      if (
-        (!tellsMonths.has(name) && Object.values(args).some(isTooLong)) ||
-        weigh(args) > heaviest
-      ) {
-        throw new Refused('impossible', 'The request names too much at once')
-      }
-      const isOnce = headers.request && /once|adds/i.test(this.methods[name].way)
-      return { ...request, content: isOnce ? contentOf(request) : '' }
+      return this.parseNow(text, caller)
     } finally {
       endTurn(leave, start)
     }
+  }
+
+  private parseNow(text: string, { headers }: Caller): Asked {
+    const request = readRequest(text)
+    const { args, name } = request
+    if ((!tellsMonths.has(name) && Object.values(args).some(isTooLong)) || weigh(args) > heaviest) {
+      throw new Refused('impossible', 'The request names too much at once')
+    }
+    const isOnce = headers.request && /once|adds/i.test(this.methods[name].way)
+    return { ...request, content: isOnce ? contentOf(request) : '' }
   }
 
   /** Returns what keeps a picture or recording and tells its path, if the caller may send any. */

@@ -43,6 +43,9 @@ class Connection {
 /** A call works so long until others get their turn. */
 const longestWorkMs = 5
 
+/** Connections that are kept for the next long lists. */
+const mostIdle = 10
+
 /** One file, and one process that writes to it. */
 export class SqliteStore extends Store<Connection> {
   private readonly writer: Connection
@@ -94,7 +97,8 @@ export class SqliteStore extends Store<Connection> {
         if (this.isTired) await this.rest()
       }
     } finally {
-      this.listers.push(lister)
+      if (this.listers.length < mostIdle) this.listers.push(lister)
+      else lister.database.close()
     }
     return rows
   }

@@ -22,13 +22,18 @@ interface Transaction<Connection> {
   isOver: boolean
 }
 
+/** What a statement belongs to. One storage for both, since each makes all waiting slower. */
+interface Surroundings<Connection> {
+  readonly transaction?: Transaction<Connection>
+  readonly budget?: { left: number }
+}
+
 /**
  * Everything that learners have here. The SQL is SQLite's; `PostgresStore` says what differs there.
  * A statement inside `write` belongs to its transaction, so all that is begun there has to be awaited.
  */
 export abstract class Store<Connection = unknown> {
-  private readonly transactions = new AsyncLocalStorage<Transaction<Connection>>()
-  private readonly budgets = new AsyncLocalStorage<{ left: number }>()
+  private readonly surroundings = new AsyncLocalStorage<Surroundings<Connection>>()
   private readonly listeners = new Map<string, Set<Listener>>()
   /** Called when news may have been missed. */
   onGap = () => {}
@@ -59,11 +64,11 @@ export abstract class Store<Connection = unknown> {
 
   /** Runs a call whose lists may have so many characters together, since they stay in memory. */
   bounded<T>(most: number, run: () => T): T {
-    return this.budgets.run({ left: most }, run)
+    return this.surroundings.run({ budget: { left: most } }, run)
   }
 
   protected spend(row: readonly Value[]) {
-    const budget = this.budgets.getStore()
+    const budget = this.surroundings.getStore()?.budget
     if (!budget) return
     for (const value of row) if (typeof value === 'string') budget.left -= value.length
     if (budget.left < 0) throw new Refused('impossible', 'This is too much at once')
@@ -83,11 +88,12 @@ export abstract class Store<Connection = unknown> {
   /** Runs all of it or nothing; what it returns is on the disk by then. */
   async write<T>(run: () => Promise<T> | T): Promise<T> {
     if (this.transaction) return run()
+    const budget = this.surroundings.getStore()?.budget
     let afterwards: Transaction<Connection>['afterwards'] = []
     const result = await this.transact(async connection => {
       const transaction: Transaction<Connection> = { connection, afterwards: [], isOver: false }
       try {
-        return await this.transactions.run(transaction, async () => run())
+        return await this.surroundings.run({ budget, transaction }, async () => run())
       } finally {
         afterwards = transaction.afterwards
         transaction.isOver = true
@@ -99,7 +105,7 @@ export abstract class Store<Connection = unknown> {
 
   /** The transaction that the caller stands in. */
   protected get transaction(): Transaction<Connection> | undefined {
-    const transaction = this.transactions.getStore()
+    const transaction = this.surroundings.getStore()?.transaction
     if (transaction?.isOver) throw new Error('The transaction is over: an await is missing')
     return transaction
   }

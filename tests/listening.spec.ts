@@ -30,6 +30,16 @@ async function choose(page: Page, content: string, language = 'Deutsch') {
   await expect(heading(page, content)).toBeVisible()
 }
 
+/** Moves a finger over the screen, from one distance from the left to another. */
+async function swipe(page: Page, from: number, to: number) {
+  const browser = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: number[]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: at.map(x => ({ x, y: 650 })) })
+  await touch('touchStart', from)
+  for (let part = 1; part <= 8; part++) await touch('touchMove', from + ((to - from) * part) / 8)
+  await touch('touchEnd')
+}
+
 /** The topic's row in the list. The big button above may have the same name. */
 const openTest = (page: Page, name: string) =>
   page.locator('app-topic-item').getByRole('button', { name }).first().tap()
@@ -70,6 +80,13 @@ test('a test asks each question once, back and forth, and gives a score', async 
   await open(page)
   await expect(heading(page, 'Listening')).toBeVisible()
   await expect(score(page).first()).toHaveText(total)
+
+  await openTest(page, 'Photographs 2')
+  await expect(cells).toHaveCount(6)
+  for (const position of [5, 4]) {
+    await swipe(page, 60, 330)
+    await expect(cells.nth(position)).toHaveAttribute('aria-current', 'true')
+  }
 })
 
 test('a conversation is heard, each line in the voice of its speaker, and can be read after the answer', async ({

@@ -92,6 +92,8 @@ export class QuestionPreview extends Dialog {
     questionDialog,
     css`
       .question {
+        /* Otherwise browsers take a swipe to the right as a step back. */
+        touch-action: pan-y pinch-zoom;
         animation: enter var(--fast) var(--ease);
       }
       .player {

@@ -183,6 +183,10 @@ export class GameView extends View {
     View.styles,
     questionScreen,
     css`
+      /* Otherwise browsers take a swipe to the right as a step back. */
+      main:has(app-test-cells) {
+        touch-action: pan-y pinch-zoom;
+      }
       .bar {
         position: sticky;
         top: 0;
