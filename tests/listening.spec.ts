@@ -113,7 +113,7 @@ test('words of the exam and of every day are learnt, and advice is at hand', asy
   await expect(page.getByText(/Part 5/).first()).toBeVisible()
   await button(page, 'Back').tap()
 
-  await button(page, 'Select content').tap()
+  await sentences.getByRole('button', { name: 'Select content' }).tap()
   await button(page, 'Words').tap()
   await expect(heading(page, 'Words')).toBeVisible()
   await openTest(page, 'Words')
