@@ -19,6 +19,19 @@ test('back follows the way that the learner came', async ({ page }) => {
   await expect(heading(page, 'VEK')).toBeVisible()
 })
 
+test('a double tap on back goes back once, and does not reach the next screen', async ({
+  page,
+}) => {
+  await page.evaluate(async () => {
+    const { goTo } = await import('../src/core/places.ts')
+    goTo({ name: 'calendar' })
+  })
+  await expect(heading(page, 'Review calendar')).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).dblclick()
+  await expect(page.getByRole('button', { name: 'Menu' })).toBeVisible()
+  await expect(page.getByRole('dialog', { name: 'Menu' })).toHaveCount(0)
+})
+
 test('back closes the dialog on top, then the one below, and leaves the screen alone', async ({
   page,
 }) => {

@@ -1,6 +1,7 @@
 import type { Navigator, Place, PlaceName } from '../core/places'
 import { withLoading } from '../core/ui'
 import { sounds } from '../device/sounds'
+import { noteChange } from '../widgets/controls/double-tap'
 import type { Activity } from './activity'
 import { tellMissingPart } from './missing-part'
 
@@ -51,6 +52,7 @@ export class Stage implements Navigator {
     this.activity = activity
     // The home screen may already be visible before its activity starts.
     if (!activity.view.isConnected) this.host.replaceChildren(activity.view)
+    noteChange()
     this.track(typeof route.track === 'string' ? route.track : route.track(place))
     const started = activity.start()
     const position = this.scrollPositions.get(place) ?? 0

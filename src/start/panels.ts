@@ -5,12 +5,12 @@ import { attempt, ui, withLoading } from '../core/ui'
 import { logOut } from '../data/account/account'
 import { tellMissingPart } from '../frame/missing-part'
 import { text } from '../texts'
-import { noteOpening } from '../widgets/controls/double-tap'
+import { noteChange } from '../widgets/controls/double-tap'
 import { fill } from '../widgets/tell'
 
 /** Loads a part of the app. If this fails, shows a message and returns nothing. */
 function fetched<T>(load: () => Promise<T>) {
-  noteOpening()
+  noteChange()
   return withLoading(load).catch(tellMissingPart)
 }
 

@@ -4,6 +4,7 @@ import { cameWhileOpen, readSharedQuestion, viewOf } from './shell'
 test.each([
   ['vek://question12-34database2gametype3', ['12', '34'], 2, 3],
   ['question12database1gametype17', ['12'], 1, 17],
+  ['https://a.example/?question12database1gametype3&fbclid=x1', ['12'], 1, 3],
 ])('%s names questions', (link, cardIds, databaseCode, gameType) => {
   expect(readSharedQuestion(link)).toEqual({ cardIds, databaseCode, gameType })
 })
@@ -13,6 +14,7 @@ test.each([
   'question12database1',
   'questionabcdatabase1gametype3',
   'question-database1gametype3',
+  'question12database1gametype3x',
 ])('"%s" names none', link => {
   expect(readSharedQuestion(link)).toBeUndefined()
 })

@@ -70,9 +70,12 @@ export function openParked() {
   }
 }
 
-/** Reads a link to shared questions, like "…question12-34database2gametype3". */
+/**
+ * Reads a link to shared questions, like "…question12-34database2gametype3". Messengers and social
+ * networks append their own parameters.
+ */
 export function readSharedQuestion(link: string) {
-  const [, ids, code, type] = /question([\d-]+)database(\d+).*gametype(\d+)$/.exec(link) ?? []
+  const [, ids, code, type] = /question([\d-]+)database(\d+).*gametype(\d+)(?!\w)/.exec(link) ?? []
   const cardIds: Id[] = ids?.split('-').filter(Boolean) ?? []
   if (!cardIds.length) return undefined
   return { cardIds, databaseCode: Number(code), gameType: Number(type) }

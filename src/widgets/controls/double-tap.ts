@@ -9,12 +9,12 @@ interface Press {
 const never: Press = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 }
 /** The last two taps or key presses. */
 let [before, last] = [never, never]
-let openedAt = never.time
+let changedAt = never.time
 let closedAt = never.time
 
-/** Call this when a dialog opens, or is about to. */
-export function noteOpening() {
-  openedAt = performance.now()
+/** Call this when a tap at the same spot gets another meaning: a dialog or a screen opens, or is about to. */
+export function noteChange() {
+  changedAt = performance.now()
 }
 
 export function noteClosing() {
@@ -27,18 +27,18 @@ const notePress = (event: Event) => {
 }
 
 const isDouble = () =>
-  last.time - before.time < 200 &&
+  last.time - before.time < 300 &&
   last.key === before.key &&
   Math.hypot(last.x - before.x, last.y - before.y) < 20
 
 /**
- * Ignores the second click of a double tap if the first one opened or closed a dialog, since it would
- * hit something else.
+ * Ignores the second click of a double tap if the first one opened another screen, or opened or closed a
+ * dialog, since it would hit something else.
  */
 function dropSecondTap(event: Event) {
   // After a dialog closes, keys already reach the page below, while taps still hit the closing dialog.
-  const changedAt = last.key ? Math.max(openedAt, closedAt) : openedAt
-  if (!event.isTrusted || !isDouble() || changedAt < before.time) return
+  const since = last.key ? Math.max(changedAt, closedAt) : changedAt
+  if (!event.isTrusted || !isDouble() || since < before.time) return
   event.preventDefault()
   event.stopPropagation()
 }

@@ -2,7 +2,7 @@ import { type CSSResultGroup, css, html, LitElement, nothing } from 'lit'
 import { property } from 'lit/decorators.js'
 import { text } from '../../texts'
 import { controls } from '../controls/controls'
-import { noteClosing, noteOpening } from '../controls/double-tap'
+import { noteChange, noteClosing } from '../controls/double-tap'
 import { dialogStack } from './dialog-stack'
 import '../layout/header'
 import '../controls/icon-button'
@@ -48,7 +48,7 @@ export abstract class Dialog<Result = void> extends LitElement {
 
   /** Opens the dialog on top of all others. If it is already open, moves it to the top. */
   show(): Promise<Result | undefined> {
-    if (!this.opening) noteOpening()
+    if (!this.opening) noteChange()
     this.opening ??= new Opening()
     dialogStack.enter(this)
     if (!this.isConnected) document.body.append(this)
