@@ -260,6 +260,12 @@ function openStreams(server: FastifyInstance, service: Service) {
 }
 
 function serveApp(server: FastifyInstance, appFolder: string) {
+  // Somebody may have mistyped the address.
+  server.setNotFoundHandler(({ headers, method }, reply) =>
+    method === 'GET' && headers.accept?.includes('text/html')
+      ? reply.redirect('/')
+      : reply.code(404).send(),
+  )
   const root = resolve(appFolder)
   // The page's own policy is sent as a header too, since `frame-ancestors` works only there.
   const page = readFileSync(join(root, 'index.html'), 'utf8')

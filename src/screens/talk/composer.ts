@@ -19,6 +19,7 @@ export class Composer extends LitElement {
   @property() placeholder = text('writeComment')
 
   @state() private hasEmoticons = false
+  private sentAt = 0
 
   protected override render() {
     return html`<div class="bar">
@@ -91,6 +92,10 @@ export class Composer extends LitElement {
   }
 
   private send() {
+    const isEmpty = !this.value.trim()
+    // The second tap of a double tap comes when the text has already been sent.
+    if (isEmpty && Date.now() - this.sentAt < 500) return
+    if (!isEmpty) this.sentAt = Date.now()
     tell(this, 'send', this.value)
   }
 
