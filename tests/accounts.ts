@@ -2,6 +2,8 @@ import { type Browser, expect, type Page } from '@playwright/test'
 import { button, open } from './app'
 
 export async function openMenu(page: Page, entry: string) {
+  // The app ignores a quick second tap where "Back" was.
+  await page.waitForTimeout(300)
   await button(page, 'Menu').tap()
   await button(page, entry).tap()
 }
