@@ -21,8 +21,6 @@ import { uploadOwnTopics } from '../content/own-topics'
 import { learner } from '../learner/learner'
 import { keepMemberships, recallMemberships } from '../learner/memberships'
 import { loadFriends } from '../people/friends'
-import { hasLetters } from '../people/letters'
-import { sendLetters } from '../people/talk'
 import { databases } from '../sync/databases'
 import { findWaiting } from '../sync/waiting'
 import { endSessions, guestId, keepingSession, leaveSession, sessionId } from './device-session'
@@ -84,6 +82,10 @@ function isOpen({ id }: Topic) {
  * about them first and may refuse. Returns whether the learner was logged out.
  */
 export async function logOut(agree = async (_waiting: readonly string[]) => true) {
+  const [{ hasLetters }, { sendLetters }] = await Promise.all([
+    import('../people/letters'),
+    import('../people/talk'),
+  ])
   const upload = async () => {
     await sendLetters()
     await uploadOwnTopics()
