@@ -286,22 +286,26 @@ export class Service {
 
   /** Returns what keeps a picture or recording and tells its path, if the caller may send any. */
   async uploader(headers: RequestHeaders) {
-    const caller = await Caller.of(this.context.store, headers)
-    const { id, status } = caller.signedIn()
-    if (status === -1) throw locked()
-    return async (content: Buffer, bucket: string) => {
-      await this.quota.takeAt(networkOf(headers.address), content.length)
-      return this.context.uploads.keep(id, content, bucket)
-    }
+    return (await this.sender(headers)).keep
   }
 
   /** Keeps a picture of the web in the same way. */
   async copy(headers: RequestHeaders, address: string, bucket: string): Promise<string> {
-    const keep = await this.uploader(headers)
-    const { store } = this.context
-    const { account } = await Caller.of(store, headers)
-    await new Attempts(store).count(`pictures copied by ${account!.id}`, mostCopied)
-    return keep(await fetchPicture(address, this.context.lookups), bucket)
+    const { id, keep } = await this.sender(headers)
+    const { lookups, store } = this.context
+    await new Attempts(store).count(`pictures copied by ${id}`, mostCopied)
+    return keep(await fetchPicture(address, lookups), bucket)
+  }
+
+  private async sender(headers: RequestHeaders) {
+    const caller = await Caller.of(this.context.store, headers)
+    const { id, status } = caller.signedIn()
+    if (status === -1) throw locked()
+    const keep = async (content: Buffer, bucket: string) => {
+      await this.quota.takeAt(networkOf(headers.address), content.length)
+      return this.context.uploads.keep(id, content, bucket)
+    }
+    return { id, keep }
   }
 
   private async carryOut(request: Asked, caller: Caller) {
