@@ -85,8 +85,7 @@ test('the menu points to the tutorial until it was seen, or passed over a few ti
   await page.evaluate(() => localStorage.removeItem('menuVisits'))
   await open(page)
   await expect(dot).toBeVisible()
-  await button(page, 'Menu').tap()
-  await button(page, 'Tutorial').tap()
+  await openMenu(page, 'Tutorial')
   for (const step of [2, 3, 4, 5, 6, 7]) {
     await button(page, 'Next').tap()
     await expect(page.getByRole('img', { name: `${step}/7` })).toBeVisible()

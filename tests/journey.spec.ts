@@ -1,4 +1,5 @@
 import { expect } from '@playwright/test'
+import { openMenu } from './accounts'
 import { answerAll, button, goOffline, heading, open, test } from './app'
 
 const days = 24 * 3_600_000
@@ -46,8 +47,7 @@ test('without a network a learner reads, practises and studies, and finds all of
   await expect(page.getByText('2/10', { exact: true })).toBeVisible()
 
   await open(page)
-  await button(page, 'Menu').tap()
-  await button(page, 'Settings').tap()
+  await openMenu(page, 'Settings')
   const sound = page.getByRole('switch', { name: /^Sound effects/ })
   await sound.uncheck()
 
@@ -64,7 +64,6 @@ test('without a network a learner reads, practises and studies, and finds all of
   await expect(page.getByText('1/10', { exact: true })).toBeVisible()
 
   await open(page)
-  await button(page, 'Menu').tap()
-  await button(page, 'Settings').tap()
+  await openMenu(page, 'Settings')
   await expect(sound).not.toBeChecked()
 })

@@ -1,4 +1,5 @@
 import { expect, type Page } from '@playwright/test'
+import { openMenu } from './accounts'
 import {
   answerRight,
   answerWrong,
@@ -79,8 +80,7 @@ test('a question comes up for review when its days are over', async ({ page }) =
 
 test('statistics count the answers, and lead to a practice of the wrong ones', async ({ page }) => {
   const openStatistics = async () => {
-    await button(page, 'Menu').tap()
-    await button(page, 'Statistics').tap()
+    await openMenu(page, 'Statistics')
   }
   await openStatistics()
   await button(page, /^Incorrect answers/).tap()
@@ -115,8 +115,7 @@ test('statistics count the answers, and lead to a practice of the wrong ones', a
 
 test('settings hold after a restart, the language for the whole app', async ({ page }) => {
   const openSettings = async (name: string) => {
-    await button(page, 'Menu').tap()
-    await button(page, name).tap()
+    await openMenu(page, name)
   }
   const sounds = page.getByRole('switch').first()
   await openSettings('Settings')
@@ -136,8 +135,7 @@ test('settings hold after a restart, the language for the whole app', async ({ p
 test('a guest makes an account, leaves it and comes back to it', async ({ page }) => {
   const fill = (label: string, value: string) => page.getByLabel(label, { exact: true }).fill(value)
   const openLogin = async () => {
-    await button(page, 'Menu').tap()
-    await button(page, 'Login').tap()
+    await openMenu(page, 'Login')
   }
   await openTopic(page)
   await page.locator('app-question-row').first().getByRole('button', { name: 'Show more' }).tap()
@@ -156,8 +154,7 @@ test('a guest makes an account, leaves it and comes back to it', async ({ page }
   await button(page, 'Register').tap()
   await expect(page.getByText('Hello Minh Anh')).toBeVisible()
 
-  await button(page, 'Menu').tap()
-  await button(page, 'Logout').tap()
+  await openMenu(page, 'Logout')
   await expect(page.getByText('You have successfully been logged out!')).toBeVisible()
 
   await openLogin()

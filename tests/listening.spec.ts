@@ -1,4 +1,5 @@
 import { expect, type Page } from '@playwright/test'
+import { openMenu } from './accounts'
 import { answerRight, answerWrong, button, heading, open, test } from './app'
 
 /** Replaces speech synthesis: records the texts, and finishes quickly. */
@@ -131,8 +132,7 @@ test('words of the exam and of every day are learnt, and advice is at hand', asy
 
 test('a lesson has its film above the text, and something to try below', async ({ page }) => {
   await choose(page, 'Reading')
-  await button(page, 'Menu').tap()
-  await button(page, 'Classes').tap()
+  await openMenu(page, 'Classes')
   await button(page, /^Know your test/).tap()
   await page.getByRole('tab', { name: 'Lesson' }).tap()
   await button(page, /^1\. The seven parts/).tap()
