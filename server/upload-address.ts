@@ -2,13 +2,17 @@ import multipart from '@fastify/multipart'
 import files from '@fastify/static'
 import type { FastifyInstance, onRequestAsyncHookHandler } from 'fastify'
 import { largestUpload } from '../src/model/basics/uploads'
-import { sessionHeader } from '../src/model/wire/wire'
+import { refusals } from '../src/model/wire/refusals'
+import { refusalHeader, sessionHeader } from '../src/model/wire/wire'
 import { headersOf } from './caller'
 import { failureText, Refused } from './refused'
 import type { Service } from './service'
 
 /** The phone app calls from an origin of its own. */
-const forAnyOrigin = { 'Access-Control-Allow-Origin': '*' }
+const forAnyOrigin = {
+  'Access-Control-Allow-Origin': '*',
+  'Access-Control-Expose-Headers': refusalHeader,
+}
 
 /** Has the service copy a picture of the web. */
 const copyAddress = '/web/uploadmedia'
@@ -18,6 +22,8 @@ function unreadable(error: Error): never {
   if ('statusCode' in error) throw error
   throw new Refused('impossible', 'The form can not be read')
 }
+
+const tooLarge = () => Object.assign(new Error('Too large'), { statusCode: 413 })
 
 /** Receives files in forms with a `bucket` and a `file`, returns their paths, and serves them. */
 export async function takeUploads(
@@ -38,6 +44,7 @@ export async function takeUploads(
       const isOurs = code >= 500 && !(error instanceof Refused)
       if (isOurs) console.error(error)
       reply.headers(forAnyOrigin).code(code).type('text/plain')
+      if (code < 500 || code === refusals.noRoom) reply.header(refusalHeader, code)
       return reply.send(isOurs ? failureText(error) : (error as Error).message)
     })
     scope.post('/upload', { onRequest: waitForRoom }, async (request, reply) => {
@@ -48,7 +55,7 @@ export async function takeUploads(
       const name = bucket && 'value' in bucket ? String(bucket.value).slice(0, 100) : ''
       const content = await file.toBuffer().catch(unreadable)
       // When the last piece is the one too many, reading it doesn't fail.
-      if (file.file.truncated) return reply.headers(forAnyOrigin).code(413).send('Too large')
+      if (file.file.truncated) throw tooLarge()
       const path = await keep(content, name)
       return reply.headers(forAnyOrigin).type('text/plain').send(path)
     })

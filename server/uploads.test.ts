@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { uploadOf } from '../src/model/basics/upload-kind'
 import { largestUpload } from '../src/model/basics/uploads'
-import { sessionHeader } from '../src/model/wire/wire'
+import { refusalHeader, sessionHeader } from '../src/model/wire/wire'
 import { openStore } from './open-store'
 import { startServer } from './server'
 import { emptyDatabase } from './testing/database'
@@ -39,6 +39,7 @@ async function upload(content: Buffer, device = learner, name = '../../picture.h
   form.append('file', new Blob([new Uint8Array(content)]), name)
   const headers = { [sessionHeader]: device.session }
   const sent = await fetch(`${server.address}/upload`, { method: 'POST', headers, body: form })
+  expect(sent.headers.has(refusalHeader)).toBe(!sent.ok)
   return [sent.status, await sent.text()] as const
 }
 

@@ -1,6 +1,5 @@
 import type { Bucket } from '../model/basics/uploads'
-import { refusals } from '../model/wire/refusals'
-import { sessionHeader } from '../model/wire/wire'
+import { refusalHeader, sessionHeader } from '../model/wire/wire'
 import { connection } from './connection'
 import { CallFailure } from './failure'
 
@@ -33,7 +32,8 @@ async function post(address: string, body?: FormData): Promise<string> {
     })
   const text = await response.text()
   if (response.ok) return text
-  const { status } = response
-  const isRefusal = status < 500 || status === refusals.noRoom
-  throw new CallFailure(isRefusal ? 'refused' : 'network', text, status)
+  const { headers, status } = response
+  // A proxy may refuse what it lets through after its settings have changed.
+  if (!headers.has(refusalHeader)) throw new CallFailure('network', `${status} ${text}`)
+  throw new CallFailure('refused', text, status)
 }

@@ -22,4 +22,6 @@ export const learnerUpgrades: readonly string[] = [
       WHERE appId IS NOT NULL AND userId IS NOT NULL`,
   ),
   `UPDATE CardIdData SET ${boxLists.map(list => `${list} = '[]'`)}`,
+  // A proxy's limit used to count as the service's refusal. What the service itself refuses is refused again.
+  'UPDATE WaitingUpload SET isRefused = 0',
 ]

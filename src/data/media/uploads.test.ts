@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/server'
 import { network } from '../../device/network'
 import { mediaAddress } from '../../model/basics/media'
+import { refusalHeader } from '../../model/wire/wire'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { restoreUser } from '../account/account'
@@ -23,6 +24,13 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
+/** Adds a file that isn't sent yet. */
+async function addOffline(text: string) {
+  online.mockReturnValue(false)
+  const path = await learner().uploads.add(picture(`${text} ${Math.random()}`))
+  online.mockReturnValue(true)
+  return path
+}
 const picture = (text: string) => new Blob([new Uint8Array([255, 216, 255]), text])
 const statusOf = async (path: string) => (await fetch(`${server.address}/${path}`)).status
 const isOnlyHere = async (path: string) =>
@@ -62,4 +70,23 @@ test('uploads that overlap end each in its own way, and one that failed can be t
   await uploads.send(lost)
   expect([await statusOf(lost), await isOnlyHere(lost)]).toEqual([200, false])
   await expect(uploads.add(new Blob(['<svg>']))).rejects.toThrow()
+})
+
+test('what a proxy refuses is sent again later; what the service refuses stays here', async () => {
+  const { uploads } = learner()
+  const refuse = (headers = {}) =>
+    connect({ fetch: async () => new Response('Too Large', { status: 413, headers }) })
+  const later = await addOffline('later')
+  refuse()
+  await uploads.sendAll()
+  connect({ fetch })
+  await uploads.sendAll()
+  expect(await statusOf(later)).toBe(200)
+
+  const never = await addOffline('never')
+  refuse({ [refusalHeader]: '413' })
+  await uploads.sendAll()
+  connect({ fetch })
+  await uploads.sendAll()
+  expect([await statusOf(never), await isOnlyHere(never)]).toEqual([404, true])
 })

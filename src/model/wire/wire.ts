@@ -23,6 +23,8 @@ export const sessionHeader = 'X-Session'
 export const requestHeader = 'X-Request'
 /** The mark of the latest change in a response. */
 export const markHeader = 'X-Mark'
+/** Marks the service's own refusals of files: a proxy's may end when its settings change. */
+export const refusalHeader = 'X-Refusal'
 
 /** Longer messages are rejected without parsing, in both directions. */
 export const maxLength = 32 * 1024 * 1024
