@@ -1,7 +1,7 @@
 import { navigateThrough } from '../src/core/places'
 import { settings } from '../src/core/settings'
 import { Stage } from '../src/frame/stage'
-import type { ChoiceQuestionView } from '../src/games/choice/choice-question'
+import type { ChoiceQuestionView } from '../src/games/kinds/choice/choice-question'
 import type { GameView } from '../src/screens/game/game-view'
 import { routes } from '../src/start/routes'
 import '../src/widgets/theme.css'

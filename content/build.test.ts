@@ -1,7 +1,7 @@
 import Database from 'better-sqlite3'
 import { unzipSync } from 'fflate'
 import { beforeAll, expect, test } from 'vitest'
-import { spelling, typedQuestion } from '../src/games/spelling/spelling'
+import { spelling, typedQuestion } from '../src/games/kinds/spelling/spelling'
 import { EditionConfig } from '../src/model/edition'
 import { Card, CardData, Course, DocumentInfo, Topic } from '../src/model/records'
 import { TopicType } from '../src/model/records/codes'

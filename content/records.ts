@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { isJudged } from '../src/games/kinds'
+import { isJudged } from '../src/games/kinds/kinds'
 import { EditionConfig } from '../src/model/edition'
 import { toMarkup } from '../src/model/learning/card-texts'
 import { spokenText } from '../src/model/learning/cards'

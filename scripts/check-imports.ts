@@ -21,6 +21,14 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ['media'],
     ['sync'],
   ],
+  'src/games': [
+    ['challenges'],
+    ['browsing'],
+    ['asking', 'playing', 'feedback'],
+    ['kinds'],
+    ['parts'],
+    ['engine'],
+  ],
   'src/model': [['wire', 'learning', 'people'], ['basics'], ['editions'], ['records']],
   'src/widgets': [['people', 'topics', 'media'], ['dialogs'], ['layout'], ['controls'], ['signs']],
 }

@@ -47,7 +47,7 @@ test('a note shows the newer text that arrives, and loses nothing that was typed
   /** Opens the dialog. A newer note arrives before or after the learner types. */
   const write = async (typed: string, isTypedFirst: boolean) => {
     await page.evaluate(async () => {
-      const { NoteDialog } = await import('/src/games/note-dialog.ts' as string)
+      const { NoteDialog } = await import('/src/games/feedback/note-dialog.ts' as string)
       const dialog = Object.assign(new NoteDialog(), { saved: 'old' })
       Object.assign(window, { dialog, answer: dialog.show() })
     })

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/server'
-import { seeded } from '../../games/engine/fixtures'
+import { seeded } from '../../games/testing/fixtures'
 import { newUserSetting } from '../../model/learning/settings'
 import { newTopicHistory } from '../../model/learning/topics'
 import { cardIds, openDevice } from '../testing/device'

@@ -28,7 +28,7 @@ export async function openDevice(address: string) {
     import('../sync/databases'),
     import('../learner/learner'),
     import('../study/practice'),
-    import('../../games/record'),
+    import('../../games/playing/record'),
   ])
   const [
     { openMemoryDatabases },

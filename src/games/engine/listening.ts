@@ -1,7 +1,7 @@
 import { randomInt } from '../../model/basics/random'
 import { masteryLevel } from '../../model/learning/cards'
 import type { Card } from '../../model/records'
-import type { Deck } from './kind'
+import type { Deck } from './question'
 import { askedSide, isWord, type Side } from './sides'
 
 /** Longer texts are hard to remember after hearing them. */

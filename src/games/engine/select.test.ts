@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { boxNumOf } from '../../model/learning/cards'
-import { card, seeded } from './fixtures'
+import { card, seeded } from '../testing/fixtures'
 import { inTurns, orderForGame, pickByBoxes } from './select'
 
 /** Cards with this number in each box; the first number is for cards that were never answered. */

@@ -3,7 +3,7 @@ import { listeningSkill } from '../../model/learning/game-log'
 import type { Card } from '../../model/records'
 import { LanguageId, SourceCode } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
-import type { Explanation } from './kind'
+import type { Explanation } from './question'
 
 /** The content of one side of a card. */
 export interface Side {

@@ -1,7 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { View } from '../../frame/view'
-import type { Today } from '../../games/today'
+import type { Today } from '../../games/asking/today'
 import type { CardDaily } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/controls/button'

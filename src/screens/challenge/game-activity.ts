@@ -3,9 +3,9 @@ import { attempt, ui } from '../../core/ui'
 import { dropRun, keepRun, recordRun } from '../../data/challenges/challenges'
 import { keepAwake } from '../../device/screen'
 import { Activity } from '../../frame/activity'
-import { readQuiz, withNames, writeResponse } from '../../games/challenge-questions'
-import { kindOf, type Question } from '../../games/kinds'
-import { loadViews } from '../../games/question'
+import { readQuiz, withNames, writeResponse } from '../../games/challenges/challenge-questions'
+import { kindOf, type Question } from '../../games/kinds/kinds'
+import { loadViews } from '../../games/kinds/question-view'
 import {
   answerQuiz,
   type ChallengeRun,

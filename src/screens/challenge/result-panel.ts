@@ -15,9 +15,9 @@ import { ownProfile, personOf } from '../../data/people/people'
 import { network } from '../../device/network'
 import { sharing } from '../../device/share'
 import { publicUrl } from '../../device/store'
-import { readQuiz, readResponse, withNames } from '../../games/challenge-questions'
-import { pointsFor } from '../../games/engine/points'
-import { QuestionPreview } from '../../games/preview'
+import { QuestionPreview } from '../../games/browsing/preview'
+import { readQuiz, readResponse, withNames } from '../../games/challenges/challenge-questions'
+import { pointsFor } from '../../games/playing/points'
 import { isPlayed } from '../../model/learning/challenge-run'
 import {
   answersOf,

@@ -10,7 +10,14 @@ import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
 import { keepStorage } from '../../device/storage'
 import { Activity } from '../../frame/activity'
-import { cardsOf } from '../../games/engine/kind'
+import { isTest, prepareGame, questionCount } from '../../games/asking/prepare'
+import { showNewCards } from '../../games/browsing/new-cards'
+import { SlideShow } from '../../games/browsing/slide-show'
+import { cardsOf } from '../../games/engine/question'
+import { studyQuestion } from '../../games/kinds/flip/flip'
+import { isJudged, kindOf, ownerOf, type Question } from '../../games/kinds/kinds'
+import { loadViews } from '../../games/kinds/question-view'
+import { logOf, recordLater, recordLostGame } from '../../games/playing/record'
 import {
   answerQuestion,
   beginRound,
@@ -20,14 +27,7 @@ import {
   nextQuestion,
   playedCards,
   type Round,
-} from '../../games/engine/round'
-import { studyQuestion } from '../../games/flip/flip'
-import { isJudged, kindOf, ownerOf, type Question } from '../../games/kinds'
-import { isTest, prepareGame, questionCount } from '../../games/prepare'
-import { loadViews } from '../../games/question'
-import { logOf, recordLater, recordLostGame } from '../../games/record'
-import { showNewCards } from '../../games/slides/new-cards'
-import { SlideShow } from '../../games/slides/slide-show'
+} from '../../games/playing/round'
 import { newUuid } from '../../model/basics/uuid'
 import { reachedLevels } from '../../model/learning/levels'
 import { type CardStatistic, Topic } from '../../model/records'
@@ -111,7 +111,7 @@ export class GameActivity extends Activity<'game'> {
       this.show({ ...this.round, index: (index + length) % length })
     }
     this.when('question', moveTo)
-    const { followSwipes } = await import('../../games/test-cells')
+    const { followSwipes } = await import('../../games/playing/test-cells')
     followSwipes(this.view, this.signal, step => moveTo(this.round.index + step))
   }
 

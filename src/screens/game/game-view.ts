@@ -2,21 +2,21 @@ import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
-import '../../games/answer-panel'
-import type { AnswerPanel } from '../../games/answer-panel'
-import { useCardLook } from '../../games/card-look'
-import { CardPanel } from '../../games/card-panel'
+import '../../games/feedback/answer-panel'
+import type { AnswerPanel } from '../../games/feedback/answer-panel'
+import { CardPanel } from '../../games/feedback/card-panel'
+import { kindOf } from '../../games/kinds/kinds'
+import { askedQuestion, fitQuestion, questionScreen } from '../../games/kinds/question-view'
+import { useCardLook } from '../../games/parts/card-look'
+import type { QuestionElement } from '../../games/parts/question-element'
 import {
   askedCount,
   currentMark,
   donePercent,
   lastResults,
   type Round,
-} from '../../games/engine/round'
-import { kindOf } from '../../games/kinds'
-import { askedQuestion, fitQuestion, questionScreen } from '../../games/question'
-import type { QuestionElement } from '../../games/question-element'
-import type { TestCells } from '../../games/test-cells'
+} from '../../games/playing/round'
+import type { TestCells } from '../../games/playing/test-cells'
 import { EditionConfig } from '../../model/edition'
 import type { CardStatistic, UserSetting } from '../../model/records'
 import { text } from '../../texts'

@@ -10,19 +10,19 @@ import { practice } from '../../data/study/practice'
 import { useDatabases } from '../../data/sync/databases'
 import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
-import { seeded } from '../../games/engine/fixtures'
-import { cardsOf, type Verdict } from '../../games/engine/kind'
+import { prepareGame } from '../../games/asking/prepare'
+import { loadToday, reviewOf } from '../../games/asking/today'
+import { cardsOf, type Verdict } from '../../games/engine/question'
+import type { Question } from '../../games/kinds/kinds'
+import { logOf } from '../../games/playing/record'
 import {
   answerQuestion,
   beginRound,
   nextQuestion,
   type Round,
   totalPoints,
-} from '../../games/engine/round'
-import type { Question } from '../../games/kinds'
-import { prepareGame } from '../../games/prepare'
-import { logOf } from '../../games/record'
-import { loadToday, reviewOf } from '../../games/today'
+} from '../../games/playing/round'
+import { seeded } from '../../games/testing/fixtures'
 import { Day } from '../../model/basics/day'
 import { newUuid } from '../../model/basics/uuid'
 import { reviewsPerDay } from '../../model/learning/review-plan'

@@ -1,6 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import type { Today } from '../../games/today'
+import type { Today } from '../../games/asking/today'
 import { EditionConfig } from '../../model/edition'
 import { standingIn } from '../../model/learning/topics'
 import { text } from '../../texts'

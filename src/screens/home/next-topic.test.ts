@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { practice } from '../../data/study/practice'
-import { card } from '../../games/engine/fixtures'
+import { card } from '../../games/testing/fixtures'
 import { standingIn } from '../../model/learning/topics'
 import { Topic, TopicProgress } from '../../model/records'
 import { findTopics, nextTopic, pathOf } from './next-topic'

@@ -1,7 +1,7 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { Listing } from '../../data/sync/listing'
-import { studyQuestion } from '../../games/flip/flip'
+import { studyQuestion } from '../../games/kinds/flip/flip'
 import { mediaAddress, withPictures } from '../../model/basics/media'
 import type { Card, Topic } from '../../model/records'
 import '../../widgets/controls/button'

@@ -1,7 +1,7 @@
 import { html } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { practice } from '../../data/study/practice'
-import { bringBack } from '../../games/card-tools'
+import { bringBack } from '../../games/feedback/card-tools'
 import type { Card } from '../../model/records'
 import { text } from '../../texts'
 import { Dialog } from '../../widgets/dialogs/dialog'

@@ -1,6 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { studyQuestion } from '../../games/flip/flip'
+import { studyQuestion } from '../../games/kinds/flip/flip'
 import { mediaAddress, withPictures } from '../../model/basics/media'
 import type { Card } from '../../model/records'
 import { text } from '../../texts'

@@ -1,0 +1,58 @@
+import { appId } from '../../core/edition'
+import { masteryLevel } from '../../model/learning/cards'
+import { isShortAnswer } from '../../model/learning/study'
+import type { Card } from '../../model/records'
+import { GameType } from '../../model/records/codes'
+import { cardsOf, type Deck } from '../engine/question'
+import { borrowsAnswers, choice } from '../kinds/choice/choice'
+import { flip } from '../kinds/flip/flip'
+import { ownerOf, type Question } from '../kinds/kinds'
+import { spelling } from '../kinds/spelling/spelling'
+import { chooseKind } from './mix'
+
+export interface Asking extends Omit<Deck, 'cards' | 'waiting'> {
+  /** The game types that the learner has chosen. */
+  readonly gameTypes: readonly number[]
+  /** In tests, cards with short answers and no wrong choices of their own are asked as typed questions. */
+  readonly isTest?: boolean
+}
+
+/** Makes up to `count` questions from the cards, in their order. Some questions use several cards. */
+export function askCards(cards: readonly Card[], count: number, asking: Asking): Question[] {
+  const questions: Question[] = []
+  let waiting = cards
+  while (waiting.length > 0 && questions.length < count) {
+    const [card, ...others] = waiting
+    const question = askCard(card!, { ...asking, cards, waiting: others })
+    const asked = question ? cardsOf(question) : []
+    if (question) questions.push(question)
+    waiting = others.filter(other => !asked.includes(other))
+  }
+  return questions
+}
+
+/** Returns nothing when only one kind can ask the card and the card lacks something for it. */
+export function askCard(card: Card, asking: Asking & Deck): Question | undefined {
+  const owner = ownerOf(card)
+  if (owner) return owner.make(card, asking)
+  return (
+    chosenFor(card, asking)?.make(card, asking) ??
+    choice.make(card, asking) ??
+    flip.make(card, asking)
+  )
+}
+
+function chosenFor(card: Card, { gameTypes, isTest, random }: Asking) {
+  // Several right answers can only be asked as a multiple choice.
+  if (card.backTexts.length > 0) return choice
+  const own = card.gameTypes.filter(type => type !== undefined)
+  const shared = gameTypes.filter(type => own.includes(type))
+  const allowed = own.length === 0 ? gameTypes : shared.length > 0 ? shared : own
+  const chosen = chooseKind(masteryLevel(card), allowed, random)
+  const isWritten =
+    isTest &&
+    chosen?.gameType === GameType.choice &&
+    borrowsAnswers(card) &&
+    isShortAnswer(card, appId())
+  return isWritten && (!own.length || own.includes(GameType.spelling)) ? spelling : chosen
+}

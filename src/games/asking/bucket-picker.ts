@@ -1,0 +1,92 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { type Bucket, type BucketCounts, piles } from '../../model/learning/buckets'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls/controls'
+import { tell } from '../../widgets/tell'
+
+const labels = {
+  all: 'boxAllLabel',
+  wrong: 'boxIncorrectLabel',
+  once: 'boxOneLabel',
+  twice: 'boxTwoLabel',
+  passed: 'boxPassedLabel',
+  bookmarks: 'bookmarksLabel',
+} as const
+
+/** Lets the learner choose one of several piles, and shows the number of cards in each. */
+@customElement('app-bucket-picker')
+export class BucketPicker extends LitElement {
+  declare readonly tells: { bucket: Bucket }
+
+  @property({ attribute: false }) counts?: BucketCounts
+  @property() selected: Bucket = 'all'
+
+  protected override render() {
+    return piles.map(
+      bucket => html`<button
+        class=${bucket}
+        aria-pressed=${bucket === this.selected}
+        @click=${() => tell(this, 'bucket', bucket)}
+      >
+        <strong>${this.counts?.[bucket] ?? 0}</strong>
+        <span>${text(labels[bucket])}</span>
+      </button>`,
+    )
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: grid;
+        grid-template-columns: repeat(auto-fit, minmax(max(30%, 4.75rem), 1fr));
+        gap: var(--space-2);
+      }
+      button {
+        display: grid;
+        align-content: center;
+        min-height: 64px;
+        padding: var(--space-2) 2px;
+        border: 2px solid transparent;
+        border-bottom-color: var(--box);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        line-height: var(--line-tight);
+        text-align: center;
+        transition: border-color var(--fast), background var(--fast);
+      }
+      button[aria-pressed='true'] {
+        border-color: var(--box);
+        background: color-mix(in srgb, var(--box) 14%, var(--color-surface));
+      }
+      strong {
+        font-size: var(--text-xl);
+        font-variant-numeric: tabular-nums;
+      }
+      span {
+        color: var(--color-text-soft);
+        font-size: var(--text-xs);
+        overflow-wrap: break-word;
+      }
+      .all {
+        --box: var(--color-theme);
+      }
+      .wrong {
+        --box: var(--color-box-1);
+      }
+      .once {
+        --box: var(--color-box-2);
+      }
+      .twice {
+        --box: var(--color-box-3);
+      }
+      .passed {
+        --box: var(--color-box-4);
+      }
+      .bookmarks {
+        --box: #396b7d;
+      }
+    `,
+  ]
+}

@@ -1,0 +1,229 @@
+import { join } from 'node:path'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { packAll } from '../../../content/build'
+import { readFiles } from '../../../content/files'
+import { appId } from '../../core/edition'
+import { beginAsGuest } from '../../core/session'
+import { settings, useSettings } from '../../core/settings'
+import { drawCards } from '../../data/challenges/challenges'
+import { fetchClasses } from '../../data/content/classes'
+import { nativeLanguages } from '../../data/content/languages'
+import { packagesOf } from '../../data/content/packages'
+import { tipsPage } from '../../data/content/tips'
+import { cardParentIds, loadChildTopics, loadRootTopics } from '../../data/content/topics'
+import { databases, useDatabases } from '../../data/sync/databases'
+import { useEdition } from '../../data/testing/edition'
+import { network } from '../../device/network'
+import { isListeningEdition } from '../../model/edition'
+import type { Edition } from '../../model/editions/edition'
+import { general } from '../../model/editions/general'
+import { listening } from '../../model/editions/listening'
+import { scoreTable } from '../../model/learning/exam-scores'
+import { CardProgress, Topic } from '../../model/records'
+import { LanguageId, SourceCode } from '../../model/records/codes'
+import { ask } from '../../remote'
+import { openMemoryDatabases } from '../../storage/memory'
+import { languageChoices } from '../../widgets/dialogs/language-choices'
+import { drawQuizzes } from '../challenges/challenge-questions'
+import { card, deck, seeded } from '../testing/fixtures'
+import { askCards } from './ask'
+import { prepareGame } from './prepare'
+
+vi.mock('../remote')
+
+const editions = { general, listening }
+const packed = new Map<Edition, Map<string, Buffer>>()
+let restore = () => {}
+
+beforeAll(() => {
+  for (const edition of Object.values(editions)) {
+    restore = useEdition(edition)
+    packed.set(edition, packAll(readFiles(join('content', edition.contentFolder))))
+    restore()
+  }
+}, 60_000)
+
+beforeEach(() => {
+  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(true)
+  vi.mocked(ask)
+    .mockReset()
+    .mockResolvedValue({ result: [] } as never)
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  restore()
+})
+
+async function enter(edition: Edition) {
+  restore = useEdition(edition)
+  useSettings()
+  useDatabases(await openMemoryDatabases(packed.get(edition)!))
+  beginAsGuest('guest')
+}
+
+/** The first topic with cards. */
+async function firstTopic() {
+  let [topic] = await loadRootTopics()
+  while (topic!.totalCardNum === 0) [topic] = await loadChildTopics(topic!)
+  return topic!
+}
+
+async function firstGame() {
+  const topic = await firstTopic()
+  return prepareGame({ mode: 'practice', source: 'TOPIC', topics: [topic] }, settings(), seeded())
+}
+
+/** The results of asking a little-known word many times. */
+function askWord(gameType: number) {
+  const progress = CardProgress.create({ history: [1, 1, 1] })
+  const word = (id: number) => card(id, { progress, database: SourceCode.vocabulary })
+  const asking = {
+    ...deck([2, 3, 4, 5].map(word), seeded()),
+    gameTypes: [gameType],
+    listening: isListeningEdition(appId()) ? { isOn: true } : undefined,
+  }
+  return Array.from({ length: 40 }, () => askCards([word(1)], 1, asking)[0]!)
+}
+
+const frontsOf = (questions: ReturnType<typeof askWord>) =>
+  questions.flatMap(question => ('front' in question ? question.front : []))
+
+test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unknown]>([
+  [
+    'appMode',
+    'offers English as a native language',
+    () => languageChoices(nativeLanguages()).some(each => each.languageId === LanguageId.english),
+    true,
+    false,
+  ],
+  [
+    'appMode',
+    'asks some words by their sound alone',
+    () => frontsOf(askWord(3)).some(({ isHeard }) => isHeard),
+    false,
+    true,
+  ],
+  [
+    'appMode',
+    'asks some words backwards',
+    () => frontsOf(askWord(3)).some(({ text }) => text === 'answer 1'),
+    false,
+    true,
+  ],
+  [
+    'appMode',
+    'has the word itself written, and not what it means',
+    () => askWord(4).flatMap(question => ('answer' in question ? question.answer : []))[0],
+    'answer 1',
+    'question 1',
+  ],
+  ['exam', 'has a score', () => scoreTable(appId()).size > 0, false, true],
+  [
+    'exam',
+    'has advice for its topics',
+    async () => (await tipsPage('5676619362467840')) !== undefined,
+    false,
+    true,
+  ],
+  [
+    'exam',
+    'asks what is heard in a row with other questions',
+    async () => (await firstGame()).some(question => 'front' in question && question.front.isHeard),
+    false,
+    true,
+  ],
+  [
+    'nestsContent',
+    'leaves the number of questions to the topic',
+    async () => {
+      settings().numberQuestion = 5
+      return (await firstGame()).length
+    },
+    5,
+    6,
+  ],
+  [
+    'nestsContent',
+    'lists a topic’s cards under its childrentIds',
+    async () => {
+      const topic = await firstTopic()
+      return String(cardParentIds(topic)) === String(topic.childrentIds)
+    },
+    true,
+    false,
+  ],
+  [
+    'nestsContent',
+    'orders topics by priority',
+    async () => {
+      const roots = [
+        Topic.create({ id: '1', parentId: '9', priority: 1, orderIndex: 2, database: 2 }),
+        Topic.create({ id: '2', parentId: '9', priority: 2, orderIndex: 1, database: 2 }),
+      ]
+      await databases().content.store(Topic).save(roots)
+      const found = await loadChildTopics(Topic.create({ id: '9', database: 2 }))
+      return found.map(({ id }) => id)
+    },
+    ['1', '2'],
+    ['2', '1'],
+  ],
+  [
+    'nestsContent',
+    'shows of several languages the learner’s root alone',
+    async () => {
+      const roots = [16, 21].map(languageId =>
+        Topic.create({ id: `${languageId}`, parentId: appId(), type: 11, languageId }),
+      )
+      await databases().content.store(Topic).save(roots)
+      return (await loadRootTopics()).filter(({ type }) => type === 11).length
+    },
+    1,
+    2,
+  ],
+  [
+    'hasFixedTopics',
+    'asks the service for newer topics',
+    async () => {
+      await loadRootTopics()
+      return vi.waitUntil(() => vi.mocked(ask).mock.calls.length > 0, 100).catch(() => false)
+    },
+    false,
+    true,
+  ],
+  [
+    'hasFixedTopics',
+    'fetches courses and news',
+    async () => {
+      await fetchClasses()
+      return vi.mocked(ask).mock.calls.map(([method]) => method)
+    },
+    [],
+    ['getCourses', 'getNewsSince', 'getCourseCategories'],
+  ],
+  [
+    'the content',
+    'comes in packages of which one is studied',
+    async () => packagesOf(await loadRootTopics()).map(({ name }) => name),
+    [],
+    ['Listening', 'Reading', 'Words'],
+  ],
+])('%s decides whether the app %s', async (_switch, _what, look, inGeneral, inListening) => {
+  const seen: unknown[] = []
+  for (const edition of Object.values(editions)) {
+    await enter(edition)
+    seen.push(await look())
+    restore()
+  }
+  expect(seen).toEqual([inGeneral, inListening])
+})
+
+test('a challenge has all its questions, and none needs the language of another player', async () => {
+  for (const edition of Object.values(editions)) {
+    await enter(edition)
+    const quizzes = await drawQuizzes(await drawCards(30), 10)
+    expect(quizzes).toHaveLength(10)
+    const pictured = quizzes.filter(({ questionText }) => !questionText)
+    expect(pictured.every(({ questionImage }) => questionImage)).toBe(true)
+    restore()
+  }
+})

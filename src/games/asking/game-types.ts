@@ -1,0 +1,56 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { markupText, text } from '../../texts'
+import '../../widgets/controls/checkbox'
+import '../../widgets/media/markup'
+import { tell } from '../../widgets/tell'
+import { mixedKinds } from '../kinds/kinds'
+import { playedTypes } from './mix'
+
+/** Lets the learner choose which games to play; at least one must stay selected. */
+@customElement('app-game-types')
+export class GameTypes extends LitElement {
+  declare readonly tells: { 'game-types': readonly (number | undefined)[] }
+
+  @property({ attribute: false }) chosen: readonly (number | undefined)[] = []
+
+  protected override render() {
+    const played = playedTypes({ gameTypes: this.chosen })
+    const chosen = mixedKinds.filter(({ gameType }) => played.includes(gameType))
+    return html`<app-markup id="label" .text=${markupText('preferredGames')}></app-markup>
+      <div role="group" aria-labelledby="label">
+        ${mixedKinds.map(kind => {
+          const isChosen = chosen.includes(kind)
+          return html`<app-checkbox
+            ?checked=${isChosen}
+            ?disabled=${isChosen && chosen.length === 1}
+            @change=${() => this.toggle(kind.gameType)}
+            >${kind.label && text(kind.label)}</app-checkbox
+          >`
+        })}
+      </div>`
+  }
+
+  private toggle(type: number) {
+    const played = playedTypes({ gameTypes: this.chosen })
+    const others = played.filter(other => other !== type)
+    this.chosen = others.length < played.length ? others : [...others, type]
+    tell(this, 'game-types', this.chosen)
+  }
+
+  static override styles = css`
+    :host {
+      display: block;
+    }
+    div {
+      display: grid;
+      grid-template-columns: repeat(auto-fill, minmax(9rem, 1fr));
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-game-types': GameTypes
+  }
+}

@@ -1,0 +1,35 @@
+import { type Random, randomInt } from '../../model/basics/random'
+import { EditionConfig } from '../../model/edition'
+import type { Kind } from '../kinds/kind'
+import { type AnyKind, kindOfType, mixedKinds } from '../kinds/kinds'
+
+/** Cards at this level of mastery are asked with any game type that the learner has chosen. */
+const wellKnown = 5
+
+/** The learner's chosen game types; all if none were chosen. */
+export function playedTypes({
+  gameTypes,
+}: {
+  gameTypes: readonly (number | undefined)[]
+}): number[] {
+  const chosen = gameTypes.filter(type => type !== undefined)
+  return chosen.length ? chosen : mixedKinds.map(({ gameType }) => gameType)
+}
+
+/** Whether a practice uses this kind at a level of mastery. */
+const suits = ({ mix }: Kind, level: number) =>
+  mix !== undefined &&
+  level < wellKnown &&
+  (EditionConfig.nestsContent ? mix.levels.includes(level) : mix.isForExams)
+
+/** Chooses at random how a card is asked, from the allowed game types. */
+export function chooseKind(
+  level: number,
+  allowed: readonly number[],
+  random?: Random,
+): AnyKind | undefined {
+  const kinds = allowed.flatMap(type => kindOfType(type) ?? [])
+  const fitting = kinds.filter(kind => suits(kind, level))
+  const among = fitting.length > 0 ? fitting : kinds
+  return among[randomInt(among.length, random)]
+}

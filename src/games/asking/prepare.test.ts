@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beginAsGuest } from '../../core/session'
+import { mediaName } from '../../data/media/files'
+import { practice } from '../../data/study/practice'
+import { useDatabases } from '../../data/sync/databases'
+import { mediaFiles } from '../../device/media-files'
+import { network } from '../../device/network'
+import { mediaAddress } from '../../model/basics/media'
+import { newUserSetting } from '../../model/learning/settings'
+import { TopicType } from '../../model/records/codes'
+import { openMemoryDatabases } from '../../storage/memory'
+import { card, seeded } from '../testing/fixtures'
+import { prepareGame, prepareShared } from './prepare'
+
+const passage = card(50, { hasChild: 1, childCards: [card(51)] })
+const cards = [
+  passage,
+  ...Array.from({ length: 12 }, (_, index) => card(index, {}, index % 2 || undefined)),
+]
+
+beforeEach(() => {
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(cards.slice(1))
+  vi.spyOn(practice, 'loadLenders').mockResolvedValue(new Map([['10', cards]]))
+})
+
+afterEach(() => vi.restoreAllMocks())
+
+const prepare = (mode: 'practice' | 'study', numberQuestion: number) =>
+  prepareGame(
+    { mode, source: 'TOPIC' },
+    { ...newUserSetting('u', false), numberQuestion, gameTypes: [3] },
+    seeded(),
+  )
+
+test('a practice has as many questions as the learner wants, new ones first', async () => {
+  const questions = await prepare('practice', 5)
+  expect(questions.map(question => question.kind)).toEqual(Array(5).fill('choice'))
+  expect(questions.every(question => !question.card.progress)).toBe(true)
+  expect(await prepare('practice', 0)).toHaveLength(10)
+  const all = (await prepare('practice', 25)).map(question => question.card.id)
+  expect(new Set(all).size).toBe(12)
+})
+
+test('a passage is a practice of its own, and one card among others to study', async () => {
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(cards)
+  expect(await prepare('practice', 5)).toMatchObject([{ kind: 'passage' }])
+  const questions = await prepare('study', 5)
+  expect(questions[0]).toMatchObject({ kind: 'flip', card: { id: '50' } })
+})
+
+test('a review is one game, with its passages at the end', async () => {
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(cards.slice(0, 6))
+  const questions = await prepareGame(
+    { mode: 'practice', source: 'CALENDAR', cardIds: new Map() },
+    newUserSetting('u', false),
+    seeded(),
+  )
+  expect(questions).toHaveLength(6)
+  expect(questions.at(-1)).toMatchObject({ kind: 'passage' })
+})
+
+test('texts to write come in turn, though nobody judges them', async () => {
+  useDatabases(await openMemoryDatabases())
+  beginAsGuest('guest')
+  const tasks = [1, 2, 3].map(id => card(id, { type: TopicType.writing }))
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(tasks)
+  const begun: unknown[] = []
+  for (let start = 0; start < 6; start++) {
+    const [question] = await prepareGame(
+      { mode: 'practice', source: 'TOPIC' },
+      newUserSetting('u', false),
+    )
+    await practice.noteTask(question!.card)
+    begun.push(question!.card.id)
+  }
+  expect(new Set(begun.slice(0, 3)).size).toBe(3)
+  expect(begun.slice(3)).toEqual(begun.slice(0, 3))
+})
+
+test('without a network nothing is asked whose recording is not on the device', async () => {
+  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(false)
+  const address = mediaAddress('intervals/here.mp3')
+  vi.spyOn(mediaFiles, 'areHere', 'get').mockReturnValue(true)
+  vi.spyOn(mediaFiles, 'find').mockImplementation(async name =>
+    name === mediaName(address) ? 'blob:here' : undefined,
+  )
+  vi.spyOn(practice, 'loadCards').mockResolvedValue([
+    card(1, { frontSound: 'intervals/far.mp3' }),
+    card(2, { frontSound: 'intervals/here.mp3' }),
+    card(3),
+  ])
+  const questions = await prepare('practice', 5)
+  expect(questions.map(question => question.card.id).sort()).toEqual(['2', '3'])
+})
+
+test('studying goes on with the cards that were not studied yet, then with the first ones', async () => {
+  const pile = new Map([[2, Array.from({ length: 12 }, (_, id) => String(id))]])
+  vi.spyOn(practice, 'loadCards').mockImplementation(async ({ cardIds }) =>
+    cards.filter(({ id }) => cardIds?.get(2)?.includes(id!)),
+  )
+  const studied: string[] = []
+  for (let game = 0; game < 3; game++) {
+    const questions = await prepareGame(
+      { mode: 'study', source: 'SELECTED_CARDS', cardIds: pile, studied },
+      { ...newUserSetting('u', false), numberQuestion: 5 },
+      seeded(),
+    )
+    studied.push(...questions.map(({ card }) => card.id!))
+  }
+  expect(new Set(studied.slice(0, 12)).size).toBe(12)
+  expect(studied.slice(12)).toEqual(studied.slice(0, 3))
+})
+
+test.each([
+  ['matching', 6, [0, 1, 2], { kind: 'matching', gameType: 6, tiles: { length: 6 } }],
+  ['memory', 16, [0, 1], { kind: 'matching', gameType: 16, tiles: { length: 4 } }],
+  ['a single card in place of a grid', 6, [1], { kind: 'choice' }],
+  ['a passage, which is no pair', 16, [50, 2], { kind: 'passage' }],
+])('a link opens %s', async (_, gameType, ids, expected) => {
+  const linked = ids.map(id => cards.find(card => card.id === String(id))!)
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(linked)
+  expect(await prepareShared(new Map(), gameType)).toMatchObject(expected)
+})

@@ -1,0 +1,143 @@
+import { appId } from '../../core/edition'
+import type { CardIds, GameOptions } from '../../core/places'
+import { practice } from '../../data/study/practice'
+import { type Random, shuffled } from '../../model/basics/random'
+import { EditionConfig, isListeningEdition } from '../../model/edition'
+import { boxNumOf } from '../../model/learning/cards'
+import { scoreTable } from '../../model/learning/exam-scores'
+import type { Card, Topic, UserSetting } from '../../model/records'
+import { GameType, TopicType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
+import { orderForGame } from '../engine/select'
+import { isComplete } from '../engine/sides'
+import { studyQuestion } from '../kinds/flip/flip'
+import { isJudged, kindOfType, ownerOf, type Question } from '../kinds/kinds'
+import { differentPairs, matchingQuestion } from '../kinds/matching/matching'
+import { type Asking, askCards } from './ask'
+import { findLenders } from './lenders'
+import { playedTypes } from './mix'
+import { playableNow } from './playable'
+
+/** Loads this many times more cards than questions, so that there are enough to choose from in each box. */
+const choiceOfCards = 3
+
+/** The options for the number of questions. */
+export const questionCounts = [5, 10, 15, 20, 25]
+
+export const questionCount = ({ numberQuestion }: UserSetting) =>
+  numberQuestion > 0 ? numberQuestion : 10
+
+/** Loads the cards of a game and makes its questions. Returns none when there is nothing to ask. */
+export async function prepareGame(
+  game: GameOptions,
+  settings: UserSetting,
+  random?: Random,
+): Promise<Question[]> {
+  const count = questionsOf(game.cardIds ? [] : game.topics, settings)
+  if (game.mode === 'study') return prepareStudy(game, count, settings, random)
+  const loaded = await practice.loadCards(game, count * choiceOfCards)
+  const usable = await playableNow(loaded)
+  const ordered = isTest(game)
+    ? usable.toSorted((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
+    : orderForGame(shuffled(usable, random), settings.studyOrder === 1, random)
+  const cards = withTasks(await byTurn(ordered), game.source === 'CALENDAR')
+  return ask(cards, count, {
+    gameTypes: playedTypes(settings),
+    percent: learntOf(game),
+    isMixed: game.cardIds !== undefined,
+    listening: isListeningEdition(appId()) ? { isOn: settings.gameWithSound === 1 } : undefined,
+    isTest: game.topic?.type === TopicType.tests,
+    random,
+  })
+}
+
+/** The number of questions in a game. In editions with exam topics, a topic can set it. */
+export function questionsOf(topics: readonly Topic[] = [], settings: UserSetting) {
+  const [topic] = topics
+  const isUpToTopic = !EditionConfig.nestsContent && topic && topics.length === 1
+  return (isUpToTopic && topic.questionPracticeNum) || questionCount(settings)
+}
+
+/** In editions with an exam score, test questions are asked once each, in the order of the exam. */
+export const isTest = ({ cardIds, mode, topics = [] }: GameOptions) =>
+  scoreTable(appId()).size > 0 &&
+  mode === 'practice' &&
+  !cardIds &&
+  topics.length > 0 &&
+  topics.every(({ examCardNum }) => examCardNum > 0)
+
+/** Cards that weren't studied yet come first, then those that were studied longest ago. */
+async function prepareStudy(
+  game: GameOptions,
+  count: number,
+  settings: UserSetting,
+  random?: Random,
+): Promise<Question[]> {
+  const { cardIds, studied = [] } = game
+  const turns = new Map(studied.map((id, turn) => [id, turn + 1]))
+  const turnOf = (id: Id) => turns.get(id) ?? 0
+  const next = (ids: readonly Id[]) =>
+    ids.toSorted((a, b) => turnOf(a) - turnOf(b)).slice(0, count * choiceOfCards)
+  const pile = cardIds && new Map([...cardIds].map(([code, ids]) => [code, next(ids)]))
+  const limit = count * choiceOfCards + turns.size
+  const loaded = await practice.loadCards({ ...game, cardIds: pile }, limit)
+  const cards = orderForGame(loaded.filter(isComplete), settings.studyOrder === 1, random)
+  return cards
+    .sort((a, b) => turnOf(a.id!) - turnOf(b.id!))
+    .slice(0, count)
+    .map(studyQuestion)
+}
+
+/**
+ * Passages and tasks take long, so a practice asks only one: the one answered least often. A review
+ * asks them last, and editions with an exam score ask them in order.
+ */
+function withTasks(cards: readonly Card[], isReview: boolean): readonly Card[] {
+  if (scoreTable(appId()).size > 0) return cards
+  const tasks = cards.filter(ownerOf)
+  if (isReview) return [...cards.filter(card => !ownerOf(card)), ...tasks]
+  const results = ({ progress }: Card) => progress?.history.length ?? 0
+  const [task] = tasks.sort((a, b) => results(a) - results(b) || boxNumOf(a) - boxNumOf(b))
+  return task ? [task] : cards
+}
+
+/** Speaking and writing tasks have no results, so the stored list of finished tasks determines the order. */
+async function byTurn(cards: readonly Card[]) {
+  if (cards.every(isJudged)) return cards
+  const done = await practice.loadDoneTasks()
+  return cards.toSorted((a, b) => done.indexOf(a.id!) - done.indexOf(b.id!))
+}
+
+/** The card as a question for the preview. */
+export async function prepareCard(card: Card): Promise<Question | undefined> {
+  const [question] = await ask([card], 1, { gameTypes: [], percent: 0, isMixed: true })
+  return question
+}
+
+/** Makes a single question of the cards, for a shared link. */
+export async function prepareShared(
+  cardIds: CardIds,
+  gameType: number,
+): Promise<Question | undefined> {
+  const cards = await practice.loadCards({ mode: 'practice', source: 'SELECTED_CARDS', cardIds }, 0)
+  const [card, ...waiting] = cards
+  if (!card) return undefined
+  if (gameType === GameType.matching || gameType === GameType.memory) {
+    const pairs = differentPairs(cards)
+    return pairs.length > 1 ? matchingQuestion(pairs, gameType) : prepareCard(card)
+  }
+  const kind = kindOfType(gameType)
+  if (!kind) return undefined
+  const deck = { cards, waiting, percent: 0, isMixed: true, lenders: await findLenders(cards) }
+  return (kind.make(card, deck) as Question | undefined) ?? prepareCard(card)
+}
+
+async function ask(cards: readonly Card[], count: number, asking: Omit<Asking, 'lenders'>) {
+  return askCards(cards, count, { ...asking, lenders: await findLenders(cards) })
+}
+
+/** The average progress in the played topics. */
+function learntOf({ topic, topics = topic ? [topic] : [] }: GameOptions) {
+  const sum = topics.reduce((total, { progress }) => total + (progress?.progress ?? 0), 0)
+  return topics.length ? sum / topics.length : 0
+}

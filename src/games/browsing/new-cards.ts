@@ -1,0 +1,82 @@
+import { css, html } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { settings } from '../../core/settings'
+import { preferences } from '../../device/preferences'
+import { shuffled } from '../../model/basics/random'
+import { text } from '../../texts'
+import '../../widgets/controls/button'
+import { Dialog } from '../../widgets/dialogs/dialog'
+import '../../widgets/controls/icon-button'
+import { fill } from '../../widgets/tell'
+import { cardsOf } from '../engine/question'
+import { type FlipQuestion, studyQuestion } from '../kinds/flip/flip'
+import { useCardLook } from '../parts/card-look'
+import '../kinds/flip/flip-card'
+import { ownerOf, type Question } from '../kinds/kinds'
+import { SlideShow } from './slide-show'
+
+/** Shows new cards before they are asked. Returns true if the learner continues to the game. */
+@customElement('app-new-cards')
+export class NewCards extends Dialog<true> {
+  @property({ attribute: false }) cards: readonly FlipQuestion[] = []
+
+  protected override look = 'page' as const
+
+  protected override willUpdate() {
+    useCardLook(this, settings())
+  }
+
+  protected override actions() {
+    return html`<app-icon-button
+      icon="play"
+      label=${text('slideShow')}
+      @click=${() => fill(new SlideShow(), { slides: this.cards }).show()}
+    ></app-icon-button>`
+  }
+
+  protected override content() {
+    return html`<p>${text('newQuestionsIntro', this.cards.length)}</p>
+      <div class="cards">
+        ${this.cards.map(card => html`<app-flip-card alone .question=${card}></app-flip-card>`)}
+      </div>`
+  }
+
+  protected override footer() {
+    return html`<app-button @click=${() => this.hide(true)}>${text('practice')}</app-button>`
+  }
+
+  static override styles = [
+    Dialog.styles,
+    css`
+      p {
+        margin-block: 0 var(--space-4);
+        color: var(--color-text-soft);
+        text-align: center;
+        text-wrap: pretty;
+      }
+      .cards {
+        --question-size: calc(0.9 * var(--card-size));
+        display: grid;
+        gap: var(--space-4);
+      }
+    `,
+  ]
+}
+
+const preference = 'newCardsFirst'
+
+/** The setting for whether new cards are shown before they are asked. */
+export const newCardsFirst = {
+  get: async () => (await preferences.get(preference)) === 'true',
+  set: (isOn: boolean) => preferences.set(preference, String(isOn)),
+}
+
+/** Shows the new cards of a game, if there are any. Returns whether the game should start. */
+export async function showNewCards(questions: readonly Question[]): Promise<boolean> {
+  if (!(await newCardsFirst.get())) return true
+  const unknown = questions.flatMap(cardsOf).filter(card => !card.progress && !ownerOf(card))
+  const cards = shuffled([...new Set(unknown)]).map(studyQuestion)
+  if (!cards.length) return true
+  const heading = cards[0]!.card.topicName || text('study')
+  return (await fill(new NewCards(), { heading, cards }).show()) ?? false
+}

@@ -1,0 +1,127 @@
+import { css, html, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { keyed } from 'lit/directives/keyed.js'
+import { currentUser } from '../../core/session'
+import { practice } from '../../data/study/practice'
+import { isAdmin } from '../../model/people/users'
+import type { CardStatistic } from '../../model/records'
+import type { Id } from '../../model/records/fields'
+import { text } from '../../texts'
+import { Dialog } from '../../widgets/dialogs/dialog'
+import '../../widgets/controls/icon-button'
+import '../feedback/answer-panel'
+import { cardsOf } from '../engine/question'
+import { CardPanel } from '../feedback/card-panel'
+import { questionDialog } from '../kinds/question-view'
+import { Swipe } from '../parts/swipe'
+import type { Mark } from '../playing/round'
+
+/** Shows answered questions one at a time, with the learner's response and the right answer. */
+@customElement('app-question-preview')
+export class QuestionPreview extends Dialog {
+  declare readonly tells: { ignored: undefined }
+
+  @property({ attribute: false }) marks: readonly Mark[] = []
+  /** The position of the current question. */
+  @property({ type: Number }) index = 0
+  /** Content that is shown below each question. */
+  @property({ attribute: false }) about: readonly unknown[] = []
+  /** Set for the learner's own answers: adds the buttons for notes and marks. */
+  @property({ type: Boolean }) own = false
+
+  @state() private statistics: ReadonlyMap<Id, CardStatistic> = new Map()
+
+  protected override look = 'page' as const
+  private readonly swipe = new Swipe()
+  private readonly kept = new CardPanel(this)
+
+  override show() {
+    if (this.own) this.loadStatistics().catch(console.warn)
+    return super.show()
+  }
+
+  private async loadStatistics() {
+    const cards = this.marks.flatMap(({ question }) => cardsOf(question))
+    this.statistics = await practice.loadStatistics(cards)
+  }
+
+  protected override willUpdate() {
+    const { length } = this.marks
+    const question = this.marks[this.index]?.question
+    if (this.own && question) this.kept.show(question)
+    const number = length > 1 ? ` ${this.index + 1}/${length}` : ''
+    this.heading = isAdmin(currentUser()) ? `Id: ${question?.card.id}` : text('question') + number
+  }
+
+  protected override content() {
+    const mark = this.marks[this.index]
+    if (!mark?.first) return ''
+    const { right, response } = mark.first
+    return keyed(
+      this.index,
+      html`<div class="question" @touchstart=${(event: TouchEvent) => this.swipe.begin(event)} @touchend=${(event: TouchEvent) => this.move(this.swipe.end(event))}>
+        <app-question answered .question=${mark.question} .response=${response}></app-question>
+        ${this.about[this.index] ?? nothing}
+        <app-answer-panel
+          .question=${mark.question}
+          .response=${response}
+          ?right=${right}
+          .verdict=${text(right ? 'correctAnswer' : 'incorrect')}
+          .statistic=${this.kept.isAlone ? this.statistics.get(mark.question.card.id!) : undefined}
+          .note=${this.kept.note}
+        >
+          ${this.own ? this.kept.row() : nothing}
+        </app-answer-panel>
+      </div>`,
+    )
+  }
+
+  protected override footer() {
+    if (this.marks.length < 2) return ''
+    return html`<app-button look="secondary" icon="previous" @click=${() => this.move(-1)}>${text('previousQuestion')}</app-button>
+      <app-button look="secondary" icon="next" @click=${() => this.move(1)}>${text('nextQuestion')}</app-button>`
+  }
+
+  private move(step: number) {
+    const { length } = this.marks
+    if (length > 1 && step) this.index = (this.index + step + length) % length
+  }
+
+  static override styles = [
+    Dialog.styles,
+    questionDialog,
+    css`
+      .question {
+        /* Otherwise browsers take a swipe to the right as a step back. */
+        touch-action: pan-y pinch-zoom;
+        animation: enter var(--fast) var(--ease);
+      }
+      .player {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        margin: 0;
+        overflow-wrap: anywhere;
+      }
+      .player > span:nth-child(2) {
+        flex: 1;
+        min-width: 0;
+      }
+      .player [role='img'] {
+        color: var(--color-control);
+        line-height: 0;
+      }
+      .player .right {
+        color: var(--color-right-text);
+      }
+      .player .wrong {
+        color: var(--color-wrong-text);
+      }
+      @keyframes enter {
+        from {
+          opacity: 0;
+        }
+      }
+    `,
+  ]
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { readGame, writeGame } from '../../model/learning/challenges'
+import { askCard } from '../asking/ask'
+import { choice } from '../kinds/choice/choice'
+import { kindOf, kindOfType, type Question } from '../kinds/kinds'
+import { card, deck } from '../testing/fixtures'
+import { readQuiz, readResponse, writeQuiz, writeResponse } from './challenge-questions'
+
+const all = { cards: [], waiting: [] }
+
+const quizOf = (made: ReturnType<typeof card>, gameType = 3) => {
+  const dealt = { ...deck([card(2), card(3), card(4)]), ...all }
+  const question = kindOfType(gameType)?.make(made, dealt) ?? askCard(made, dealt)!
+  return writeQuiz(question as Question, choice.make(made, dealt)?.choices ?? [])
+}
+
+test.each([
+  ['one right answer', card(1), 3, 1],
+  ['several right answers', card(1, { backText: '', backTexts: ['a', 'b'] }), 3, 2],
+])('the other player gets all that is right: %s', (_, made, gameType, count) => {
+  const question = readQuiz(quizOf(made, gameType)!)
+  if (question?.kind !== 'choice') throw new Error('Not a choice')
+  const right = question.choices.flatMap(({ right }, index) => (right ? index : []))
+  expect(right).toHaveLength(count)
+  expect(kindOf(question).judge(question, right)?.right).toBe(true)
+})
+
+test('an order of words travels as one, and both get the same', () => {
+  const sentence = card(1, { frontText: 'She has ____ a letter today', backText: 'written' })
+  const quiz = quizOf(sentence, 5)!
+  const question = readQuiz(quiz)
+  expect(question?.kind).toBe('order')
+  expect(readQuiz(quiz)).toEqual(question)
+  if (question?.kind !== 'order') throw new Error('Not an order')
+  const order = [...question.words.keys()].toReversed()
+  const answer = { right: false, time: 1, ...writeResponse(question, order) }
+  const answers = new Map([[String(quiz.id), answer]])
+  const sent = readGame(writeGame({ quizzes: [quiz], answers }))!
+  expect(readResponse(question, sent.answers.get(String(quiz.id))!)).toEqual(order)
+})
+
+test('what one response can not judge is left out', () => {
+  const dealt = { ...deck([card(2)]), ...all }
+  const pairs = { ...choice.make(card(1), dealt)!, gameType: 6 }
+  expect(writeQuiz(pairs, pairs.choices)).toBeUndefined()
+  expect(quizOf(card(1, { backText: '', backImage: 'flag.svg' }))).toBeUndefined()
+})

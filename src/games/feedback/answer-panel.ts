@@ -1,0 +1,189 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { withPictures } from '../../model/basics/media'
+import type { CardStatistic } from '../../model/records'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls/controls'
+import '../../widgets/controls/icon-button'
+import '../../widgets/signs/icons'
+import '../../widgets/media/markup'
+import '../../widgets/signs/progress-bar'
+import { kindOf, type Question } from '../kinds/kinds'
+
+/** With less space than this, in pixels, the explanation starts closed and opens on tap. */
+const leastRoom = 64
+
+/** Feedback after an answer: the result and an explanation. Buttons are slotted in. */
+@customElement('app-answer-panel')
+export class AnswerPanel extends LitElement {
+  @property({ attribute: false }) question!: Question
+  @property({ attribute: false }) response?: unknown
+  @property({ type: Boolean, reflect: true }) right = false
+  /** The result in words. */
+  @property() verdict = ''
+  @property({ type: Number }) points = 0
+  @property({ attribute: false }) statistic?: CardStatistic
+  @property() note = ''
+
+  /** The height in pixels that is left for the explanation; unlimited if not set. */
+  @property({ type: Number }) room?: number
+
+  /** Whether the learner opened or closed the explanation; undefined until then. */
+  @state() private wantsMore?: boolean
+
+  private get isOpen() {
+    return this.wantsMore ?? (this.room === undefined || this.room >= leastRoom)
+  }
+
+  /** The current height of the explanation. */
+  get detailsHeight() {
+    const { offsetHeight = 0 } = this.renderRoot.querySelector<HTMLElement>('.more') ?? {}
+    return offsetHeight && offsetHeight + Number.parseFloat(getComputedStyle(this).rowGap)
+  }
+
+  protected override render() {
+    const details = this.details()
+    return html`<div class="head" role="status">
+        <app-icon name=${this.right ? 'right' : 'wrong'}></app-icon>
+        <strong>${this.verdict}</strong>
+        ${this.points > 0 ? html`<span>+${this.points}</span>` : nothing}
+        ${
+          details.length
+            ? html`<app-icon-button
+                icon=${this.isOpen ? 'open' : 'shut'}
+                label=${text(this.isOpen ? 'hide' : 'showMore')}
+                @click=${this.toggle}
+              ></app-icon-button>`
+            : nothing
+        }
+      </div>
+      ${this.isOpen && details.length ? html`<div class="more" style=${this.wantsMore || !this.room ? '' : `max-height: ${this.room}px`}>${details}</div>` : nothing}
+      <slot></slot>`
+  }
+
+  private details() {
+    const { question, response } = this
+    const { answer, result = '', why, words } = kindOf(question).explain(question, response)
+    const part = (label: string, content: string) =>
+      content &&
+      html`<section><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`
+    return [
+      part(text('resultLabel'), result),
+      !this.right && part(text('answer'), answer),
+      part(`${text('explanation')}/${text('example')}`, why),
+      this.note && html`<section><b>${text('note')}</b><p>${this.note}</p></section>`,
+      this.peers(),
+    ].filter(Boolean)
+  }
+
+  private peers() {
+    if (!this.statistic) return undefined
+    const { corrects, incorrects } = this.statistic
+    const answers = corrects + incorrects
+    const percent = answers ? Math.trunc((corrects * 100) / answers) : this.right ? 100 : 0
+    const shown = Math.max(percent, 1)
+    return html`<app-progress-bar .value=${shown} .label=${text('usersCorrectPercent', shown)}></app-progress-bar>`
+  }
+
+  private toggle() {
+    this.wantsMore = !this.isOpen
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        --progress-color: var(--color-wrong);
+        display: grid;
+        gap: var(--space-2);
+        padding: var(--space-2) var(--space-4) calc(var(--space-3) + var(--safe-bottom));
+        border-top: 3px solid var(--color-wrong);
+        border-radius: var(--radius-l) var(--radius-l) 0 0;
+        background: var(--color-surface);
+        box-shadow: var(--shadow-2);
+        animation: rise var(--calm) var(--ease);
+      }
+      :host([right]) {
+        --progress-color: var(--color-right);
+        border-color: var(--color-right);
+      }
+      @keyframes rise {
+        from {
+          opacity: 0;
+          transform: translateY(24px);
+        }
+      }
+      .head {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        color: var(--color-wrong-text);
+        line-height: var(--line-tight);
+      }
+      :host([right]) .head {
+        color: var(--color-right-text);
+      }
+      strong {
+        flex: 1;
+        font-weight: var(--weight-bold);
+      }
+      .head span {
+        font-weight: var(--weight-bold);
+        font-variant-numeric: tabular-nums;
+      }
+      .head app-icon-button {
+        margin-right: calc(-1 * var(--space-3));
+        color: var(--color-text-soft);
+      }
+      .more {
+        display: grid;
+        gap: var(--space-3);
+        max-height: 32dvh;
+        overflow: auto;
+        overscroll-behavior: contain;
+      }
+      /* Keeps the "next" button on the screen with large text on a small phone. */
+      @container (max-width: 14rem) {
+        .head {
+          font-size: var(--text-s);
+        }
+        .more {
+          max-height: 18dvh;
+        }
+      }
+      @media (max-height: 30rem) and (min-width: 30rem) {
+        :host {
+          grid-template-columns: minmax(0, 1fr) minmax(16rem, max-content);
+          align-items: center;
+          padding-block: var(--space-1);
+        }
+        .more {
+          grid-column: 1 / -1;
+        }
+        ::slotted(*) {
+          grid-area: 1 / 2;
+        }
+      }
+      section {
+        display: grid;
+        gap: 2px;
+      }
+      b {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        font-weight: var(--weight-medium);
+      }
+      p {
+        margin: 0;
+        white-space: pre-line;
+        overflow-wrap: anywhere;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-answer-panel': AnswerPanel
+  }
+}

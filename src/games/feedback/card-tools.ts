@@ -1,0 +1,54 @@
+import { attempt, ui } from '../../core/ui'
+import { type CardMarks, practice } from '../../data/study/practice'
+import type { Card } from '../../model/records'
+import { text } from '../../texts'
+import { NoteDialog } from './note-dialog'
+
+/** Toggles a mark and returns the current marks. Shows a message when it fails. */
+async function toggle(card: Card, marks: CardMarks, mark: keyof CardMarks): Promise<CardMarks> {
+  const isDone = await attempt(() => practice.toggleMark(card, mark))
+  return isDone ? practice.loadMarks(card) : marks
+}
+
+export async function toggleBookmark(card: Card, marks: CardMarks) {
+  const next = await toggle(card, marks, 'bookmarked')
+  if (next.bookmarked !== marks.bookmarked) {
+    ui.toast(text(next.bookmarked ? 'bookmarkAdded' : 'bookmarkRemoved'))
+  }
+  return next
+}
+
+export async function ignoreCard(card: Card, marks: CardMarks) {
+  const answer = await ui.ask({
+    title: text('ignore'),
+    text: text('confirmIgnoreQuestion'),
+    buttons: [text('ok'), text('cancel')],
+  })
+  return answer === 0 ? toggle(card, marks, 'ignored') : marks
+}
+
+export async function bringBack(card: Card, marks: CardMarks) {
+  const next = marks.ignored ? await toggle(card, marks, 'ignored') : marks
+  if (!next.ignored) ui.toast(text('broughtBack'))
+}
+
+/**
+ * Opens the note dialog and returns the card's current note. `coming` may still be loading, and a
+ * newer version from another device may follow.
+ */
+export async function writeNote(card: Card, coming: string | Promise<string>) {
+  const dialog = new NoteDialog()
+  const show = (saved: string) => {
+    dialog.saved = saved
+  }
+  void Promise.resolve(coming)
+    .then(show)
+    .then(() => practice.loadLatestNote(card))
+    .then(show)
+    .catch(console.warn)
+  const note = await dialog.show()
+  if (note === undefined) return practice.loadNote(card)
+  if (!(await attempt(() => practice.saveNote(card, note)))) return practice.loadNote(card)
+  ui.toast(text('noteSaved'))
+  return note
+}

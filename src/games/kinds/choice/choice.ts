@@ -1,0 +1,100 @@
+import { type Random, shuffled } from '../../../model/basics/random'
+import { masteryLevel } from '../../../model/learning/cards'
+import type { Card } from '../../../model/records'
+import { GameType } from '../../../model/records/codes'
+import { isTurned, sideToAsk, turned } from '../../engine/listening'
+import type { QuestionData } from '../../engine/question'
+import {
+  explainSides,
+  frontOf,
+  isComplete,
+  isShown,
+  lookOf,
+  rightAnswers,
+  type Side,
+  sideOf,
+  skillOf,
+  withoutTwins,
+} from '../../engine/sides'
+import type { Kind } from '../kind'
+
+export interface Choice extends Side {
+  right: boolean
+  /** The names of other players who chose this answer. */
+  by?: string
+}
+
+export interface ChoiceQuestion extends QuestionData {
+  kind: 'choice'
+  front: Side
+  choices: readonly Choice[]
+}
+
+/**
+ * Multiple choice with one or several right answers. A card without wrong answers of its own borrows
+ * answers from other cards. The response lists the positions of the tapped answers.
+ */
+export const choice: Kind<ChoiceQuestion, readonly number[]> = {
+  label: 'gameChoice',
+  gameType: GameType.choice,
+  mix: { levels: [1, 2, 3, 4], isForExams: true },
+  inTime: [2, 4],
+  isQuick: true,
+  goesOn: false,
+  repeats: true,
+  owns: () => false,
+
+  make(card, deck) {
+    const { lenders, random } = deck
+    const isBackwards = isTurned(card, deck)
+    const sidesOf = isBackwards ? turned : (same: Card) => same
+    const asked = sidesOf(card)
+    const right = rightAnswers(asked).map(side => ({ ...side, right: true }))
+    // Answers that exist only as sound aren't suitable: nobody can remember them all.
+    if (!right.every(isShown)) return undefined
+    const own = card.multiChoices.map(text => ({ ...sideOf(text), right: false }))
+    const taken = new Set([...card.backTexts.map(sideOf), ...right].map(lookOf))
+    let wrong = withoutTwins(own, taken)
+    if (wrong.length === 0) {
+      const borrowed = lenders(card)
+        .filter(other => other.id !== card.id && other.hasChild !== 1 && isComplete(other))
+        .flatMap(other => rightAnswers(sidesOf(other)).slice(0, 1))
+        .filter(isShown)
+        .map(answer => ({ ...answer, hint: '', right: false }))
+      wrong = withoutTwins(borrowed, taken).slice(0, borrowedAt(masteryLevel(card)))
+    }
+    if (wrong.length === 0) return undefined
+    return {
+      kind: 'choice',
+      card,
+      gameType: GameType.choice,
+      // Language 0: the answer side isn't read aloud.
+      front: isBackwards ? { ...frontOf(asked), language: 0 } : sideToAsk(card, deck),
+      choices: inOrder([...right, ...wrong], random),
+    }
+  },
+
+  judge({ card, choices }, picked) {
+    const wanted = choices.filter(isRight).length
+    if (picked.length < wanted) return undefined
+    const right = picked.every(index => choices[index]?.right)
+    return { right, results: [{ card, right, skill: skillOf(card) }] }
+  },
+
+  explain: ({ card, front, choices }) => explainSides(card, front, choices.filter(isRight)),
+
+  view: async () => (await import('./choice-question')).ChoiceQuestionView,
+}
+
+/** Whether the card needs other cards for its wrong answers. */
+export const borrowsAnswers = (card: Card) => card.multiChoices.length === 0
+
+/** Answers that are only letters (A, B, C …) refer to a recording, so they stay in alphabetical order. */
+const inOrder = (choices: readonly Choice[], random?: Random) =>
+  choices.every(({ text }) => /^[A-E]$/.test(text))
+    ? choices.toSorted((a, b) => (a.text < b.text ? -1 : 1))
+    : shuffled(choices, random)
+
+const isRight = ({ right }: Choice) => right
+
+const borrowedAt = (level: number) => (level < 2 ? 2 : level < 4 ? 3 : 4)

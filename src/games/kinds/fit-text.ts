@@ -1,0 +1,27 @@
+import type { QuestionView } from './question-view'
+
+/** The size in rem for each step of the learner's text scale. */
+const remOfScale = 0.85
+const smallestScale = 1.2
+const step = 0.1
+
+/**
+ * Sets the question's text to the learner's size, or to the largest smaller one that fits without
+ * scrolling. Other content of the box, such as the feedback, isn't counted.
+ */
+export async function fitText(box: HTMLElement, question: QuestionView, scale: number) {
+  setSize(box, scale)
+  await question.updateComplete
+  if (question.scrolls) return
+  for (let size = scale; size > smallestScale && isBelow(box, question); ) {
+    size -= step
+    setSize(box, size)
+  }
+}
+
+const isBelow = (box: HTMLElement, question: HTMLElement) =>
+  question.lastElementChild!.getBoundingClientRect().bottom + box.scrollTop >
+  box.getBoundingClientRect().bottom
+
+const setSize = (box: HTMLElement, scale: number) =>
+  box.style.setProperty('--question-size', `${scale * remOfScale}rem`)

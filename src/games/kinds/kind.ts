@@ -1,0 +1,52 @@
+import type { Card } from '../../model/records'
+import type { MessageKey } from '../../texts'
+import type { Deck, Explanation, QuestionData, Verdict } from '../engine/question'
+import type { QuestionElement } from '../parts/question-element'
+
+/**
+ * Defines one kind of question. Questions and responses are plain data, so that an answer can be
+ * checked without the user interface.
+ */
+export interface Kind<Q extends QuestionData = QuestionData, R = unknown> {
+  /** The name of the game, shown below the topic's name. */
+  readonly label: MessageKey | ''
+  /** The number of this kind in settings, cards and stored answers; 0 if it has none. */
+  readonly gameType: number
+  /**
+   * When a practice uses this kind for cards that don't ask for a certain kind. Without it, the kind
+   * is used only for cards that do.
+   */
+  readonly mix?: Mix
+  /**
+   * A right answer gives three points within the first number of seconds, two within the second, and
+   * one after that.
+   */
+  readonly inTime?: readonly [three: number, two: number]
+  /** Whether challenges use this kind: it is answered quickly, with a single response. */
+  readonly isQuick?: boolean
+  /** Whether the next question follows immediately, without feedback. */
+  readonly goesOn: boolean
+  /** Whether the question is repeated until it was answered right. */
+  readonly repeats: boolean
+  /** Whether only this kind can ask the card. A practice then consists of this one card. */
+  owns(card: Card): boolean
+  /** Returns nothing if the card isn't suitable; then another kind is used. */
+  make(card: Card, deck: Deck): Q | undefined
+  /** Returns nothing while the response is incomplete. */
+  judge(question: Q, response: R): Verdict | undefined
+  /** Completes a response when the time is up. Without it, incomplete responses aren't counted. */
+  finish?(response: R): R
+  explain(question: Q, response?: R): Explanation
+  /** Loads the element that shows the question. It fires `respond`. */
+  view(): Promise<new () => QuestionElement<Q, R>>
+}
+
+export interface Mix {
+  /**
+   * The levels of mastery for which the kind is used, from 1 (new) to 4. Cards at a higher level are
+   * asked with any kind.
+   */
+  readonly levels: readonly number[]
+  /** In editions with exam topics, only the kinds with this flag are used for cards below that level. */
+  readonly isForExams?: boolean
+}

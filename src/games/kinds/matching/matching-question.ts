@@ -1,0 +1,258 @@
+import { css, html, nothing, type PropertyValues } from 'lit'
+import { customElement, state } from 'lit/decorators.js'
+import { styleMap } from 'lit/directives/style-map.js'
+import { player } from '../../../data/media/player'
+import { GameType } from '../../../model/records/codes'
+import { text } from '../../../texts'
+import { controls } from '../../../widgets/controls/controls'
+import '../../../widgets/media/sound'
+import { cardsOf } from '../../engine/question'
+import { isShown } from '../../engine/sides'
+import { fillsHeight, paper, tones } from '../../parts/card-look'
+import { QuestionElement } from '../../parts/question-element'
+import { heardOf } from '../../parts/side'
+import type { MatchingQuestion } from './matching'
+import { type Grid, play } from './play'
+
+const lookMs = 1500
+const wrongMs = 1000
+
+const pairColors = [
+  ...['#c4df9b', '#9dcdc8', '#fbafb6', '#bd8cbf', '#e0eef5', '#b9c5b8'],
+  ...['#c2c2de', '#fde183', '#b3ffff', '#fbaf88', '#a39b82', '#64a76a'],
+]
+
+/** Questions whose tiles were already shown. When they are repeated, the tiles stay face down. */
+const seen = new WeakSet<MatchingQuestion>()
+
+/** A grid of tiles to be matched in pairs. In the memory game they are face down. */
+@customElement('app-matching-question')
+export class MatchingQuestionView extends QuestionElement<MatchingQuestion, readonly number[]> {
+  /** In the memory game, all tiles are shown for a moment at the start. */
+  @state() private isPreview = false
+  /** Whether the marks of a wrong pair were removed. */
+  @state() private isForgotten = false
+
+  private timer = 0
+
+  override connectedCallback() {
+    super.connectedCallback()
+    const { answered, isMemory, question } = this
+    if (!isMemory || answered || seen.has(question)) return
+    seen.add(question)
+    this.isPreview = true
+    this.wait(lookMs, () => {
+      this.isPreview = false
+    })
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    clearTimeout(this.timer)
+  }
+
+  private get isMemory() {
+    return this.question.gameType === GameType.memory
+  }
+
+  private wait(time: number, next: () => void) {
+    clearTimeout(this.timer)
+    this.timer = window.setTimeout(next, time)
+  }
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    if (!changed.has('response')) return
+    this.isForgotten = false
+    if (play(this.question, this.response ?? []).wrong.length) {
+      this.wait(wrongMs, () => {
+        this.isForgotten = true
+      })
+    }
+  }
+
+  protected override render() {
+    const grid = play(this.question, this.response ?? [])
+    return html`<p role="status">${this.answered ? '' : text('timesLeft', grid.triesLeft)}</p>
+      <div class="tiles" style=${styleMap({ '--longest': String(this.longestWord()), '--rows': String(this.question.tiles.length / 2) })}>${this.question.tiles.map((_, position) => this.tile(position, grid))}</div>`
+  }
+
+  /** The length of the longest word, to choose a text size at which no word is broken. */
+  private longestWord() {
+    const texts = this.question.tiles.map(({ side }) => side.text.replace(/<[^>]*>/g, ' '))
+    return Math.max(8, ...texts.flatMap(text => text.split(/[\s-]+/).map(word => word.length)))
+  }
+
+  private tile(position: number, { matched, selected, wrong }: Grid) {
+    const { answered, isForgotten, isMemory, isPreview, question } = this
+    const { cardId, side } = question.tiles[position]!
+    const isMatched = matched.has(cardId)
+    const isSelected = position === selected
+    const isWrong = !answered && !isForgotten && wrong.includes(position)
+    const isDown = isMemory && !(answered || isPreview || isMatched || isSelected || isWrong)
+    const pair = cardsOf(question).findIndex(({ id }) => id === cardId)
+    const name = answered || isMatched ? 'found' : isWrong ? 'wrong' : isSelected ? 'selected' : ''
+    const isHidden = side.isHeard === true && !name && heardOf(side) !== undefined
+    const shown = isHidden || !isShown(side) ? { ...side, text: this.soundName(position) } : side
+    const heard = isDown || !(side.sound || isHidden) ? undefined : heardOf(side)
+    return html`<div class="tile ${heard ? 'heard' : ''}">
+      <button
+        class="${name} ${isDown ? 'down' : ''}"
+        style=${styleMap({ '--pair': pairColors[pair % pairColors.length]! })}
+        aria-pressed=${isSelected}
+        aria-label=${isDown ? text('tile', position + 1) : nothing}
+        ?disabled=${answered || isMatched || isPreview}
+        @click=${() => this.tap(position)}
+      >
+        <span class="face paper">
+          <app-side answered .side=${shown} .picture=${`${text('picture')} ${position + 1}`}></app-side>
+          ${name === 'found' ? html`<span class="pair">${pair + 1}</span>` : ''}
+        </span>
+      </button>
+      ${heard ? html`<app-sound brief .heard=${heard}></app-sound>` : nothing}
+    </div>`
+  }
+
+  /** Sounds are numbered, so that there is something to see and tap on. */
+  private soundName(position: number) {
+    const tiles = this.question.tiles.slice(0, position + 1)
+    return `${text('sound')} ${tiles.filter(({ side }) => side.isHeard || !isShown(side)).length}`
+  }
+
+  private tap(position: number) {
+    player.stop()
+    const { side } = this.question.tiles[position]!
+    const heard = (side.isHeard || side.sound) && heardOf(side)
+    if (heard) void player.play(heard)
+    this.respond([...(this.response ?? []), position])
+  }
+
+  static override styles = [
+    controls,
+    fillsHeight,
+    paper,
+    tones,
+    css`
+      :host {
+        gap: var(--space-2);
+      }
+      p {
+        min-height: 1.5em;
+        margin: 0;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        font-variant-numeric: tabular-nums;
+        text-align: center;
+      }
+      .tiles {
+        --room: calc(50vw - 42px);
+        --height: calc((100dvh - 15rem) / var(--rows));
+        display: grid;
+        flex: 1;
+        grid-template-columns: repeat(2, minmax(0, 1fr));
+        grid-auto-rows: minmax(min-content, min(11rem, var(--height)));
+        align-content: start;
+        gap: var(--space-3);
+      }
+      @media (orientation: landscape) {
+        .tiles {
+          --room: 7rem;
+          --height: 7rem;
+          grid-template-columns: repeat(4, minmax(0, 1fr));
+        }
+      }
+      .tile {
+        position: relative;
+        display: grid;
+      }
+      /* Next to the tile's button rather than inside it, since nested buttons don't work. */
+      app-sound {
+        position: absolute;
+        bottom: 0;
+        left: 50%;
+        transform: translateX(-50%);
+      }
+      button:not(.selected, .wrong, .found) + app-sound {
+        color: var(--card-color, var(--color-action));
+      }
+      .heard .face {
+        padding-bottom: var(--touch);
+      }
+      button {
+        display: grid;
+        min-height: 72px;
+        border-radius: var(--radius-m);
+        perspective: 600px;
+      }
+      .face {
+        position: relative;
+        display: grid;
+        place-items: center;
+        min-width: 0;
+        padding: var(--space-2);
+        border: 2px solid var(--color-line);
+        border-radius: inherit;
+        font-size: clamp(
+          0.8rem,
+          var(--room) / (0.6 * var(--longest)),
+          max(1rem, 0.75 * var(--question-size))
+        );
+        line-height: 1.3;
+        text-align: center;
+        transition: transform var(--calm) var(--ease), opacity var(--calm), background var(--fast),
+          border-color var(--fast);
+      }
+      /* Text uses the full width, also below a picture. */
+      app-side {
+        --picture-height: min(12dvh, 6rem);
+        flex-direction: column;
+        justify-content: center;
+        max-width: 100%;
+        transition: opacity 0s calc(var(--calm) / 2);
+      }
+      .selected .face {
+        border-color: var(--color-theme);
+        background: var(--color-theme-soft);
+        color: var(--color-text);
+      }
+      .wrong .face {
+        border-color: var(--tone);
+        background: var(--tone-soft);
+        color: var(--color-text);
+        animation: shake var(--calm);
+      }
+      /* A matched pair disappears, but is visible when the question is reviewed. */
+      .found .face {
+        border-color: var(--pair);
+        background: var(--pair);
+        color: var(--color-text);
+      }
+      :host(:not([answered])) .found .face {
+        opacity: 0.35;
+        transform: scale(0.94);
+      }
+      .down .face {
+        border-color: var(--color-dark);
+        background: var(--color-dark);
+        transform: rotateY(180deg);
+      }
+      .down app-side {
+        opacity: 0;
+      }
+      .pair {
+        position: absolute;
+        top: 4px;
+        right: 8px;
+        font-size: var(--text-xs);
+        font-weight: var(--weight-bold);
+      }
+      @keyframes shake {
+        25% {
+          transform: translateX(-5px);
+        }
+        75% {
+          transform: translateX(5px);
+        }
+      }
+    `,
+  ]
+}

@@ -1,0 +1,95 @@
+import { shuffled } from '../../../model/basics/random'
+import { needsChoices } from '../../../model/learning/cards'
+import type { Card } from '../../../model/records'
+import { GameType } from '../../../model/records/codes'
+import type { Id } from '../../../model/records/fields'
+import { hasSpeakingTiles } from '../../engine/listening'
+import { cardsOf, type QuestionData } from '../../engine/question'
+import { frontOf, isBlank, meaningOf, rightAnswers, type Side, skillOf } from '../../engine/sides'
+import type { Kind } from '../kind'
+import { play } from './play'
+
+export interface Tile {
+  cardId: Id
+  side: Side
+}
+
+export interface MatchingQuestion extends QuestionData {
+  kind: 'matching'
+  /** Two tiles for each card. */
+  tiles: readonly Tile[]
+}
+
+const longestText = 200
+/** With fewer cards, all grids would look the same. */
+const fewestCards = 5
+
+/** The response lists the positions of all tapped tiles in order. */
+export const matching: Kind<MatchingQuestion, readonly number[]> = {
+  label: 'gameMatching',
+  gameType: GameType.matching,
+  mix: { levels: [1, 2, 3] },
+  inTime: [3, 5],
+  goesOn: false,
+  repeats: true,
+  owns: () => false,
+
+  make(card, deck) {
+    const { cards, waiting, percent, isMixed, random } = deck
+    if (isMixed || cards.length < fewestCards || needsChoices(card)) return undefined
+    const count = percent > 70 ? 4 : percent > 30 ? 3 : 2
+    const pairs = differentPairs([card, ...waiting, ...cards].filter(isShort)).slice(0, count)
+    if (pairs.length < 2 || pairs[0] !== card) return undefined
+    return matchingQuestion(pairs, GameType.matching, random, hasSpeakingTiles(card, deck))
+  },
+
+  judge(question, taps) {
+    const { isOver, matched } = play(question, taps)
+    if (!isOver) return undefined
+    const results = cardsOf(question).map(card => ({
+      card,
+      right: matched.has(card.id!),
+      skill: skillOf(card),
+    }))
+    return { right: results.every(({ right }) => right), results }
+  },
+
+  explain: () => ({ answer: '', why: '', words: [] }),
+
+  view: async () => (await import('./matching-question')).MatchingQuestionView,
+}
+
+export function matchingQuestion(
+  cards: readonly Card[],
+  gameType: number,
+  random?: () => number,
+  isHeard = false,
+): MatchingQuestion {
+  const [card, ...partners] = cards as [Card, ...Card[]]
+  const tiles = cards.flatMap(card =>
+    sidesOf(card).map((side, index) => ({
+      cardId: card.id!,
+      side: isHeard && index === 0 && side.text ? { ...side, isHeard } : side,
+    })),
+  )
+  return { kind: 'matching', card, partners, gameType, tiles: shuffled(tiles, random) }
+}
+
+const sidesOf = (card: Card): Side[] => [frontOf(card), ...rightAnswers(card).slice(0, 1)]
+
+const isShort = (card: Card) => !needsChoices(card) && card.frontText.length <= longestText
+
+/** Cards that can be matched: both sides have content, and no text appears twice. */
+export function differentPairs(cards: readonly Card[]): Card[] {
+  const taken = new Set<string>()
+  return cards.filter(card => {
+    if (card.hasChild === 1) return false
+    const sides = sidesOf(card)
+    if (sides.length < 2 || sides.some(isBlank)) return false
+    const meanings = sides.map(meaningOf)
+    if (meanings[0] === meanings[1]) return false
+    if (meanings.some(meaning => taken.has(meaning))) return false
+    for (const meaning of meanings) taken.add(meaning)
+    return true
+  })
+}

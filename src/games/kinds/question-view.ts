@@ -1,0 +1,149 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { keyed } from 'lit/directives/keyed.js'
+import type { UserSetting } from '../../model/records'
+import { usableFont } from '../../model/records/repairs'
+import type { QuestionElement } from '../parts/question-element'
+import { fitText } from './fit-text'
+import { kindOf, type Question } from './kinds'
+
+/** The height in pixels that the fixed parts at the top of a game cover. */
+const coveredAbove = 60
+
+type View = new () => QuestionElement<Question>
+
+const views = new Map<Question['kind'], View>()
+
+/** Loads the elements for these questions in advance, so that each question appears without delay. */
+export async function loadViews(questions: readonly Question[]): Promise<void> {
+  const missing = new Map(questions.map(question => [question.kind, question]))
+  await Promise.all(
+    [...missing].map(async ([kind, question]) => {
+      if (!views.has(kind)) views.set(kind, await kindOf(question).view())
+    }),
+  )
+}
+
+/** Styles for a screen that shows one question at a time, in an element with the class `question`. */
+export const questionScreen = css`
+  main {
+    display: flex;
+    flex-direction: column;
+    padding: 0 var(--space-4);
+  }
+  main > * {
+    width: 100%;
+  }
+  .question {
+    display: flex;
+    flex: 1 0 auto;
+    flex-direction: column;
+    padding-block: var(--space-4);
+    outline: none;
+    animation: enter var(--fast) var(--ease);
+  }
+`
+
+interface Asked {
+  readonly question: Question
+  readonly response?: unknown
+  readonly answered?: boolean
+}
+
+/**
+ * Renders the current question. Each turn gets a new element, so that no state is left from the one
+ * before.
+ */
+export const askedQuestion = (turn: number, asked: Asked, look = '') =>
+  keyed(
+    turn,
+    html`<div class="question ${look}" tabindex="-1">
+      <app-question .question=${asked.question} .response=${asked.response} ?answered=${asked.answered}></app-question>
+    </div>`,
+  )
+
+/** Shows the question in the learner's text size, or in the largest smaller one that fits. */
+export function fitQuestion(screen: HTMLElement, { gameFont }: UserSetting) {
+  const question = screen.querySelector('app-question')
+  if (question) void fitText(screen, question, usableFont(gameFont))
+}
+
+/** Styles for a dialog with one question and its feedback. */
+export const questionDialog = css`
+  .question {
+    --question-size: 1.35rem;
+    display: grid;
+    gap: var(--space-4);
+    max-width: var(--page-width);
+    margin: 0 auto;
+  }
+  app-answer-panel {
+    border-radius: var(--radius-m);
+  }
+  .actions {
+    display: flex;
+    flex-wrap: wrap;
+    justify-content: space-between;
+    margin-inline: calc(-1 * var(--space-3));
+    color: var(--color-text-soft);
+  }
+`
+
+/** Shows a question with the element for its kind. */
+@customElement('app-question')
+export class QuestionView extends LitElement {
+  @property({ attribute: false }) question!: Question
+  @property({ attribute: false }) response?: unknown
+  @property({ type: Boolean }) answered = false
+
+  private shown?: QuestionElement<Question>
+
+  get scrolls() {
+    return this.shown?.scrolls ?? false
+  }
+
+  /** Scrolls until all marked answers are visible or, if they don't fit, the first ones. */
+  showMarks(box: HTMLElement) {
+    const marks = this.shown?.renderRoot.querySelectorAll('.right, .wrong, .answer')
+    if (!marks?.length || this.scrolls) return
+    const places = [...marks].map(mark => mark.getBoundingClientRect())
+    const { bottom, top } = box.getBoundingClientRect()
+    const below = Math.max(...places.map(place => place.bottom)) - bottom
+    const above = Math.min(...places.map(place => place.top)) - top - coveredAbove
+    if (below > 0) box.scrollTop += Math.min(below + 8, above)
+  }
+
+  /** Renders without a box of its own, so that the question's element takes part in the parent's layout. */
+  protected override createRenderRoot() {
+    this.style.display = 'contents'
+    return this
+  }
+
+  protected override render() {
+    const { question, response, answered } = this
+    const { card, kind } = this.shown?.question ?? {}
+    // The question object may be replaced while it is being answered, for instance to show more. The
+    // element is only replaced for another question.
+    if (!this.shown || card !== question.card || kind !== question.kind) {
+      this.shown = new (views.get(question.kind)!)()
+    }
+    return Object.assign(this.shown, { question, response, answered })
+  }
+
+  protected override async scheduleUpdate() {
+    await loadViews([this.question])
+    super.scheduleUpdate()
+  }
+
+  protected override async getUpdateComplete() {
+    const done = await super.getUpdateComplete()
+    await this.shown?.updateComplete
+    return done
+  }
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-question': QuestionView
+  }
+}

@@ -1,0 +1,306 @@
+import { css, html, nothing } from 'lit'
+import { customElement, query } from 'lit/decorators.js'
+import { currentUser } from '../../../core/session'
+import { ui } from '../../../core/ui'
+import { isAdmin } from '../../../model/people/users'
+import { text } from '../../../texts'
+import { controls } from '../../../widgets/controls/controls'
+import '../../../widgets/controls/icon-button'
+import '../../../widgets/signs/icons'
+import '../../../widgets/controls/text-field'
+import type { TextField } from '../../../widgets/controls/text-field'
+import { asked, paper, tones } from '../../parts/card-look'
+import { QuestionElement } from '../../parts/question-element'
+import '../../parts/side'
+import { type SpellingQuestion, spelling, type Written } from './spelling'
+
+/** For longer answers, places for the letters are no help. */
+const mostPlaces = 30
+
+/** More tiles don't fit in a row on small phones. */
+const mostTilesInRow = 5
+
+/** The answer is typed or put together from letter tiles, and appears in a row of places. */
+@customElement('app-spelling-question')
+export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Written> {
+  protected override nextControl = '.tile'
+
+  @query('app-text-field') private field?: TextField
+
+  private readonly pressed = (event: KeyboardEvent) => this.press(event)
+
+  override connectedCallback() {
+    super.connectedCallback()
+    window.addEventListener('keydown', this.pressed)
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    window.removeEventListener('keydown', this.pressed)
+  }
+
+  protected override render() {
+    const { answered, question } = this
+    const { answer, front, letters } = question
+    const given = this.response?.text.trim() ?? ''
+    return html`<app-side class="front" part="front" zoom .side=${front} ?answered=${answered}></app-side>
+      ${answered && !letters ? this.given(given) : this.places()}
+      ${answered ? nothing : letters ? this.tiles(letters) : this.input()}
+      ${
+        answered && given !== answer
+          ? html`<p class="answer"><b>${text('correctAnswer')}:</b> ${answer}</p>`
+          : nothing
+      }`
+  }
+
+  /** One place per letter; there is a gap between words. */
+  private places() {
+    const { answer, letters } = this.question
+    if (!letters && (answer.length > mostPlaces || answer.includes(' / '))) return nothing
+    let position = 0
+    const words = answer.split(' ').map(word => {
+      const places = [...word].map((letter, index) => this.place(letter, position + index))
+      position += places.length + (letters ? 0 : 1)
+      return html`<span class="word">${places}</span>`
+    })
+    return letters
+      ? html`<div class="places" role="group" aria-label=${text('yourAnswer')}>${words}</div>`
+      : html`<div class="places" aria-hidden="true">${words}</div>`
+  }
+
+  private place(wanted: string, position: number) {
+    const { letters } = this.question
+    if (!letters) {
+      return html`<span class="place">${this.response?.text.trimStart()[position]?.trim()}</span>`
+    }
+    const tile = this.placed[position]
+    const letter = tile === undefined ? '' : letters[tile]!
+    const isRight = letter.toLowerCase() === wanted.toLowerCase()
+    return html`<button
+      class="place ${this.answered && letter ? (isRight ? 'right' : 'wrong') : ''}"
+      aria-label=${letter || text('gap')}
+      ?disabled=${this.answered || !letter}
+      @click=${() => this.put(position)}
+    >${letter}</button>`
+  }
+
+  private tiles(letters: readonly string[]) {
+    const rows = Math.ceil(letters.length / mostTilesInRow)
+    return html`<div class="tiles" style="--in-row: ${Math.ceil(letters.length / rows)}">
+      ${letters.map((letter, tile) => {
+        const place = this.placed.indexOf(tile)
+        return html`<button
+          class="tile paper"
+          aria-pressed=${place >= 0}
+          @click=${() => (place < 0 ? this.take(tile) : this.put(place))}
+        >${letter}</button>`
+      })}
+    </div>`
+  }
+
+  private input() {
+    return html`<div class="input">
+      <app-text-field
+        exact
+        .value=${this.response?.text ?? ''}
+        placeholder=${isAdmin(currentUser()) ? this.question.answer : text(this.question.front.isHeard ? 'listenAndRewrite' : 'enterYourAnswer')}
+        @input=${this.write}
+        @enter=${this.send}
+      ></app-text-field>
+      <app-icon-button icon="send" label=${text('send')} @click=${this.send}></app-icon-button>
+    </div>`
+  }
+
+  private given(given: string) {
+    if (!given) return nothing
+    const isRight = spelling.judge(this.question, { text: given, isSent: true })?.right
+    const mark = isRight ? 'right' : 'wrong'
+    return html`<p class="given ${mark}">
+      <app-icon name=${mark}></app-icon><span class="said">${text('yourAnswer')}</span> ${given}
+    </p>`
+  }
+
+  private get placed(): readonly (number | undefined)[] {
+    return this.response?.tiles ?? this.question.letters!.map(() => undefined)
+  }
+
+  /** Puts a tile into the first free place. */
+  private take(tile: number) {
+    const place = this.placed.indexOf(undefined)
+    if (place >= 0) this.put(place, tile)
+  }
+
+  /** Puts a tile into a place, or empties the place if there is no tile. */
+  private put(place: number, tile?: number) {
+    const tiles = this.placed.with(place, tile)
+    const letters = tiles.map(tile => (tile === undefined ? '_' : this.question.letters![tile]))
+    const words = this.question.answer.split(' ').map(word => letters.splice(0, [...word].length))
+    const text = words.map(word => word.join('')).join(' ')
+    this.respond({ text, tiles, isSent: !tiles.includes(undefined) })
+  }
+
+  private write() {
+    this.respond({ text: this.field!.value })
+  }
+
+  private send() {
+    const { value } = this.field!
+    if (value.trim()) this.respond({ text: value, isSent: true })
+    else ui.toast(text('enterYourAnswer'))
+  }
+
+  /** Lets learners type on a keyboard without selecting the text field first. */
+  private press(event: KeyboardEvent) {
+    const { altKey, ctrlKey, key, metaKey } = event
+    const around = this.closest('app-question')?.parentElement
+    if (this.answered || altKey || ctrlKey || metaKey || event.composedPath()[0] !== around) return
+    const { letters } = this.question
+    if (!letters) {
+      if (key.length === 1) this.field?.focus()
+    } else if (key === 'Backspace') {
+      const last = this.placed.findLastIndex(tile => tile !== undefined)
+      if (last >= 0) this.put(last)
+    } else {
+      const tile = letters.findIndex(
+        (letter, tile) => letter.toLowerCase() === key.toLowerCase() && !this.placed.includes(tile),
+      )
+      if (tile >= 0) this.take(tile)
+    }
+  }
+
+  static override styles = [
+    controls,
+    asked,
+    paper,
+    tones,
+    css`
+      :host {
+        display: grid;
+        grid-template-columns: minmax(0, 1fr);
+        align-content: start;
+        justify-items: center;
+        gap: var(--space-5);
+      }
+      .front {
+        --picture-height: min(26dvh, 14rem);
+        width: 100%;
+        padding-block: var(--space-4) var(--card-inset, 0);
+        font-size: var(--question-size);
+        font-weight: var(--weight-medium);
+        line-height: 1.3;
+        text-align: center;
+        text-wrap: pretty;
+      }
+      .places {
+        display: var(--places-display, flex);
+        max-width: 100%;
+        flex-wrap: wrap;
+        justify-content: center;
+        gap: var(--space-2) var(--space-5);
+      }
+      .word {
+        display: flex;
+        flex-wrap: wrap;
+        gap: 4px;
+      }
+      .place {
+        display: grid;
+        place-items: center;
+        min-width: 1.1em;
+        min-height: 1.6em;
+        border-bottom: 3px solid var(--color-control);
+        font-size: 1.25rem;
+        font-weight: var(--weight-medium);
+        text-align: center;
+      }
+      button.place {
+        min-width: 36px;
+        min-height: var(--touch);
+      }
+      /* Makes the places narrower, so that ten letters fit in a row, unless the text is large. */
+      @media (min-width: 20rem) {
+        .word:has(button) {
+          flex-wrap: nowrap;
+          max-width: 100%;
+        }
+        button.place {
+          width: 36px;
+          min-width: 0;
+        }
+      }
+      .tiles {
+        display: flex;
+        flex-wrap: wrap;
+        justify-content: center;
+        gap: var(--space-2);
+      }
+      @media (min-height: 30rem) {
+        .tiles {
+          max-width: calc(var(--in-row) * (48px + var(--space-2)));
+        }
+      }
+      .tile {
+        min-width: 48px;
+        min-height: 48px;
+        border: 2px solid var(--color-line);
+        border-radius: var(--radius-m);
+        font-size: 1.25rem;
+        text-align: center;
+      }
+      .tile[aria-pressed='true'] {
+        border-color: transparent;
+        background: var(--color-sunken);
+        box-shadow: none;
+        color: transparent;
+      }
+      .input {
+        display: flex;
+        align-items: center;
+        gap: var(--space-1);
+        width: 100%;
+        max-width: 28rem;
+      }
+      app-text-field {
+        flex: 1;
+        min-width: 0;
+        font-size: 1.125rem;
+      }
+      app-icon-button {
+        display: var(--send-display, inline-flex);
+        color: var(--color-action);
+      }
+      p {
+        margin: 0;
+        font-size: max(1rem, 0.75 * var(--question-size));
+        line-height: 1.35;
+        text-align: center;
+        overflow-wrap: anywhere;
+      }
+      .given {
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        padding: var(--space-3) var(--space-4);
+        border: 2px solid;
+        border-radius: var(--radius-m);
+      }
+      .given app-icon {
+        flex: none;
+      }
+      .right,
+      .wrong {
+        border-color: var(--tone);
+        background: var(--tone-soft);
+        color: var(--tone-text);
+      }
+      @media (max-height: 30rem) {
+        :host {
+          gap: var(--space-3);
+        }
+        .front {
+          padding-top: 0;
+        }
+      }
+    `,
+  ]
+}

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { type Card, CardProgress } from '../../../model/records'
+import { card, deck } from '../../testing/fixtures'
+import { spelling } from './spelling'
+
+const game = { ...deck(), cards: [], waiting: [] }
+const make = (more: Partial<Card>) => spelling.make(card(1, { frontText: 'hot', ...more }), game)
+
+test.each<[string, Partial<Card>, string | undefined]>([
+  ['a new word', { backText: 'ice tea' }, 'tiles'],
+  ['a known word', { backText: 'cold', progress: CardProgress.create({ history: [1] }) }, 'typed'],
+  ['a long word', { backText: 'temperature' }, 'typed'],
+  ['a number', { backText: '1066' }, 'typed'],
+  ['two answers', { backText: 'cat / dog' }, undefined],
+  ['a sentence', { backText: 'it is very cold' }, undefined],
+  ['signs that keyboards lack', { backText: 'São Paulo' }, undefined],
+  ['choices of its own', { backText: 'cold', multiChoices: ['warm'] }, undefined],
+  ['a pair with choices', { backText: 'cold', multiChoices: ['warm'], type: 2 }, 'tiles'],
+])('%s', (_, more, expected) => {
+  const question = make(more)
+  expect(question && (question.letters ? 'tiles' : 'typed')).toBe(expected)
+})
+
+test('another usual spelling is right too', () => {
+  const question = make({ backText: 'neighbour', code: 'neighbor' })!
+  const judge = (text: string) => spelling.judge(question, { text, isSent: true })?.right
+  expect(['neighbour', 'neighbor', 'naybour', ''].map(judge)).toEqual([true, true, false, false])
+})
+
+test('the answer is heard, unless the question is only a sound', () => {
+  const sounds = { frontSound: 'question.mp3', backSound: 'answer.mp3', backText: 'cold' }
+  expect(make(sounds)?.front.sound).toBe('answer.mp3')
+  expect(make({ ...sounds, frontText: '' })?.front.sound).toBe('question.mp3')
+})
+
+test('is judged when it is sent', () => {
+  const question = make({ backText: 'ice tea' })!
+  expect([...question.letters!].sort().join('')).toBe('aceeit')
+  expect(spelling.judge(question, { text: 'ice tea' })).toBeUndefined()
+  expect(spelling.judge(question, { text: ' Ice  tea', isSent: true })?.right).toBe(true)
+  expect(spelling.judge(question, { text: 'icetea', isSent: true })?.right).toBe(false)
+})

@@ -1,0 +1,108 @@
+import { appId } from '../../../core/edition'
+import { shuffled } from '../../../model/basics/random'
+import { masteryLevel, needsChoices } from '../../../model/learning/cards'
+import { isShortAnswer } from '../../../model/learning/study'
+import type { Card } from '../../../model/records'
+import { GameType } from '../../../model/records/codes'
+import { turned } from '../../engine/listening'
+import type { QuestionData } from '../../engine/question'
+import {
+  askedSide,
+  explainSides,
+  frontOf,
+  isShown,
+  rightAnswers,
+  type Side,
+} from '../../engine/sides'
+import { isTypedRight, plainText } from '../../engine/typed'
+import type { Kind } from '../kind'
+
+export interface SpellingQuestion extends QuestionData {
+  kind: 'spelling'
+  front: Side
+  /** The expected answer. Several accepted answers are separated by ` / `. */
+  answer: string
+  /** Shuffled letter tiles; without them, the answer is typed. */
+  letters?: readonly string[]
+  /** Whether the learner writes the front of the card instead of the back. */
+  isTurned?: boolean
+}
+
+/** Other accepted spellings. */
+const variantsOf = ({ code }: Card) => code.split('\n').filter(Boolean)
+
+export interface Written {
+  text: string
+  /** Set when the learner has finished. Typed text is only checked then. */
+  isSent?: boolean
+  /** The tile in each place; undefined for an empty place. */
+  tiles?: readonly (number | undefined)[]
+}
+
+const writingSkill = '-400'
+
+/** Longer answers are typed, which is faster than using tiles. */
+const mostLetters = 10
+
+/** The learner writes the answer; for new cards with letter tiles. */
+export const spelling: Kind<SpellingQuestion, Written> = {
+  label: 'gameSpelling',
+  gameType: GameType.spelling,
+  mix: { levels: [3, 4], isForExams: true },
+  inTime: [3, 5],
+  isQuick: true,
+  goesOn: false,
+  repeats: true,
+  owns: () => false,
+
+  make(card, { listening, random }) {
+    // Listening editions ask for the word itself instead of its translation.
+    const isTurned = listening !== undefined
+    const { backText, frontText } = isTurned ? turned(card) : card
+    const isSuited = !needsChoices(card) && isShortAnswer(card, appId())
+    // These characters can be typed on every keyboard.
+    if (!isSuited || !/^[a-z0-9 ]+$/i.test(backText.trim())) return undefined
+    const question = { ...typedQuestion(isTurned ? turned(card) : card), card, isTurned }
+    if (listening?.isOn && masteryLevel(card) > 1) {
+      return { ...question, front: { ...frontOf(card), hint: card.backText, isHeard: true } }
+    }
+    const isLong = Math.max(frontText.length, backText.length) > mostLetters
+    if (isLong || masteryLevel(card) > 1 || /\d/.test(backText)) return question
+    return { ...question, letters: mixedLetters(question.answer, random) }
+  },
+
+  judge({ answer, card }, { isSent, text }) {
+    if (!isSent) return undefined
+    const right = [answer, ...variantsOf(card)].some(spelled => isTypedRight(spelled, text))
+    return { right, results: [{ card, right, skill: writingSkill }] }
+  },
+
+  explain: ({ card, front, isTurned }) =>
+    explainSides(card, front, rightAnswers(isTurned ? turned(card) : card)),
+
+  view: async () => (await import('./spelling-question')).SpellingQuestionView,
+}
+
+/** Makes a typed question for an answer of any length. */
+export const typedQuestion = (card: Card): SpellingQuestion => ({
+  kind: 'spelling',
+  card,
+  gameType: GameType.spelling,
+  front: withAnswerSpoken(askedSide(card), card),
+  answer: rightAnswers(card)
+    .map(({ text }) => plainText(text))
+    .join(' / '),
+})
+
+/** Plays the answer to be written, unless the question itself is only a sound. */
+const withAnswerSpoken = (front: Side, { backSound }: Card): Side => ({
+  ...front,
+  sound: (isShown(front) && backSound) || front.sound,
+})
+
+/** Shuffles the letters, and reverses them if they are still in the right order. */
+function mixedLetters(answer: string, random?: () => number): string[] {
+  const letters = [...answer.replaceAll(' ', '')]
+  const mixed = shuffled(letters, random)
+  return mixed.join('') === letters.join('') ? letters.reverse() : mixed
+}

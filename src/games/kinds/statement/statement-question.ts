@@ -1,0 +1,170 @@
+import { css, html, nothing } from 'lit'
+import { customElement } from 'lit/decorators.js'
+import { text } from '../../../texts'
+import { controls } from '../../../widgets/controls/controls'
+import '../../../widgets/signs/icons'
+import type { Side } from '../../engine/sides'
+import { fillsHeight, paper, tones } from '../../parts/card-look'
+import { QuestionElement } from '../../parts/question-element'
+import '../../parts/side'
+import type { StatementQuestion } from './statement'
+
+/**
+ * A question with an answer that is either right or wrong, and two buttons. Afterwards it shows the
+ * right answer.
+ */
+@customElement('app-statement-question')
+export class StatementQuestionView extends QuestionElement<StatementQuestion, boolean> {
+  protected override render() {
+    const { answered, question } = this
+    const { answer, front, isTrue, other, shown } = question
+    const sign = answered ? (isTrue ? 'right' : 'wrong') : 'help'
+    const really = answered && !isTrue
+    return html`<div class="statement">
+        <div class="part paper">
+          <app-side zoom .side=${front} ?answered=${answered}></app-side>
+          ${really ? this.truth(answer) : nothing}
+        </div>
+        <app-icon class=${sign} name=${sign}></app-icon>
+        <div class="part paper">
+          <app-side class="shown" .side=${shown}></app-side>
+          ${really && other ? this.truth(other) : nothing}
+        </div>
+      </div>
+      <div class="buttons">${[false, true].map(says => this.button(says))}</div>`
+  }
+
+  /** The side that belongs to the one above. */
+  private truth(side: Side) {
+    return html`<div class="truth"><app-icon name="right"></app-icon><app-side .side=${side}></app-side></div>`
+  }
+
+  private button(says: boolean) {
+    const { answered, question, response } = this
+    const isRight = says === question.isTrue
+    const isMarked = answered && (isRight || says === response)
+    const mark = isMarked ? (isRight ? 'right' : 'wrong') : ''
+    return html`<button
+      class="${says ? 'true' : 'false'} ${mark}"
+      ?disabled=${answered}
+      @click=${() => this.respond(says)}
+    >
+      <app-icon name=${says ? 'right' : 'wrong'}></app-icon>
+      ${text(says ? 'trueLabel' : 'falseLabel')}
+      ${mark ? html`<span class="said">${text(isRight ? 'correct' : 'incorrect')}</span>` : nothing}
+    </button>`
+  }
+
+  static override styles = [
+    controls,
+    fillsHeight,
+    paper,
+    tones,
+    css`
+      :host {
+        gap: var(--space-4);
+      }
+      .statement {
+        display: grid;
+        justify-items: center;
+        padding-top: var(--space-4);
+      }
+      .part {
+        display: grid;
+        gap: var(--space-3);
+        align-content: center;
+        width: 100%;
+        min-height: min(14dvh, 7rem);
+        padding: var(--space-4);
+        border: 1px solid var(--color-line);
+        border-radius: var(--radius-l);
+        font-size: var(--question-size);
+        line-height: 1.35;
+        text-align: center;
+        text-wrap: pretty;
+      }
+      app-side {
+        --picture-height: min(22dvh, 12rem);
+      }
+      .shown {
+        --picture-height: min(16dvh, 10rem);
+        --picture-width: 100%;
+      }
+      app-side:not([zoom]) {
+        justify-content: center;
+      }
+      .statement > app-icon {
+        z-index: 1;
+        width: 44px;
+        height: 44px;
+        margin: -10px 0;
+        padding: 9px;
+        border: 3px solid var(--color-page);
+        border-radius: 50%;
+        background: var(--color-dark);
+        color: var(--color-on-dark);
+      }
+      .statement > .right,
+      .statement > .wrong {
+        background: var(--tone-text);
+      }
+      .truth {
+        display: flex;
+        align-items: center;
+        justify-content: center;
+        gap: var(--space-2);
+        padding-top: var(--space-3);
+        border-top: 1px solid var(--color-line);
+        color: var(--color-right-text);
+        font-size: max(1rem, 0.8 * var(--question-size));
+        animation: appear var(--calm) var(--ease);
+      }
+      .truth app-side {
+        --picture-height: 56px;
+      }
+      .truth app-icon {
+        flex: none;
+        width: 20px;
+        height: 20px;
+      }
+      @keyframes appear {
+        from {
+          opacity: 0;
+        }
+      }
+      .buttons {
+        display: grid;
+        grid-template-columns: repeat(auto-fit, minmax(min(8rem, 100%), 1fr));
+        gap: var(--space-3);
+      }
+      button {
+        display: flex;
+        align-items: center;
+        justify-content: center;
+        gap: var(--space-2);
+        min-height: 60px;
+        padding: var(--space-2);
+        border: 2px solid var(--tone);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        color: var(--tone-text);
+        font-size: var(--text-l);
+        font-weight: var(--weight-bold);
+        transition: opacity var(--fast);
+      }
+      button:active:not(:disabled) {
+        background: var(--tone-soft);
+      }
+      button:disabled:not(.right, .wrong) {
+        opacity: 0.45;
+      }
+      button.right,
+      button.wrong {
+        background: var(--tone-soft);
+      }
+      button.wrong {
+        text-decoration: line-through;
+      }
+    `,
+  ]
+}

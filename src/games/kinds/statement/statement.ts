@@ -1,0 +1,87 @@
+import { randomInt } from '../../../model/basics/random'
+import type { Card } from '../../../model/records'
+import { GameType } from '../../../model/records/codes'
+import { sideToAsk } from '../../engine/listening'
+import type { QuestionData } from '../../engine/question'
+import {
+  askedSide,
+  explainSides,
+  frontOf,
+  isComplete,
+  isShown,
+  meaningOf,
+  rightAnswers,
+  type Side,
+  sideOf,
+  skillOf,
+} from '../../engine/sides'
+import type { Kind } from '../kind'
+
+export interface StatementQuestion extends QuestionData {
+  kind: 'statement'
+  front: Side
+  /** The answer in the statement. */
+  shown: Side
+  isTrue: boolean
+  /** The right answer. */
+  answer: Side
+  /** The question that the shown answer really belongs to, if it is from another card. */
+  other?: Side
+}
+
+/** The learner says whether an answer is right for the question. */
+export const statement: Kind<StatementQuestion, boolean> = {
+  label: 'gameTrueFalse',
+  gameType: GameType.statement,
+  mix: { levels: [1, 2] },
+  inTime: [3, 5],
+  isQuick: true,
+  goesOn: false,
+  repeats: true,
+  owns: () => false,
+
+  make(card, deck) {
+    const { lenders, random } = deck
+    const answers = rightAnswers(card)
+    if (!answers.every(isShown)) return undefined
+    const wrong = wrongAnswers(card, answers, lenders(card))
+    // Without a wrong answer, every statement would be true.
+    if (!wrong.length) return undefined
+    const [answer] = answers as [Side]
+    const base = {
+      kind: 'statement',
+      card,
+      gameType: GameType.statement,
+      front: askedSide(card),
+      answer,
+    } as const
+    if (randomInt(2, random) === 1) return { ...base, shown: answer, isTrue: true }
+    const front = sideToAsk(card, deck)
+    return { ...base, front, ...wrong[randomInt(wrong.length, random)]!, isTrue: false }
+  },
+
+  judge({ card, isTrue }, saysTrue) {
+    const right = saysTrue === isTrue
+    return { right, results: [{ card, right, skill: skillOf(card) }] }
+  },
+
+  explain: ({ card, front, answer }) => explainSides(card, front, [answer]),
+
+  view: async () => (await import('./statement-question')).StatementQuestionView,
+}
+
+/**
+ * The card's own wrong choices or, if it has none, the answers of other cards. Right answers and cards
+ * with the same question are left out.
+ */
+function wrongAnswers(card: Card, answers: readonly Side[], lenders: readonly Card[]) {
+  const right = new Set([...answers, ...card.backTexts.map(sideOf)].map(meaningOf))
+  const isWrong = ({ shown }: { shown: Side }) => !right.has(meaningOf(shown))
+  const own = card.multiChoices.filter(text => text.trim()).map(text => ({ shown: sideOf(text) }))
+  if (own.length) return own.filter(isWrong)
+  const asked = meaningOf(frontOf(card))
+  return lenders
+    .filter(other => other.hasChild !== 1 && isComplete(other))
+    .map(other => ({ shown: rightAnswers(other)[0]!, other: frontOf(other) }))
+    .filter(pair => isShown(pair.shown) && isWrong(pair) && meaningOf(pair.other) !== asked)
+}

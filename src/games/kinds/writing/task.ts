@@ -1,0 +1,172 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { ensureAccount, panels } from '../../../core/panels'
+import { currentUser, perSession } from '../../../core/session'
+import { attempt, ui } from '../../../core/ui'
+import { loadRatings, rateTask } from '../../../data/content/tasks'
+import { loadTopics } from '../../../data/content/topics'
+import { discussionCount } from '../../../data/people/discussions'
+import { isAdmin } from '../../../model/people/users'
+import type { Card, ItemInfo, Topic } from '../../../model/records'
+import { TalkType } from '../../../model/records/codes'
+import type { Id } from '../../../model/records/fields'
+import { text } from '../../../texts'
+import { showAlert } from '../../../widgets/dialogs/alert'
+import '../../../widgets/controls/button'
+import { controls } from '../../../widgets/controls/controls'
+import '../../../widgets/controls/icon-button'
+import '../../../widgets/controls/stars'
+import type { Stars } from '../../../widgets/controls/stars'
+import { tell } from '../../../widgets/tell'
+import { plainText } from '../../engine/typed'
+import { fillsHeight, paper } from '../../parts/card-look'
+
+/** Prevents repeated votes; it is reset when the app is closed. */
+const rated = perSession(() => new Set<Id>())
+
+/**
+ * A text for speaking or writing, with its author, rating and comments. Fires `done` when the learner
+ * continues.
+ */
+@customElement('app-task')
+export class Task extends LitElement {
+  declare readonly tells: { done: undefined }
+
+  @property({ attribute: false }) card!: Card
+  /** Set in the review after a game: there is nothing to do then. */
+  @property({ type: Boolean }) answered = false
+
+  @state() private topic?: Topic
+  @state() private rating?: ItemInfo
+  @state() private comments = 0
+
+  protected override render() {
+    const { answered, comments, rating, topic } = this
+    const author = topic && (topic.userName || this.card.userId || text('anonymous'))
+    const words = plainText(this.card.frontText).split(' ').length
+    const count = rating?.ratingNum ?? 0
+    return html`<div class="about">
+        <span><b>${words} ${text('wordsLabel')}</b> ${author ? html`${text('byLabel')} <b>${author}</b>` : nothing}</span>
+        <button ?disabled=${!topic} aria-label=${text('vote')} @click=${this.vote}>
+          <app-stars .value=${rating?.rating ?? 0}></app-stars> ${count ? html`(${count})` : nothing}
+        </button>
+      </div>
+      <div class="text paper"><slot></slot></div>
+      ${
+        answered
+          ? nothing
+          : html`<div class="ways">
+              <slot name="ways"></slot>
+              <app-icon-button
+                icon="comment"
+                label=${text('comment')}
+                .count=${comments}
+                @click=${this.openComments}
+                @focusin=${this.countComments}
+              ></app-icon-button>
+              <app-button @click=${() => tell(this, 'done')}>${text('continueButton')}</app-button>
+            </div>`
+      }`
+  }
+
+  protected override firstUpdated() {
+    void this.countComments()
+    this.load().catch(console.warn)
+  }
+
+  private async load() {
+    const [topic] = await loadTopics([this.card.topicId!])
+    if (!topic) return
+    this.topic = topic
+    this.rating = (await loadRatings([topic])).get(topic.id!)
+  }
+
+  /** Called on focus too, since the comments may have changed when their panel closes. */
+  private async countComments() {
+    this.comments = await discussionCount(this.card.id!)
+  }
+
+  private openComments() {
+    panels.discussion(this.card.id!, TalkType.item)
+  }
+
+  private async vote() {
+    const id = this.topic!.id!
+    if (rated().has(id)) return ui.toast(text('alreadyRated'))
+    if (!(await ensureAccount())) return
+    let stars = 0
+    const answer = await showAlert({
+      title: text('vote'),
+      text: html`<app-stars editable style="display: grid" @change=${(event: Event) => {
+        stars = (event.target as Stars).value
+      }}></app-stars>`,
+      buttons: [text('submit')],
+    })
+    if (answer !== 0 || stars === 0) return
+    await attempt(async () => {
+      this.rating = await rateTask(id, stars)
+      if (!isAdmin(currentUser())) rated().add(id)
+      ui.toast(text('thanksForRating'))
+    })
+  }
+
+  static override styles = [
+    controls,
+    fillsHeight,
+    paper,
+    css`
+      :host {
+        gap: var(--space-3);
+      }
+      .about {
+        display: flex;
+        flex-wrap: wrap;
+        align-items: center;
+        justify-content: space-between;
+        gap: 0 var(--space-3);
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      .about button {
+        display: flex;
+        align-items: center;
+        gap: var(--space-1);
+        min-height: var(--touch);
+      }
+      b {
+        font-weight: var(--weight-bold);
+      }
+      .text {
+        display: grid;
+        flex: 1;
+        align-content: start;
+        gap: var(--space-4);
+        padding: var(--space-4);
+        border-radius: var(--radius-l);
+        font-size: max(1rem, 0.7 * var(--question-size));
+        line-height: 1.6;
+      }
+      .ways {
+        position: sticky;
+        bottom: 0;
+        display: flex;
+        align-items: center;
+        gap: var(--space-2);
+        margin: 0 calc(-1 * var(--space-4)) calc(-1 * var(--space-4));
+        padding: var(--space-2) var(--space-4) calc(var(--space-2) + var(--safe-bottom));
+        border-top: 1px solid var(--color-line);
+        background: var(--color-surface);
+        color: var(--color-action);
+      }
+      .ways app-button {
+        flex: 1;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-task': Task
+  }
+}

@@ -1,0 +1,64 @@
+import { css } from 'lit'
+import { readableOn, usualColors } from '../../model/learning/settings'
+import type { UserSetting } from '../../model/records'
+import { usableFont } from '../../model/records/repairs'
+
+/** Applies the learner's card colours and text size (as `--card-size`) to an element. */
+export function useCardLook({ style }: HTMLElement, setting: UserSetting) {
+  const { cardBackground, cardColor, gameFont } = setting
+  const own = (color: string, usual: string) => (color.toLowerCase() === usual ? '' : color)
+  const background = own(cardBackground, usualColors.cardBackground)
+  // If only the background was changed, the text gets a colour that is readable on it.
+  const color = own(cardColor, usualColors.cardColor) || (background && readableOn(background))
+  style.setProperty('--card-color', color)
+  style.setProperty('--card-background', background)
+  style.setProperty('--card-inset', background && 'var(--space-4)')
+  style.setProperty('--card-size', `${usableFont(gameFont) * 0.7}rem`)
+}
+
+/** Applies the card colours to the class `paper`, used for questions and answers. */
+export const paper = css`
+  .paper {
+    background: var(--card-background, var(--color-surface));
+    box-shadow: var(--shadow-1);
+    color: var(--card-color, var(--color-text));
+  }
+`
+
+/**
+ * Styles the question text. With the learner's own background colour, it also gets the padding
+ * `--card-inset`.
+ */
+export const asked = css`
+  .front {
+    padding-inline: var(--card-inset, 0);
+    border-radius: var(--radius-m);
+    background: var(--card-background, none);
+    color: var(--card-color, inherit);
+  }
+`
+
+/** Lets the element fill the remaining height, with its parts in a column. */
+export const fillsHeight = css`
+  :host {
+    display: flex;
+    flex: 1;
+    flex-direction: column;
+  }
+`
+
+/** The colours of right and wrong answers. */
+export const tones = css`
+  .right,
+  :where(.true) {
+    --tone: var(--color-right);
+    --tone-soft: var(--color-right-soft);
+    --tone-text: var(--color-right-text);
+  }
+  .wrong,
+  :where(.false) {
+    --tone: var(--color-wrong);
+    --tone-soft: var(--color-wrong-soft);
+    --tone-text: var(--color-wrong-text);
+  }
+`

@@ -1,0 +1,172 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property, state } from 'lit/decorators.js'
+import { settings } from '../../core/settings'
+import { type Ending, player } from '../../data/media/player'
+import { mediaAddress, withPictures } from '../../model/basics/media'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls/controls'
+import '../../widgets/media/markup'
+import '../../widgets/media/picture'
+import '../../widgets/signs/icons'
+import type { Side } from '../engine/sides'
+import { heardOf } from './side'
+
+/** A short delay before the sound, so that the learner sees the question first. */
+const lookMs = 500
+
+/**
+ * Whether speech failed for the last text. Until it works again, later questions show their text
+ * immediately.
+ */
+let isSilent = false
+
+const pitches: Readonly<Record<string, number>> = { Woman: 1.3, Man: 0.75 }
+const speakerLine = /^(Woman|Man): /
+
+/** Plays a conversation with a different voice for each speaker, and leaves out their names. */
+async function playLines(side: Side, countdown: number): Promise<Ending> {
+  const heard = heardOf(side)
+  if (!heard) return 'failed'
+  const lines = side.text.split('<br>')
+  if ('sound' in heard || !lines.some(line => speakerLine.test(line))) {
+    return player.play(heard, countdown)
+  }
+  let wait = countdown
+  for (const line of lines) {
+    const pitch = pitches[speakerLine.exec(line)?.[1] ?? '']
+    const text = line.replace(speakerLine, '')
+    const ending = await player.play({ ...heard, text, pitch }, wait)
+    if (ending !== 'ended') return ending
+    wait = 0
+  }
+  return 'ended'
+}
+
+/**
+ * A question that is played automatically and repeated on tap. If sound is turned off or the device
+ * can't speak, the text is shown.
+ */
+@customElement('app-heard-side')
+export class HeardSide extends LitElement {
+  @property({ attribute: false }) side!: Side
+  /** Seconds until it starts. */
+  @property({ type: Number }) countdown = 0
+
+  @state() private isPlaying = false
+  @state() private isSilent = isSilent
+
+  private beginning?: ReturnType<typeof setTimeout>
+  private readonly refresh = () => this.isPlaying && this.requestUpdate()
+
+  private get isOn() {
+    return settings().gameWithSound === 1
+  }
+
+  protected override render() {
+    const { isOn, isSilent, side } = this
+    return html`${
+      side.image
+        ? html`<app-picture .src=${mediaAddress(side.image)} .alt=${text('picture')}></app-picture>`
+        : nothing
+    }
+    ${isOn ? this.button() : nothing}
+    ${isOn && isSilent ? html`<p role="status">${text('readInstead')}</p>` : nothing}
+    ${isOn && !isSilent ? nothing : html`<app-markup .text=${withPictures(side.text)}></app-markup>`}`
+  }
+
+  private button() {
+    const { countdown } = player.status
+    return html`<button
+      class="play"
+      aria-label=${text('play')}
+      aria-pressed=${this.isPlaying}
+      @click=${this.tap}
+    >
+      ${this.isPlaying && countdown > 0 ? html`<b>${countdown}</b>` : html`<app-icon name="sound"></app-icon>`}
+    </button>`
+  }
+
+  override connectedCallback() {
+    super.connectedCallback()
+    player.addEventListener('change', this.refresh)
+    if (this.isOn) this.beginning = setTimeout(() => this.play(this.countdown), lookMs)
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    clearTimeout(this.beginning)
+    player.removeEventListener('change', this.refresh)
+    if (this.isPlaying) player.stop()
+  }
+
+  private tap() {
+    clearTimeout(this.beginning)
+    if (this.isPlaying && player.status.state !== 'counting') player.stop()
+    else void this.play()
+  }
+
+  private async play(countdown = 0) {
+    this.isPlaying = true
+    const ending = await playLines(this.side, countdown)
+    if (ending === 'stopped') return this.settle()
+    isSilent = ending === 'failed'
+    this.isSilent = isSilent
+    this.settle()
+  }
+
+  /** Checks the player, since another tap may have started the sound again. */
+  private settle() {
+    if (player.status.state === 'idle') this.isPlaying = false
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: grid;
+        justify-items: center;
+        gap: var(--space-3);
+      }
+      app-picture {
+        width: 100%;
+        height: var(--picture-height);
+      }
+      .play {
+        display: grid;
+        place-items: center;
+        width: 72px;
+        height: 72px;
+        border-radius: 50%;
+        background: var(--color-theme-soft);
+        color: var(--color-action);
+        font-size: var(--text-xl);
+        font-variant-numeric: tabular-nums;
+      }
+      .play[aria-pressed='true'] {
+        background: var(--color-theme);
+        color: var(--color-dark);
+      }
+      app-icon {
+        width: 32px;
+        height: 32px;
+      }
+      p {
+        margin: 0;
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      app-markup {
+        font-size: max(1rem, 0.7em);
+        font-weight: 400;
+        line-height: 1.5;
+        text-align: start;
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-heard-side': HeardSide
+  }
+}

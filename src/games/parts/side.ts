@@ -1,0 +1,114 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import type { Heard } from '../../data/media/player'
+import { canSpeak } from '../../data/media/speak'
+import { mediaAddress, withPictures } from '../../model/basics/media'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls/controls'
+import { showAlert } from '../../widgets/dialogs/alert'
+import '../../widgets/media/markup'
+import '../../widgets/media/picture'
+import '../../widgets/media/sound'
+import type { Side } from '../engine/sides'
+
+/** Long texts are left-aligned, since centred paragraphs are hard to read. */
+const isLong = (text: string) => text.split(/\s+/).length > 14
+
+/** The recording of a side, or its text if it can be read aloud. */
+export function heardOf({ language, sound, text }: Side): Heard | undefined {
+  if (sound) return { sound }
+  return canSpeak(text, language) ? { text, languageId: language } : undefined
+}
+
+/** Shows the text and the picture of one side of a card. */
+@customElement('app-side')
+export class SideView extends LitElement {
+  @property({ attribute: false }) side!: Side
+  /**
+   * Set for the question, not for answers: a tap on the picture enlarges it, and a tap on the text
+   * reads it aloud.
+   */
+  @property({ type: Boolean }) zoom = false
+  /** Seconds until the recording starts. */
+  @property({ type: Number }) countdown = 0
+  /** After the answer, text that was only played is shown as well. */
+  @property({ type: Boolean }) answered = false
+  /** The picture's text alternative. It doesn't describe the picture, which might give away the answer. */
+  @property() picture = text('picture')
+
+  protected override render() {
+    const { side } = this
+    if (side.isHeard && !this.answered) {
+      void import('./heard-side')
+      return html`<app-heard-side .side=${side} .countdown=${this.countdown}></app-heard-side>`
+    }
+    const heard = this.zoom && heardOf(side)
+    const picture = html`<app-picture .src=${mediaAddress(side.image)} .alt=${this.picture}></app-picture>`
+    return html`
+      ${side.image && this.zoom ? html`<button @click=${this.enlarge}>${picture}</button>` : nothing}
+      ${side.image && !this.zoom ? picture : nothing}
+      ${side.text ? html`<app-markup class=${side.isHeard && side.text.includes('<br>') ? 'long transcript' : isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
+      ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0}></app-sound>` : nothing}
+    `
+  }
+
+  protected override async getUpdateComplete() {
+    const done = await super.getUpdateComplete()
+    await this.renderRoot.querySelector('app-markup')?.updateComplete
+    return done
+  }
+
+  private enlarge(event: Event) {
+    event.stopPropagation()
+    const { image } = this.side
+    void showAlert({
+      title: text('content'),
+      text: html`<app-picture style="--picture-height: 70dvh; width: 100%" .src=${mediaAddress(image)} .alt=${this.picture}></app-picture>`,
+    })
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: grid;
+        gap: var(--space-3);
+        min-width: 0;
+      }
+      /* Answers are left-aligned. */
+      :host(:not([zoom])) {
+        display: flex;
+        align-items: center;
+      }
+      :host(:not([zoom])) app-picture {
+        flex: none;
+        width: var(--picture-width, 80px);
+      }
+      button {
+        display: grid;
+        border-radius: var(--radius-m);
+      }
+      .long {
+        text-align: start;
+      }
+      .transcript {
+        font-size: max(1rem, 0.7em);
+        font-weight: 400;
+        line-height: 1.5;
+      }
+      app-sound {
+        justify-self: center;
+        color: var(--card-color, var(--color-action));
+      }
+      app-picture {
+        height: var(--picture-height);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-side': SideView
+  }
+}

@@ -1,0 +1,263 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { appId } from '../../core/edition'
+import { currentUser, userId } from '../../core/session'
+import { loadTopics } from '../../data/content/topics'
+import { learner } from '../../data/learner/learner'
+import { practice } from '../../data/study/practice'
+import { useEdition } from '../../data/testing/edition'
+import { openTopic } from '../../data/testing/topic'
+import { Day } from '../../model/basics/day'
+import { newUuid } from '../../model/basics/uuid'
+import { listening } from '../../model/editions/listening'
+import type { Answer, GameLog } from '../../model/learning/game-log'
+import { Permission, Topic } from '../../model/records'
+import { card } from '../testing/fixtures'
+import { recordLater, recordLostGame } from './record'
+
+const noon = new Date(2026, 2, 27, 12).getTime()
+const today = Day.start(noon)
+
+/** The log of a practice of topic 1, with one answer per millisecond. */
+function logOf(answers: [id: number, right: boolean][]): GameLog {
+  return {
+    id: newUuid(),
+    userId: userId(),
+    appId: appId(),
+    topicId: '1',
+    topicIds: ['1'],
+    answers: answers.map(
+      ([id, right], index): Answer => ({
+        cardId: String(id),
+        database: 2,
+        topicId: '1',
+        parentId: '10',
+        right,
+        gameType: 3,
+        skill: '-100',
+        points: right ? 3 : -1,
+        time: Date.now() + index,
+      }),
+    ),
+  }
+}
+
+const topic = Topic.create({
+  id: '1',
+  name: 'Rivers',
+  database: 2,
+  childrentIds: ['10'],
+  totalCardNum: 10,
+})
+
+let restoreEdition = () => {}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: noon })
+  await openTopic(
+    topic,
+    Array.from({ length: 10 }, (_, index) => card(index)),
+  )
+})
+afterEach(() => {
+  restoreEdition()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+const boxes = async () => (await practice.loadBoxes(topic))[0]!
+const progressOf = async (cardId: string) =>
+  (await learner().progress.ofCards([cardId])).get(cardId)
+const counts = (what: 'content' | 'skills') => learner().statistics.about(what)
+
+/** Due cards per day, starting with the first day. */
+async function dueCounts() {
+  const days = await learner().days.between(today, Day.add(today, 30))
+  return days.flatMap(({ date, cardNums }) =>
+    cardNums ? [[Day.between(today, date), cardNums]] : [],
+  )
+}
+
+async function scoresOf(topicId: string) {
+  return (await learner().histories.ofTopic(topicId)).map(({ score }) => score)
+}
+
+test('a game that found no room is recorded as soon as there is some, with all its answers', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: noon })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const log = logOf([
+    [1, true],
+    [2, true],
+  ])
+  await practice.keepAnswers({ ...log, answers: log.answers.slice(0, 1) })
+  const save = vi.spyOn(practice, 'save').mockRejectedValueOnce(new Error('full'))
+  recordLater(log)
+  await vi.advanceTimersByTimeAsync(20_000)
+  await vi.waitFor(() => expect(save).toHaveBeenCalledTimes(1))
+  await recordLostGame()
+  expect(await progressOf('1')).toBeUndefined()
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(20_000)
+    expect((await progressOf('2'))?.boxNum).toBe(2)
+  })
+  expect(await practice.keptLogs()).toEqual([])
+})
+
+describe('a recorded game', () => {
+  test('moves cards, reviews, counts and points together', async () => {
+    await practice.record(
+      logOf([
+        [0, true],
+        [1, false],
+        [2, true],
+        [1, true],
+      ]),
+    )
+    const { cardBox0, cardBox2 } = await boxes()
+    expect([cardBox2, cardBox0.length]).toEqual([['0', '1', '2'], 7])
+    expect(await progressOf('1')).toMatchObject({
+      history: [0, 1],
+      boxNum: 2,
+      reviewDate: Day.add(noon, 3),
+      parentId: '1',
+      realParentId: '10',
+    })
+    expect(await dueCounts()).toEqual([[3, 3]])
+    const [{ progress } = topic] = await loadTopics(['1'])
+    expect(progress).toMatchObject({ progress: 20, viewNum: 1, passed: 0 })
+    expect(await counts('content')).toMatchObject([{ topicId: '1', answerNum: 4, correctNum: 3 }])
+    expect(await counts('skills')).toMatchObject([{ topicId: '-100', incorrectNum: 1 }])
+    expect((await learner().profiles.current())?.experience).toBe(9)
+    expect([await scoresOf('1'), await scoresOf('10')]).toEqual([[9], [9]])
+  })
+
+  test('counts one review of a card that was due, however often it was asked', async () => {
+    await practice.record(logOf([[0, true]]))
+    // This card is practised again before it is due, which is no review.
+    for (let game = 0; game < 2; game++) await practice.record(logOf([[1, true]]))
+    vi.setSystemTime(Day.add(noon, 3))
+    await practice.record(
+      logOf([
+        [0, false],
+        [0, false],
+        [0, true],
+      ]),
+    )
+    expect(await dueCounts()).toEqual([
+      [6, 1],
+      [10, 1],
+    ])
+    expect((await learner().days.today())?.cardNumsStudied).toBe(1)
+    expect(await counts('content')).toMatchObject([{ answerNum: 6 }])
+  })
+
+  test('counts for the exam score how a test was answered the first time', async () => {
+    restoreEdition = useEdition({ ...listening, nestsContent: true })
+    const { databases } = learner().owner
+    await databases.content.store(Topic).save([{ ...topic, examCardNum: 3 }])
+    await practice.record(
+      logOf([
+        [0, true],
+        [1, false],
+        [1, true],
+        [2, true],
+      ]),
+    )
+    expect(await learner().scores.current()).toMatchObject({ readingCorrect: 2, score: 15 })
+    await practice.record(
+      logOf([
+        [1, true],
+        [3, true],
+        [4, true],
+      ]),
+    )
+    expect(await learner().scoreHistories.all()).toMatchObject([
+      { topicId: '1', answerHistories: ['01', '01', '01'], readingCorrect: 3 },
+    ])
+    expect(await learner().scores.current()).toMatchObject({
+      listeningCorrect: 0,
+      readingCorrect: 3,
+    })
+  })
+
+  test('leaves an ignored card out of the boxes', async () => {
+    await learner().boxes.toggle('ignored', '0', '10', 2)
+    await practice.record(logOf([[0, true]]))
+    expect(await boxes()).toMatchObject({ cardBox2: [], cardIgnores: ['0'] })
+  })
+
+  test('keeps the questions of a passage apart, and counts it as one', async () => {
+    const [passage] = logOf([[0, false]]).answers as [Answer]
+    const parts = [true, false, true, true].map((right, index): Answer => {
+      const cardId = String(50 + index)
+      return { ...passage, cardId, parentId: '0', right, points: 0, isPart: true }
+    })
+    await practice.record({ ...logOf([]), answers: [passage, ...parts] })
+    expect(await progressOf('0')).toMatchObject({ cardType: 1, progress: 75, boxNum: 1 })
+    expect(await progressOf('50')).toMatchObject({ cardType: -1, reviewDate: -1, history: [1] })
+    expect((await boxes()).cardBox1).toEqual(['0'])
+    expect(await counts('content')).toMatchObject([{ answerNum: 1 }])
+    const today = Day.start(noon)
+    expect(await learner().days.practised(today, today)).toEqual(new Map([[today, 1]]))
+    const [{ progress } = topic] = await loadTopics(['1'])
+    expect(progress?.progress).toBe(7)
+  })
+
+  test('files a bad score under the topic alone', async () => {
+    await practice.record(logOf([[0, false]]))
+    expect([await scoresOf('1'), await scoresOf('10')]).toEqual([[-1], []])
+    expect((await learner().profiles.current())?.experience).toBe(1)
+  })
+
+  test.each([
+    { who: 'administrators', codes: [1], what: 'a review', experience: 1 },
+    { who: 'administrators', codes: [1], what: 'a topic', topicId: '1', experience: 9 },
+    { who: 'others', codes: [], what: 'a review', experience: 9 },
+  ])('gives $who $experience points of experience for $what', async given => {
+    const { codes, topicId, experience } = given
+    currentUser().permission = Permission.create({ codes })
+    const right = [1, 2, 3].map((id): [number, boolean] => [id, true])
+    await practice.record({ ...logOf(right), topicId })
+    expect((await learner().profiles.current())?.experience).toBe(experience)
+  })
+})
+
+/** Stores each answer, as a running game does. */
+async function keep(log: GameLog) {
+  for (const at of log.answers.keys()) {
+    await practice.keepAnswers({ ...log, answers: log.answers.slice(0, at + 1) })
+  }
+}
+
+describe('a game that the app was ended in', () => {
+  const log = () =>
+    logOf([
+      [0, true],
+      [1, false],
+    ])
+
+  test('is recorded at the next start, once', async () => {
+    await keep(log())
+    const [kept] = await practice.keptLogs()
+    await recordLostGame()
+    await recordLostGame()
+    expect(await progressOf('0')).toMatchObject({ history: [1] })
+
+    // Everything was saved, but the learner saw an error and tried again.
+    await practice.record(kept!)
+    expect(await counts('content')).toMatchObject([{ answerNum: 2, correctNum: 1 }])
+  })
+
+  test('leaves nothing to record when it came to its end', async () => {
+    const played = log()
+    await keep(played)
+    await practice.record(played)
+    expect(await practice.keptLogs()).toEqual([])
+  })
+
+  test('stays kept when saving fails', async () => {
+    await keep(log())
+    vi.spyOn(practice, 'save').mockRejectedValue(new Error('disk full'))
+    await expect(recordLostGame()).rejects.toThrow('disk full')
+    expect((await practice.keptLogs())[0]?.answers).toHaveLength(2)
+  })
+})

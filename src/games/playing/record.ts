@@ -1,0 +1,59 @@
+import { appId } from '../../core/edition'
+import type { GameOptions } from '../../core/places'
+import { userId } from '../../core/session'
+import { practice } from '../../data/study/practice'
+import type { Answer, GameLog } from '../../model/learning/game-log'
+
+/** Creates the log of a game from its place and the answers so far. */
+export const logOf = (
+  id: string,
+  { topic, topics = [] }: GameOptions,
+  answers: readonly Answer[],
+): GameLog => ({
+  id,
+  userId: userId(),
+  appId: appId(),
+  topicId: topic?.id,
+  topicIds: [...new Set([...topics.map(({ id }) => id!), ...answers.map(one => one.topicId)])],
+  answers,
+})
+
+/** Games that couldn't be saved, usually because the device's storage is full. */
+const unsaved = new Map<string, GameLog>()
+const pauseMs = 20_000
+let isPlanned = false
+
+/** Saves the game as soon as possible, with repeated attempts while the app is open. */
+export function recordLater(log: GameLog) {
+  unsaved.set(log.id, log)
+  plan()
+}
+
+function plan() {
+  if (isPlanned || !unsaved.size) return
+  isPlanned = true
+  setTimeout(recordUnsaved, pauseMs)
+}
+
+async function recordUnsaved() {
+  isPlanned = false
+  for (const log of unsaved.values()) {
+    // Another learner may have signed in meanwhile.
+    if (log.userId !== userId() || log.appId !== appId()) continue
+    try {
+      await practice.record(log)
+      unsaved.delete(log.id)
+    } catch (error) {
+      console.warn(error)
+    }
+  }
+  plan()
+}
+
+/** Saves games that were interrupted when the app was closed. Called at each start. */
+export async function recordLostGame() {
+  for (const log of await practice.keptLogs()) {
+    // `unsaved` has the complete log, while the stored one may lack the last answers.
+    if (!unsaved.has(log.id)) await practice.record(log)
+  }
+}

@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest'
+import { CardProgress } from '../../model/records'
+import { GameType } from '../../model/records/codes'
+import { askCards } from '../asking/ask'
+import { cardsOf } from '../engine/question'
+import { card, deck } from '../testing/fixtures'
+import {
+  answerQuestion,
+  askedCount,
+  beginRound,
+  donePercent,
+  dropQuestion,
+  firstResults,
+  lastResults,
+  nextQuestion,
+  playedCards,
+  type Round,
+  totalPoints,
+} from './round'
+
+const roundOf = (count: number, history: number[] = []) => {
+  const progress = CardProgress.create({ history })
+  const cards = Array.from({ length: count }, (_, id) =>
+    card(id, { multiChoices: ['x'], progress }),
+  )
+  return beginRound(askCards(cards, count, deck()))
+}
+
+/** Answers the current question. */
+function answer(round: Round, right: boolean) {
+  const { card } = round.marks[round.index]!.question
+  return answerQuestion(round, { right, results: [{ card, right, skill: '-100' }] }, [0], 5)
+}
+
+test('wrong questions come again, after the others, until each was right', () => {
+  let round: Round | undefined = roundOf(3)
+  const asked: number[] = []
+  const counts: number[] = []
+  let last = round
+  for (const right of [true, false, true, false, true]) {
+    asked.push(round!.index)
+    counts.push(askedCount(round!))
+    last = answer(round!, right)
+    round = nextQuestion(last)
+  }
+  expect(asked).toEqual([0, 1, 2, 1, 1])
+  expect(counts).toEqual([1, 2, 3, 3, 3])
+  expect(round).toBeUndefined()
+  expect(last.marks.map(mark => mark.state)).toEqual([2, 2, 2])
+  expect(last.answers.map(answer => answer.points)).toEqual([3, -1, 3, -1, 3])
+  expect(totalPoints(last.marks)).toBe(9)
+  expect(firstResults(last.marks)).toEqual([true, false, true])
+})
+
+test('a game is played again with each of its cards once, without ignored ones', () => {
+  const cards = Array.from({ length: 5 }, (_, id) => card(id))
+  // With five cards in pairs, the last question borrows one from the others.
+  const questions = askCards(cards, 5, { ...deck(), gameTypes: [GameType.matching] })
+  expect(questions.flatMap(cardsOf)).toHaveLength(6)
+  expect(playedCards(beginRound(questions))).toEqual(cards)
+  expect(playedCards(dropQuestion(beginRound(questions)))).toEqual([...cards.slice(2), cards[0]])
+})
+
+test('the result counts cards: each of a pair, a passage as one, none twice', () => {
+  const [a, b, text, c, d] = [1, 2, 3, 4, 5].map(id => card(id))
+  const result = (card = a!, right = true) => ({ card, right, skill: '0' })
+  const part = (card = a!, right = true) => ({ ...result(card, right), isPart: true as const })
+  let round = roundOf(3)
+  for (const results of [
+    [result(a), result(b, false)],
+    [result(b), result(a, false)],
+    [result(text, false), part(c), part(d, false)],
+  ]) {
+    round = answerQuestion(round, { right: false, results }, undefined, 5)
+    round = nextQuestion(round)!
+  }
+  expect(firstResults(round.marks).sort()).toEqual([false, false, true])
+})
+
+test('a question that the learner ignores does not come again', () => {
+  const wrong = dropQuestion(answer(roundOf(2), false))
+  const last = answer(nextQuestion(wrong)!, true)
+  expect(nextQuestion(last)).toBeUndefined()
+})
+
+test('progress shows from the first learnt question on', () => {
+  const round = roundOf(40)
+  expect(donePercent(round)).toBe(0)
+  expect(donePercent(answer(round, true))).toBe(3)
+})
+
+test('the dots are the last five results, this game included', () => {
+  const round = answer(roundOf(1, [0, 1, 1, 1, 0]), true)
+  expect(lastResults(round)).toEqual([true, true, true, false, true])
+})

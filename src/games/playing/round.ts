@@ -1,0 +1,134 @@
+import type { EndGame } from '../../core/places'
+import type { Answer } from '../../model/learning/game-log'
+import { cardsOf, type Result, type Verdict } from '../engine/question'
+import { kindOf, type Question } from '../kinds/kinds'
+import { pointsFor } from './points'
+
+/** The state of one question in the current game. */
+export interface Mark {
+  question: Question
+  /** 0: not answered; 1: last answer was wrong; above 1: the number of right answers in a row, plus one. */
+  state: number
+  points: number
+  /** The learner chose to ignore this question. */
+  dropped?: boolean
+  /** In a test, each question is asked only once. */
+  isOnce?: boolean
+  /** The first answer, which the result shows. Answers to a repeated question are only practice. */
+  first?: {
+    right: boolean
+    response: unknown
+    /** The results that are counted; a passage counts as one. */
+    results?: readonly Result[]
+  }
+}
+
+/** The state of each question at the end of a game. */
+export const marksOf = ({ results }: EndGame) => results as readonly Mark[]
+
+/** A running game. Except in tests, questions are repeated until they were answered right. */
+export interface Round {
+  readonly marks: readonly Mark[]
+  readonly index: number
+  readonly answers: readonly Answer[]
+}
+
+export const beginRound = (questions: readonly Question[], isOnce = false): Round => ({
+  marks: questions.map(question => ({ question, state: 0, points: 0, isOnce })),
+  index: 0,
+  answers: [],
+})
+
+/** The state of the current question. */
+export const currentMark = ({ marks, index }: Round): Mark => marks[index]!
+
+export const comesAgain = ({ question, isOnce }: Mark) => !isOnce && kindOf(question).repeats
+
+const isDone = (mark: Mark) => mark.dropped || mark.state > (comesAgain(mark) ? 1 : 0)
+
+/** The percentage of finished questions, at least 3 once there is any, so that the progress bar shows it. */
+export function donePercent({ marks }: Round) {
+  const percent = Math.trunc((marks.filter(isDone).length * 100) / marks.length)
+  return percent > 0 ? Math.max(percent, 3) : 0
+}
+
+/** The number of different questions asked so far, including the current one. */
+export function askedCount({ marks, index }: Round) {
+  const answered = marks.filter(mark => mark.first).length
+  return marks[index]?.first ? answered : answered + 1
+}
+
+/**
+ * The cards for playing again, without ignored ones. Each is listed once, even if it was also used to
+ * complete a matching question.
+ */
+export const playedCards = ({ marks }: Round) => [
+  ...new Set(marks.filter(mark => !mark.dropped).flatMap(({ question }) => cardsOf(question))),
+]
+
+/** The first result for each card, as counted for boxes and the calendar. */
+export function firstResults(marks: readonly Mark[]): boolean[] {
+  const results = marks.flatMap(({ first }) => first?.results ?? [])
+  // Reversed, so that the first result of each card overwrites the later ones.
+  return [...new Map(results.toReversed().map(({ card, right }) => [card.id, right])).values()]
+}
+
+export const totalPoints = (marks: readonly Mark[]) =>
+  marks.reduce((sum, mark) => sum + mark.points, 0)
+
+export function answerQuestion(
+  round: Round,
+  verdict: Verdict,
+  response: unknown,
+  time: number,
+): Round {
+  const mark = currentMark(round)
+  const { question } = mark
+  const { right, results } = verdict
+  const points = verdict.points ?? pointsFor(question.gameType, right)
+  const state = right ? Math.max(mark.state, 1) + 1 : 1
+  const first = mark.first ?? { right, response, results: results.filter(one => !one.isPart) }
+  const answers = results.map(
+    ({ card, right, skill, isPart }, index): Answer => ({
+      cardId: card.id!,
+      database: question.card.database,
+      topicId: (isPart ? question.card : card).topicId!,
+      parentId: isPart ? question.card.id! : card.parentId!,
+      isPart,
+      right,
+      gameType: question.gameType,
+      skill,
+      points: index === 0 ? points : undefined,
+      time,
+    }),
+  )
+  return {
+    ...round,
+    marks: round.marks.with(round.index, { ...mark, state, points, first }),
+    answers: [...round.answers, ...answers],
+  }
+}
+
+/** Removes the current question from the game. */
+export const dropQuestion = (round: Round): Round => ({
+  ...round,
+  marks: round.marks.with(round.index, { ...currentMark(round), dropped: true }),
+})
+
+/** Moves to the next unfinished question. Returns nothing when the game is over. */
+export function nextQuestion(round: Round): Round | undefined {
+  const count = round.marks.length
+  for (let step = 1; step <= count; step++) {
+    const index = (round.index + step) % count
+    if (!isDone(round.marks[index]!)) return { ...round, index }
+  }
+  return undefined
+}
+
+/** The last five results of the card, this game's included, oldest first. */
+export function lastResults(round: Round): boolean[] {
+  const { card } = currentMark(round).question
+  const before = card.progress?.history ?? []
+  const now = round.answers.filter(answer => answer.cardId === card.id).map(answer => answer.right)
+  return [...before.map(result => result === 1), ...now].slice(-5)
+}

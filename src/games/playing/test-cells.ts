@@ -1,0 +1,108 @@
+import { css, html, LitElement, type PropertyValues } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls/controls'
+import { tell } from '../../widgets/tell'
+import { Swipe } from '../parts/swipe'
+import type { Mark, Round } from './round'
+
+/** Calls `move` with 1 for a swipe to the next item, and with -1 for the previous one. */
+export function followSwipes(view: HTMLElement, signal: AbortSignal, move: (step: number) => void) {
+  const swipe = new Swipe()
+  view.addEventListener('touchstart', event => swipe.begin(event), { passive: true, signal })
+  const end = (event: TouchEvent) => {
+    const step = swipe.end(event)
+    if (step) move(step)
+  }
+  view.addEventListener('touchend', end, { signal })
+}
+
+/** The numbered questions of a test, coloured by result. A tap fires `question` with the position. */
+@customElement('app-test-cells')
+export class TestCells extends LitElement {
+  declare readonly tells: { question: number }
+
+  @property({ attribute: false }) round!: Pick<Round, 'index'> & {
+    readonly marks: readonly Pick<Mark, 'state'>[]
+  }
+  /** Only to be seen. */
+  @property({ type: Boolean, reflect: true }) still = false
+
+  protected override render() {
+    const { index, marks } = this.round
+    return marks.map(({ state }, position) => {
+      const result = state === 0 ? '' : state > 1 ? 'right' : 'wrong'
+      const label = `${text('question')} ${position + 1}`
+      return html`<button
+        class=${result}
+        ?disabled=${this.still}
+        aria-current=${position === index}
+        aria-label=${result ? `${label}: ${text(result === 'right' ? 'correct' : 'incorrect')}` : label}
+        @click=${() => tell(this, 'question', position)}
+      ><span>${position + 1}</span></button>`
+    })
+  }
+
+  protected override updated(_changed: PropertyValues<this>) {
+    const cell = this.renderRoot.querySelector('[aria-current="true"]')
+    cell?.scrollIntoView({ block: 'nearest', inline: 'center' })
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: flex;
+        flex: 1;
+        min-width: 0;
+        overflow: auto hidden;
+        scrollbar-width: none;
+      }
+      button {
+        display: grid;
+        flex: none;
+        place-items: center;
+        width: var(--touch);
+        height: var(--touch);
+      }
+      :host([still]) button {
+        flex: 1 0 28px;
+        height: 32px;
+      }
+      :host([still]) span {
+        width: 26px;
+        height: 26px;
+      }
+      span {
+        display: grid;
+        place-items: center;
+        width: 32px;
+        height: 32px;
+        border: 2px solid transparent;
+        border-radius: var(--radius-s);
+        background: var(--color-sunken);
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+        font-variant-numeric: tabular-nums;
+      }
+      [aria-current='true'] span {
+        border-color: var(--color-action);
+        font-weight: var(--weight-bold);
+      }
+      .right span {
+        background: var(--color-right-soft);
+        color: var(--color-right-text);
+      }
+      .wrong span {
+        background: var(--color-wrong-soft);
+        color: var(--color-wrong-text);
+      }
+    `,
+  ]
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-test-cells': TestCells
+  }
+}

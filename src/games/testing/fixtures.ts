@@ -1,0 +1,28 @@
+import { numbersFrom, type Random } from '../../model/basics/random'
+import { Card, CardProgress } from '../../model/records'
+import type { Asking } from '../asking/ask'
+
+/** A card of topic 1 with its answer, optionally in a box. */
+export const card = (id: number, more: Partial<Card> = {}, box?: number): Card =>
+  Card.create({
+    id: String(id),
+    parentId: '10',
+    topicId: '1',
+    database: 2,
+    frontText: `question ${id}`,
+    backText: `answer ${id}`,
+    progress: box === undefined ? undefined : CardProgress.create({ boxNum: box }),
+    ...more,
+  })
+
+/** A random generator that always returns the same numbers. */
+export const seeded = (seed = 0) => numbersFrom(seed)
+
+/** Multiple choice, with wrong answers from these cards. */
+export const deck = (lenders: readonly Card[] = [], random: Random = seeded()): Asking => ({
+  gameTypes: [3],
+  lenders: () => lenders,
+  percent: 0,
+  isMixed: false,
+  random,
+})
