@@ -1,6 +1,6 @@
 import { createHash, createHmac } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
-import { markHeader, requestHeader, sessionHeader } from '../src/model/wire/wire'
+import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../src/model/wire/wire'
 import { Attempts, networkOf, placeOf } from './attempts'
 import { Refused } from './refused'
 import type { Store } from './store'
@@ -30,6 +30,8 @@ export interface RequestHeaders {
   readonly session: string
   readonly request?: string
   readonly mark?: string
+  /** The additional fields of records that the app knows. */
+  readonly fields?: string
   readonly address: string
 }
 
@@ -42,6 +44,7 @@ export function headersOf({ headers, ip }: FastifyRequest): RequestHeaders {
     session: one(sessionHeader) ?? '',
     request: one(requestHeader),
     mark: one(markHeader),
+    fields: one(fieldsHeader),
     address: ip,
   }
 }

@@ -1,6 +1,6 @@
-import { createSign } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
+import { importPKCS8, SignJWT } from 'jose'
 import { AppConstants, EditionConfig } from '../src/model/edition'
 import { parseJson } from '../src/model/records/json'
 import type { Store } from './store'
@@ -125,20 +125,18 @@ export class Push {
   }
 
   private async fetchToken() {
-    const { client_email: iss, private_key: key, token_uri: aud } = this.key
-    const iat = Math.floor(Date.now() / 1000)
-    const parts = [
-      { alg: 'RS256', typ: 'JWT' },
-      { iss, scope, aud, iat, exp: iat + 3600 },
-    ]
-    const text = parts
-      .map(part => Buffer.from(JSON.stringify(part)).toString('base64url'))
-      .join('.')
-    const signature = createSign('RSA-SHA256').update(text).sign(key, 'base64url')
-    const response = await this.ask(aud, {
+    const { client_email, private_key, token_uri } = this.key
+    const assertion = await new SignJWT({ scope })
+      .setProtectedHeader({ alg: 'RS256', typ: 'JWT' })
+      .setIssuer(client_email)
+      .setAudience(token_uri)
+      .setIssuedAt()
+      .setExpirationTime('1h')
+      .sign(await importPKCS8(private_key, 'RS256'))
+    const response = await this.ask(token_uri, {
       body: new URLSearchParams({
         grant_type: 'urn:ietf:params:oauth:grant-type:jwt-bearer',
-        assertion: `${text}.${signature}`,
+        assertion,
       }),
     })
     const { access_token: token } = (await response.json()) as { access_token?: string }

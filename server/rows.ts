@@ -1,6 +1,6 @@
 import type { Field, Id } from '../src/model/records/fields'
 import { storedFields } from '../src/model/records/json'
-import { type RecordType, simpleName } from '../src/model/records/record'
+import { type RecordType, simpleName, unsentFields } from '../src/model/records/record'
 import { columnNames, defaultOf, fromRow, toRow } from '../src/model/records/row'
 import { Refused } from './refused'
 import type { Argument, Store } from './store'
@@ -15,7 +15,9 @@ const mostRead = 10_000
 
 /** Times and counts are compared as numbers. */
 const affinity = ({ kind, isId }: Field) =>
-  kind === 'int' || kind === 'Integer' || (/^long$/i.test(kind) && !isId) ? 'INTEGER' : 'TEXT'
+  kind === 'int' || kind === 'Integer' || kind === 'boolean' || (/^long$/i.test(kind) && !isId)
+    ? 'INTEGER'
+    : 'TEXT'
 
 /** The table of one kind of record, each row with the mark of its last change. */
 export class Rows<T extends object> {
@@ -41,10 +43,18 @@ export class Rows<T extends object> {
     )
     this.timeAt = names.indexOf('lastUpdate')
     this.selection = `SELECT ${names} FROM ${this.table} WHERE `
-    const changes = [...names, 'mark'].map(name => `${name} = excluded.${name}`)
-    this.insertion = `INSERT INTO ${this.table}(${names},mark)
+    this.insertion = this.insertionWithout([])
+  }
+
+  /** The statement that writes a row. An existing one keeps the fields that the sender doesn't know. */
+  private insertionWithout(unsent: readonly string[]) {
+    const names = columnNames(this.type)
+    const changes = [...names, 'mark']
+      .filter(name => !unsent.includes(name))
+      .map(name => `${name} = excluded.${name}`)
+    return `INSERT INTO ${this.table}(${names},mark)
       VALUES(${names.map(() => '?')},?)
-      ON CONFLICT(${key}) DO UPDATE SET ${changes}
+      ON CONFLICT(${this.key}) DO UPDATE SET ${changes}
       WHERE excluded.lastUpdate > ${this.table}.lastUpdate`
   }
 
@@ -82,7 +92,10 @@ export class Rows<T extends object> {
       }
       return [...row, mark]
     })
-    await this.store.runAll(this.insertion, rows)
+    // All records of a request come from the same app.
+    const unsent = unsentFields(records[0] ?? {})
+    const insertion = unsent.length ? this.insertionWithout(unsent) : this.insertion
+    await this.store.runAll(insertion, rows)
   }
 }
 

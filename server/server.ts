@@ -6,7 +6,13 @@ import files from '@fastify/static'
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
 import { appFolder as builtFolder } from '../scripts/edition'
 import { refusals } from '../src/model/wire/refusals'
-import { markHeader, requestHeader, sessionHeader, writeException } from '../src/model/wire/wire'
+import {
+  fieldsHeader,
+  markHeader,
+  requestHeader,
+  sessionHeader,
+  writeException,
+} from '../src/model/wire/wire'
 import { headersOf } from './caller'
 import type { Lookups } from './lookups'
 import type { OutsideServices } from './outside-sets'
@@ -169,6 +175,7 @@ const preflight = {
     sessionHeader,
     requestHeader,
     markHeader,
+    fieldsHeader,
   ].join(', '),
   'Access-Control-Max-Age': '86400',
 }

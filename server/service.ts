@@ -1,5 +1,6 @@
 import type { MethodName } from '../src/model/wire/methods'
 import {
+  parseKnown,
   type Request,
   readRequest,
   WireFailure,
@@ -312,7 +313,8 @@ export class Service {
     const { name, args } = request
     const method = this.methods[name]
     const given = args as never
-    const reply = (result: unknown) => writeReply(name, result as never)
+    const known = parseKnown(caller.headers.fields)
+    const reply = (result: unknown) => writeReply(name, result as never, known)
     switch (method.way) {
       case 'read':
         return reply(await method.run(caller, given))

@@ -1,5 +1,12 @@
 import { AppConstants } from '../model/edition'
-import { markHeader, maxLength, requestHeader, sessionHeader } from '../model/wire/wire'
+import {
+  fieldsHeader,
+  knownFields,
+  markHeader,
+  maxLength,
+  requestHeader,
+  sessionHeader,
+} from '../model/wire/wire'
 import { CallFailure } from './failure'
 
 export const connection = {
@@ -67,6 +74,7 @@ export async function post({ text, request, mark, session }: Letter) {
         'X-GWT-Module-Base': connection.base,
         [sessionHeader]: session ?? connection.session,
         [requestHeader]: request,
+        ...(knownFields && { [fieldsHeader]: knownFields }),
         ...(mark !== undefined && { [markHeader]: String(mark) }),
       },
       body: text,

@@ -1,4 +1,5 @@
 import type { Database } from '@sqlite.org/sqlite-wasm'
+import { simpleName } from '../model/records/record'
 import { addColumns, createTable, type Value } from '../model/records/row'
 import { type Change, type Connection, type Rows, StorageError } from './connection'
 import { type DatabaseName, type DatabasePlan, databasePlans } from './databases'
@@ -69,10 +70,19 @@ function updateTables(database: Database, plan: DatabasePlan) {
   if (database.selectValue('PRAGMA application_id') === mark) return
   const { tables, indexes = {}, upgrades } = plan
   database.transaction(() => {
+    const extended: string[] = []
     for (const [table, type] of Object.entries(tables)) {
       database.exec(createTable(table, type))
       const existing = database.selectValues(`SELECT name FROM pragma_table_info('${table}')`)
-      for (const sql of addColumns(table, type, existing as string[])) database.exec(sql)
+      const additions = addColumns(table, type, existing as string[])
+      for (const sql of additions) database.exec(sql)
+      if (additions.length) extended.push(simpleName(type))
+    }
+    // Fetched rows lack what other devices have stored in the new columns, so they are fetched again.
+    if ('KnownMark' in tables) {
+      for (const kind of extended) {
+        database.exec({ sql: 'DELETE FROM KnownMark WHERE id LIKE ?', bind: [`${kind} %`] })
+      }
     }
     for (const [name, columns] of Object.entries(indexes)) {
       database.exec(`CREATE INDEX IF NOT EXISTS ${name} ON ${columns}`)

@@ -11,8 +11,8 @@ export const fromFields = -1
 
 export interface RecordOptions<Later extends Fields = Fields> {
   /**
-   * Fields that were added after the record was published. They come last in messages and change the
-   * signature, so that older apps notice that they are outdated.
+   * Fields that were added after the record was published, in the order in which they were added. They
+   * come last in messages. Apps that don't know them yet get the record without them.
    */
   later?: Later
   /** A fixed status for JSON and tables, for records that aren't deleted by their status. */
@@ -48,6 +48,19 @@ const typeOf = Symbol('record type')
 export function recordTypeOf(value: object): RecordType | undefined {
   return (value as { [typeOf]?: RecordType })[typeOf]
 }
+
+const unsent = Symbol('unsent fields')
+
+/**
+ * Marks a record from an app that doesn't know some of its fields. They have their default values, which
+ * must not replace stored ones.
+ */
+export const withUnsent = <T extends object>(record: T, fields: readonly string[]): T =>
+  Object.assign(record, { [unsent]: fields })
+
+/** The fields that the sender of a record didn't know. */
+export const unsentFields = (record: object): readonly string[] =>
+  (record as { [unsent]?: readonly string[] })[unsent] ?? []
 
 /**
  * Declares a type of record. The TypeScript type, the message, JSON and table formats, and the copy

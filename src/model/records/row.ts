@@ -78,6 +78,8 @@ export const fromRow = <T extends object>(
 function toColumn(field: Field, value: unknown): Value {
   if (value === undefined) return null
   if (field.kind === 'list') return JSON.stringify(encode(field, value))
+  // Not all databases accept booleans as values.
+  if (field.kind === 'boolean') return Number(value)
   return encode(field, value) as Value
 }
 

@@ -186,7 +186,8 @@ export class Reader {
   private record(type: WireType, slot: number) {
     const record = { ...type.blank } as Record<string, unknown>
     this.objects[slot] = record
-    for (const [name, field] of type.record!.fields) record[name] = this.field(field)
+    for (const [name, field] of type.fields!) record[name] = this.field(field)
+    for (const [name, field] of type.unsent!) record[name] = field.initial()
     return record
   }
 

@@ -1,6 +1,13 @@
 import { allRecords } from '../records'
 import { type Field, maybeText } from '../records/fields'
-import { deviceOnly, fromFields, type RecordType, record, simpleName } from '../records/record'
+import {
+  deviceOnly,
+  fromFields,
+  type RecordType,
+  record,
+  simpleName,
+  withUnsent,
+} from '../records/record'
 
 /** The format of the values that follow a type's signature. */
 type Layout =
@@ -24,6 +31,10 @@ export interface WireType {
   readonly name?: string
   /** An empty record to copy, which is much faster than creating one. */
   readonly blank?: object
+  /** The fields of the record in this message. */
+  readonly fields?: RecordType['fields']
+  /** The fields that the sender doesn't know yet. */
+  readonly unsent?: RecordType['fields']
 }
 
 export const signatures = {
@@ -79,29 +90,84 @@ const declaredNames: Record<Exclude<Field['kind'], 'record'>, string> = {
 
 const records = [...allRecords, Refusal].filter(type => type.signature !== deviceOnly)
 const recordsByName = new Map(records.map(type => [simpleName(type), type]))
-const recordSignatures = new Map(records.map(type => [type, `${type.name}/${numberOf(type)}`]))
 
-/**
- * Published records without `later` fields have a fixed signature. For all others it is computed from
- * the fields.
- */
-export function numberOf(type: RecordType) {
-  const { options, signature } = type
-  if (signature !== fromFields && !options.later) return signature
-  return crc32(`${signature} ${layoutOf(type)}`)
+/** A record in a message: each version of the app knows it by the signature and fields of its time. */
+export interface Form {
+  readonly signature: string
+  readonly fields: RecordType['fields']
 }
+
+const laterCount = ({ options }: RecordType) => Object.keys(options.later ?? {}).length
+
+/** All forms of a record, from the published one to today's: each has one more of the `later` fields. */
+export function formsOf(type: RecordType): Form[] {
+  const later = laterCount(type)
+  return Array.from({ length: later + 1 }, (_, known) => {
+    const fields = type.fields.slice(0, type.fields.length - later + known)
+    const isFixed = known === 0 && type.signature !== fromFields
+    const number = isFixed
+      ? type.signature
+      : crc32(`${type.signature} ${layoutOf({ ...type, fields })}`)
+    return { signature: `${type.name}/${number}`, fields }
+  })
+}
+
+const forms = new Map(records.map(type => [type, formsOf(type)]))
+
+/** How many of the `later` fields of each record an app knows, by the record's simple name. */
+export type KnownFields = ReadonlyMap<string, number>
+
+/** What this app knows, as text for a request header. Empty if no record has `later` fields. */
+export const knownFields = describeKnown(records)
+
+export function describeKnown(types: readonly RecordType[]) {
+  return types
+    .filter(type => laterCount(type) > 0)
+    .map(type => `${simpleName(type)}:${laterCount(type)}`)
+    .join()
+}
+
+export const parseKnown = (header = ''): KnownFields =>
+  new Map(
+    header.split(',').map(entry => {
+      const [name = '', count] = entry.split(':')
+      return [name, Math.max(0, Math.trunc(Number(count)) || 0)]
+    }),
+  )
 
 const types = new Map<string, WireType>()
 for (const [signature, place, layout = place] of libraryTypes) {
   types.set(signature, { place, layout })
 }
-for (const [record, signature] of recordSignatures) {
+for (const [record, known] of forms) {
   const name = simpleName(record)
-  types.set(signature, { place: 'record', layout: 'record', record, name, blank: record.create() })
+  for (const { signature, fields } of known) {
+    const unsent = record.fields.slice(fields.length)
+    const blank = record.create()
+    if (unsent.length)
+      withUnsent(
+        blank,
+        unsent.map(([field]) => field),
+      )
+    types.set(signature, { place: 'record', layout: 'record', record, name, blank, fields, unsent })
+  }
 }
 
-/** Returns nothing for records that are never sent. */
-export const signatureOf = (type: RecordType) => recordSignatures.get(type)
+/**
+ * The form of a record for an app that knows these fields; without them, today's. Returns nothing for
+ * records that are never sent.
+ */
+export function formOf(type: RecordType, known?: KnownFields): Form | undefined {
+  const all = forms.get(type)
+  if (!known || !all) return all?.at(-1)
+  return all[Math.min(known.get(simpleName(type)) ?? 0, all.length - 1)]
+}
+
+/** Today's signature for a type that an earlier app names in its own way. */
+export function currentSignature(signature: string) {
+  const { record } = types.get(signature) ?? {}
+  return record ? formOf(record)!.signature : signature
+}
 
 /** The type of record with this simple name. */
 export function recordNamed(name: string | undefined) {
@@ -115,10 +181,12 @@ export function typeOfSignature(signature: string): WireType | undefined {
 
 /** Arrays of records are rare, so their signatures are only computed when one is received. */
 function addArrays() {
-  for (const type of records) {
+  for (const [type, known] of forms) {
     const name = `[L${type.name};`
-    const number = type.options.arraySignature ?? crc32(name + layoutOf(type))
-    types.set(`${name}/${number}`, { place: 'list', layout: 'list' })
+    for (const { fields } of known) {
+      const number = type.options.arraySignature ?? crc32(name + layoutOf({ ...type, fields }))
+      types.set(`${name}/${number}`, { place: 'list', layout: 'list' })
+    }
   }
 }
 
@@ -135,7 +203,7 @@ function declaredName(field: Field) {
 
 /** The type name of a parameter. */
 export function parameterSignature(field: Field) {
-  if (field.kind === 'record') return signatureOf(recordNamed(field.record)!)
+  if (field.kind === 'record') return formOf(recordNamed(field.record)!)?.signature
   if (field.kind === 'text') return signatures.text
   if (field.kind === 'Long') return signatures.long
   if (field.kind === 'Integer') return signatures.int

@@ -12,10 +12,11 @@ import {
 } from './methods'
 import { Reader } from './reader'
 import { formatReply, formatRequest, parseReply, parseRequest } from './text'
-import { parameterSignature, Refusal } from './types'
+import { currentSignature, type KnownFields, parameterSignature, Refusal } from './types'
 import { Writer } from './writer'
 
 export { WireFailure, type WireProblem } from './failure'
+export { type KnownFields, knownFields, parseKnown } from './types'
 
 /** Additional headers that aren't part of the original format. */
 export const sessionHeader = 'X-Session'
@@ -25,6 +26,8 @@ export const requestHeader = 'X-Request'
 export const markHeader = 'X-Mark'
 /** Marks the service's own refusals of files: a proxy's may end when its settings change. */
 export const refusalHeader = 'X-Refusal'
+/** The additional fields of records that the app knows; absent if there are none. */
+export const fieldsHeader = 'X-Fields'
 
 /** Longer messages are rejected without parsing, in both directions. */
 export const maxLength = 32 * 1024 * 1024
@@ -79,7 +82,7 @@ export function readRequest(text: string): Request {
   const wireName = reader.text()
   const count = reader.int()
   if (count < 0 || count > reader.left) throw new WireFailure('damaged', 'An impossible length')
-  const types = Array.from({ length: count }, () => reader.text())
+  const types = Array.from({ length: count }, () => currentSignature(reader.text() ?? ''))
   const name = byCall.get([wireName, ...types].join())
   if (!name) throw new WireFailure('version', `There is no method ${wireName} of these types`)
   const args: Record<string, unknown> = {}
@@ -91,8 +94,13 @@ export function readRequest(text: string): Request {
   return { name, args } as Request
 }
 
-export function writeReply<K extends MethodName>(name: K, result: ResultOf<K>) {
-  const writer = new Writer()
+/** Creates the response. `known` are the additional fields that the caller's app knows. */
+export function writeReply<K extends MethodName>(
+  name: K,
+  result: ResultOf<K>,
+  known?: KnownFields,
+) {
+  const writer = new Writer(known)
   const field = table[name].result
   if (field) writer.field(field, result)
   return `//OK${formatReply(writer.strings, writer.values)}`

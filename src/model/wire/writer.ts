@@ -2,7 +2,7 @@ import type { Field, Id } from '../records/fields'
 import { type RecordType, recordTypeOf } from '../records/record'
 import { WireFailure } from './failure'
 import { longToText } from './long'
-import { recordNamed, signatureOf, signatures } from './types'
+import { formOf, type KnownFields, recordNamed, signatures } from './types'
 
 // Much deeper than any tree of topics, but not deep enough for a stack overflow.
 export const maxDepth = 200
@@ -16,6 +16,9 @@ export class Writer {
   private objectCount = 0
   private depth = 0
   private fieldName = 'value'
+
+  /** `known` are the fields that the receiver knows, if it may be older than this version. */
+  constructor(private readonly known?: KnownFields) {}
 
   /** The index of a text in the table. An empty text has an entry; a missing one doesn't. */
   text(value: string | undefined) {
@@ -139,14 +142,14 @@ export class Writer {
 
   private record(type: RecordType | undefined, value: object) {
     if (this.wasWritten(value)) return
-    const signature = type && signatureOf(type)
-    if (!signature) {
+    const form = type && formOf(type, this.known)
+    if (!form) {
       const name = type?.name ?? value.constructor?.name ?? 'Object'
       throw new WireFailure('unwritable', `could not get type signature for ${name}`)
     }
-    this.begin(signature, value)
+    this.begin(form.signature, value)
     this.deeper()
-    for (const [name, field] of type.fields) {
+    for (const [name, field] of form.fields) {
       this.fieldName = name
       this.field(field, (value as Record<string, unknown>)[name])
     }
