@@ -2,8 +2,8 @@ import type { Plugin } from 'vite'
 import type { Edition } from '../src/model/editions/edition'
 import { edition } from './edition.ts'
 
-const { appMode, exam, hasFixedTopics, nestsContent }: Edition = edition
-const values = { appMode, exam, hasFixedTopics, nestsContent }
+const { appId, appMode, exam, hasFixedTopics, nestsContent }: Edition = edition
+const values = { appId, appMode, exam, hasFixedTopics, nestsContent }
 
 /**
  * Replaces the edition's switches by their values, so that the build leaves out what only other
@@ -19,7 +19,7 @@ export function switches(): Plugin {
         code.replace(/\bEditionConfig\.(\w+)\b/g, (found, name) => {
           const isSwitch = Object.hasOwn(values, name)
           const value = isSwitch ? values[name as keyof typeof values] : found
-          return typeof value === 'object' ? found : String(value)
+          return typeof value === 'object' ? found : (JSON.stringify(value) ?? 'undefined')
         }),
     },
   }

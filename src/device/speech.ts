@@ -39,6 +39,7 @@ export const speech = {
   },
 
   async stop() {
+    current = undefined
     if (usesPlugin()) await (await load()).TextToSpeech.stop()
     else voices()?.cancel()
   },
@@ -59,14 +60,70 @@ export const speech = {
  */
 const lookMs = 1000
 
-function speakOnPage({ text, locale, rate, pitch = 1 }: Utterance) {
+/** Some voices stop after 15 seconds, so longer texts are spoken sentence by sentence. */
+const longestText = 150
+const sentenceEnd = /(?:[.?!…]["'”’)]*\s+|\n\s*)$/
+const title = /\b(?:Mr|Mrs|Ms|Dr|St)\.\s+$/
+
+export function piecesOf(text: string): string[] {
+  if (text.length <= longestText) return [text]
+  const pieces = ['']
+  for (const word of text.match(/\S+\s*/g) ?? []) {
+    const last = pieces.length - 1
+    const piece = pieces[last]!
+    const isWhole = sentenceEnd.test(piece) && !title.test(piece)
+    if (isWhole || piece.length > longestText) pieces.push(word)
+    else pieces[last] = piece + word
+  }
+  return pieces
+}
+
+/** Codes of the same languages in the browsers' lists of voices. */
+const otherCodes: Readonly<Record<string, string>> = { nb: 'no', nn: 'no', cmn: 'zh', in: 'id' }
+
+function languageOf(locale: string) {
+  const [code = ''] = locale.toLowerCase().split(/[-_]/)
+  return otherCodes[code] ?? code
+}
+
+/**
+ * The voice for a language, if the browser wouldn't find it by the locale. Without a suitable voice,
+ * browsers use one of another language, so this throws instead.
+ */
+function voiceFor(locale: string, all: readonly SpeechSynthesisVoice[]) {
+  const suited = all.filter(({ lang }) => languageOf(lang) === languageOf(locale))
+  // Some browsers never list their voices, and others only after a moment.
+  if (all.length && !suited.length) throw new Error(`No voice for ${locale}`)
+  return suited.some(({ lang }) => lang.replace('_', '-') === locale) ? undefined : suited[0]
+}
+
+// Makes the browser load its list of voices.
+voices()?.getVoices()
+
+/** The text being spoken; the rest of its sentences is left out when another begins. */
+let current: Utterance | undefined
+
+async function speakOnPage(whole: Utterance) {
+  const speaker = voices()
+  if (!speaker) throw new Error('This device does not speak')
+  const voice = voiceFor(whole.locale, speaker.getVoices())
+  current = whole
+  for (const text of piecesOf(whole.text)) {
+    if (current === whole) await speakPiece(speaker, { ...whole, text }, voice)
+  }
+}
+
+function speakPiece(
+  speaker: SpeechSynthesis,
+  { text, locale, rate, pitch = 1 }: Utterance,
+  voice: SpeechSynthesisVoice | undefined,
+) {
   return new Promise<void>((resolve, reject) => {
-    const speaker = voices()
-    if (!speaker) return reject(new Error('This device does not speak'))
     const utterance = new SpeechSynthesisUtterance(text)
     utterance.lang = locale
     utterance.rate = rate
     utterance.pitch = pitch
+    if (voice) utterance.voice = voice
     let started = false
     const watch = setInterval(() => {
       if (speaker.speaking || speaker.pending) return
@@ -82,7 +139,10 @@ function speakOnPage({ text, locale, rate, pitch = 1 }: Utterance) {
     }
     utterance.onend = () => settle()
     utterance.onerror = ({ error }) =>
-      settle(['canceled', 'interrupted'].includes(error) ? undefined : new Error(error))
+      settle(harmless.includes(error) ? undefined : new Error(error))
     speaker.speak(utterance)
   })
 }
+
+/** Speech was stopped, or the browser doesn't allow any before the first tap. */
+const harmless: readonly string[] = ['canceled', 'interrupted', 'not-allowed']

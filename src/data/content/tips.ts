@@ -14,10 +14,23 @@ const markup: Readonly<Record<string, (line: string) => string>> = {
   '>': address => `<p><a href="${address}" target="_blank" rel="noopener">${address}</a></p>`,
 }
 
+/**
+ * The advice for the exam that the edition prepares for, by topic id. The build knows the edition's id
+ * and leaves out the other pages.
+ */
+async function loadTips(): Promise<Readonly<Record<Id, string>>> {
+  if (EditionConfig.appId === '5702387421413376') {
+    return (await import('../../model/editions/toeic-tips')).toeicTips
+  }
+  if (EditionConfig.appId === '6307075185442816') {
+    return (await import('../../model/editions/ielts-tips')).ieltsTips
+  }
+  return {}
+}
+
 /** The page of exam advice for a topic, as HTML. Most editions and topics have none. */
 export async function tipsPage(topicId: Id | undefined) {
-  if (!EditionConfig.exam) return undefined
-  const pages = await EditionConfig.exam.loadTips()
+  const pages = await loadTips()
   return pages[topicId ?? '']?.trim().split('\n').map(toHtml).join('\n')
 }
 

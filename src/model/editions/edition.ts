@@ -27,7 +27,5 @@ export interface Edition {
   /** Only for exams with a score. */
   exam?: {
     scores: ReadonlyMap<number, Score>
-    /** The exam advice by topic id, in the format that `tipsPage` reads. */
-    loadTips(): Promise<Readonly<Record<Id, string>>>
   }
 }

@@ -13,6 +13,5 @@ export const listening: Edition = {
   hasFixedTopics: false,
   exam: {
     scores: examScores,
-    loadTips: async () => (await import('./exam-tips.ts')).examTips,
   },
 }

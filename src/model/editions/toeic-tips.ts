@@ -1,5 +1,5 @@
-/** Advice for each part of the exam, by topic id. */
-export const examTips: Readonly<Record<string, string>> = {
+/** Advice for each part of the TOEIC, by topic id. */
+export const toeicTips: Readonly<Record<string, string>> = {
   '5676619362467840': `
 # TOEIC Part 1: Photographs
 = You see a photograph and hear four short statements. Choose the one that describes the photograph best. The statements are not printed, and you hear them only once.
