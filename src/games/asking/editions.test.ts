@@ -29,7 +29,7 @@ import { card, deck, seeded } from '../testing/fixtures'
 import { askCards } from './ask'
 import { prepareGame } from './prepare'
 
-vi.mock('../remote')
+vi.mock('../../remote')
 
 const editions = { general, listening }
 const packed = new Map<Edition, Map<string, Buffer>>()
@@ -215,6 +215,18 @@ test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unkno
     restore()
   }
   expect(seen).toEqual([inGeneral, inListening])
+})
+
+test('each exam has advice for its own topics', async () => {
+  const photographs = '5676619362467840'
+  const [speaking, writing] = ['5744850527846400', '6225774658977792']
+  restore = useEdition({ ...listening, appId: '6307075185442816' })
+  expect(await tipsPage(speaking)).toContain('IELTS Speaking</b>')
+  expect(await tipsPage(writing)).toContain('<p>♦ an introduction')
+  expect(await tipsPage(photographs)).toBeUndefined()
+  restore()
+  restore = useEdition(listening)
+  expect(await tipsPage(speaking)).toBeUndefined()
 })
 
 test('a challenge has all its questions, and none needs the language of another player', async () => {
