@@ -8,6 +8,7 @@ function speakAloud() {
   const speechSynthesis = {
     speaking: true,
     pending: false,
+    getVoices: () => [],
     cancel: () => {},
     speak(utterance: SpeechSynthesisUtterance) {
       said.push(utterance.text)
