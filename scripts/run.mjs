@@ -1,10 +1,21 @@
 // Runs all commands of the project. It needs only Node.js, so it also works before the packages are
 // installed.
 import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import {
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { uptime } from 'node:os'
 import { join } from 'node:path'
 
 process.chdir(join(import.meta.dirname, '..'))
+
+const lock = '.cache/lock'
 
 const commands = {
   start() {
@@ -41,12 +52,48 @@ const commands = {
 }
 
 const [name, ...rest] = process.argv.slice(2)
-install()
+alone(install)
 commands[name]()
 
-/** Builds the selected edition, or the given one. */
+/** Builds the selected edition, or the given one, unless it is built already. */
 function build(edition = process.env.EDITION) {
-  run('npx', ['vite', 'build', '--logLevel', 'warn'], { ...process.env, EDITION: edition ?? '' })
+  alone(() => run('npx', ['tsx', 'scripts/build.ts'], { ...process.env, EDITION: edition ?? '' }))
+}
+
+/** Runs what must not happen twice at once, when several services start together. */
+function alone(work) {
+  mkdirSync('.cache', { recursive: true })
+  while (!takeLock()) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300)
+  const free = () => rmSync(lock, { force: true })
+  process.once('exit', free)
+  work()
+  process.off('exit', free)
+  free()
+}
+
+function takeLock() {
+  const own = `${lock}-${process.pid}`
+  writeFileSync(own, String(process.pid))
+  try {
+    linkSync(own, lock)
+    return true
+  } catch {
+    if (isLeftOver()) rmSync(lock, { force: true })
+    return false
+  } finally {
+    rmSync(own)
+  }
+}
+
+/** Whether the process that has the lock was killed, or the machine has started again since. */
+function isLeftOver() {
+  try {
+    if (statSync(lock).mtimeMs < Date.now() - uptime() * 1000) return true
+    process.kill(Number(readFileSync(lock, 'utf8')), 0)
+    return false
+  } catch ({ code }) {
+    return code === 'ESRCH'
+  }
 }
 
 function run(command, args, env = process.env) {

@@ -1,0 +1,64 @@
+import { createHash } from 'node:crypto'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { build } from 'vite'
+import { appFolder } from './edition.ts'
+
+/** All that the built app depends on. */
+const sources =
+  /^(content|public|scripts|src|index\.html|package-lock\.json|vite\.config\.ts|\.env.*)$/
+const next = join('.cache/next', appFolder)
+const before = join('.cache/before', appFolder)
+/** Tells from which sources the folder was built. A plain `vite build` removes it. */
+const versionFile = '.version'
+/** Pages that are open during an update still load their parts. */
+const keptMs = 7 * 86_400_000
+
+const version = versionOf()
+const current = join(appFolder, versionFile)
+if (!existsSync(current) || readFileSync(current, 'utf8') !== version) await replaceApp()
+
+/** Builds beside the folder that running services serve, and then changes over in one step. */
+async function replaceApp() {
+  await build({ logLevel: 'warn', build: { outDir: next, emptyOutDir: true } })
+  writeFileSync(join(next, versionFile), version)
+  const parts = join(appFolder, 'assets')
+  if (existsSync(parts)) {
+    cpSync(parts, join(next, 'assets'), {
+      recursive: true,
+      force: false,
+      preserveTimestamps: true,
+      filter: path => path === parts || Date.now() - statSync(path).mtimeMs < keptMs,
+    })
+  }
+  rmSync(before, { recursive: true, force: true })
+  mkdirSync('.cache/before', { recursive: true })
+  if (existsSync(appFolder)) renameSync(appFolder, before)
+  renameSync(next, appFolder)
+  rmSync(before, { recursive: true, force: true })
+}
+
+function versionOf() {
+  const hash = createHash('sha256')
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+  hash.update(JSON.stringify([process.version, settings.sort()]))
+  for (const source of readdirSync('.').sort()) {
+    if (!sources.test(source)) continue
+    const isFolder = statSync(source).isDirectory()
+    const inside = isFolder ? readdirSync(source, { recursive: true, encoding: 'utf8' }).sort() : []
+    for (const path of [source, ...inside.map(name => join(source, name))]) {
+      if (statSync(path).isFile()) hash.update(path).update('\0').update(readFileSync(path))
+    }
+  }
+  return hash.digest('hex')
+}
