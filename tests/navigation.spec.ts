@@ -52,3 +52,15 @@ test('back closes the dialog on top, then the one below, and leaves the screen a
   await expect(first).toBeHidden()
   await expect(heading(page, 'Review calendar')).toBeVisible()
 })
+
+test('a folder opens again where the learner left it', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 400 })
+  const folder = page.getByRole('button', { name: /^Biology/ }).first()
+  const list = page.locator('app-category main')
+  await folder.click()
+  await expect(heading(page, 'Biology')).toBeVisible()
+  await list.evaluate(element => element.scrollTo(0, 60))
+  await page.getByRole('button', { name: 'Back' }).click()
+  await folder.click()
+  await expect.poll(() => list.evaluate(element => element.scrollTop)).toBe(60)
+})

@@ -1,6 +1,7 @@
 import type { Navigator, Place, PlaceName } from '../core/places'
 import { withLoading } from '../core/ui'
 import { sounds } from '../device/sounds'
+import type { Id } from '../model/records/fields'
 import { noteChange } from '../widgets/controls/double-tap'
 import type { Activity } from './activity'
 import { tellMissingPart } from './missing-part'
@@ -20,6 +21,8 @@ export class Stage implements Navigator {
 
   private visits = 0
   private readonly scrollPositions = new WeakMap<Place, number>()
+  /** Folders keep their position however they are opened again. */
+  private readonly folderPositions = new Map<Id, number>()
 
   constructor(
     private readonly host: HTMLElement,
@@ -55,7 +58,10 @@ export class Stage implements Navigator {
     noteChange()
     this.track(typeof route.track === 'string' ? route.track : route.track(place))
     const started = activity.start()
-    const position = this.scrollPositions.get(place) ?? 0
+    const position =
+      (place.name === 'category'
+        ? this.folderPositions.get(place.topic.id!)
+        : this.scrollPositions.get(place)) ?? 0
     // Restores the scroll position at once for screens with cached data, and again when the data has
     // loaded.
     if (position) await activity.view.scrollBackTo(position)
@@ -67,7 +73,10 @@ export class Stage implements Navigator {
 
   private leave() {
     if (!this.current || !this.activity) return
-    this.scrollPositions.set(this.current, this.activity.view.scrollPosition)
+    const { scrollPosition } = this.activity.view
+    if (this.current.name === 'category') {
+      this.folderPositions.set(this.current.topic.id!, scrollPosition)
+    } else this.scrollPositions.set(this.current, scrollPosition)
     this.activity.stop()
   }
 }

@@ -273,7 +273,7 @@ const dialogs: Record<string, () => unknown> = {
     }).show(),
   language: () => {
     const picker = new LanguagePicker()
-    picker.question = { languages, current: 62, otherCountry: text('otherCountry'), country: 'fr' }
+    picker.question = { languages, current: 62, otherCountry: text('otherCountry') }
     return picker.show()
   },
   toast: () => toast(text('offlineMode')),

@@ -305,9 +305,9 @@ export const fr: Messages = {
   bookmarkedDuringPracticeHint:
     "Toutes les questions que vous avez marquées pendant l'entraînement",
   correctAnswers: 'Réponses correctes',
-  correctAnswersHint: 'Toutes les questions auxquelles vous avez déjà répondu correctement',
+  correctAnswersHint: 'Questions auxquelles vous avez bien répondu la dernière fois',
   incorrectAnswers: 'Réponses incorrectes',
-  incorrectAnswersHint: 'Toutes les questions auxquelles vous avez déjà mal répondu',
+  incorrectAnswersHint: 'Questions auxquelles vous avez mal répondu la dernière fois',
   listeningSkill: 'Écoute',
   readingSkill: 'Lecture',
   skills: 'Compétences',

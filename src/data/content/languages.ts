@@ -3,18 +3,41 @@ import { EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
 import { languages } from '../../texts/languages'
 
-/** All languages by name, but those that match the device's language come first. */
-export function languagesForDevice(tag = preferredLanguage()) {
-  const wanted = tag.toLowerCase()
-  const [language] = wanted.split('-')
-  const rank = (code: string) => (code === wanted ? 0 : code.split('-')[0] === language ? 1 : 2)
-  const rankOf = ({ languageCode }: { languageCode: string }) => rank(languageCode.toLowerCase())
-  return [...languages].sort((a, b) => rankOf(a) - rankOf(b))
+/**
+ * The languages that the learner probably speaks, the most likely first. The region counts more than the
+ * language, since many devices are set to English.
+ */
+export function likelyLanguages(tag = preferredLanguage()) {
+  const device = localeOf(tag)
+  const rankOf = ({ languageCode }: { languageCode: string }) => {
+    const { baseName, language, region } = localeOf(languageCode) ?? {}
+    if (baseName === device?.baseName) return 0
+    if (region === device?.region) return 1
+    return language === device?.language ? 2 : 3
+  }
+  // Reversed, since the more common one of two is further down: Español, not Català.
+  const reversed = languages.filter(language => rankOf(language) < 3).reverse()
+  return device ? reversed.sort((a, b) => rankOf(a) - rankOf(b)) : []
 }
+
+/** The locale with its region, which some devices leave out. Some report texts that are no locale. */
+function localeOf(tag: string) {
+  try {
+    return new Intl.Locale(tag).maximize()
+  } catch {
+    return undefined
+  }
+}
+
+/** All languages by name, but the likely ones come first. */
+export const languagesForDevice = (tag?: string) => [
+  ...new Set([...likelyLanguages(tag), ...languages]),
+]
 
 /** The options for choosing the native language. Editions that teach English leave English out. */
 export const nativeLanguages = () => ({
   languages: languagesForDevice(),
+  likely: likelyLanguages().map(({ languageId }) => languageId),
   ...(EditionConfig.appMode === 1
     ? { withoutEnglish: true }
     : { otherCountry: text('otherCountry') }),

@@ -12,7 +12,7 @@ import { loadToday, review } from '../../games/asking/today'
 import { QuestionPreview } from '../../games/browsing/preview'
 import { firstResults, marksOf, totalPoints } from '../../games/playing/round'
 import { EditionConfig } from '../../model/edition'
-import { cardIdsIn, countBuckets, mostOfBucket } from '../../model/learning/buckets'
+import { type Bucket, cardIdsIn, countBuckets, mostOfBucket } from '../../model/learning/buckets'
 import { scoreTable } from '../../model/learning/exam-scores'
 import { levelCount, reachedLevels } from '../../model/learning/levels'
 import type { MyCardData, Topic } from '../../model/records'
@@ -45,7 +45,8 @@ export class ResultActivity extends Activity<'endGame'> {
     super.bindEvents()
     this.when('review', () => fill(new QuestionPreview(), { marks: this.marks, own: true }).show())
     this.when('replay', () => this.replay())
-    this.when('continue', () => this.goOn())
+    this.when('continue', () => this.goOn(this.view.bucket))
+    this.when('retry-wrong', () => this.goOn('wrong'))
     this.when('review-due', () => attempt(() => this.reviewDue()))
     this.when('home', () => goTo({ name: 'home' }))
     this.when('detail', () => this.openTopic())
@@ -126,11 +127,10 @@ export class ResultActivity extends Activity<'endGame'> {
   }
 
   /** Starts a practice of the chosen box. */
-  private goOn() {
+  private goOn(bucket: Bucket) {
     const { topic, place, boxes } = this
     if (!topic) return
     if (cardIdsIn('all', boxes).length === 0) return ui.toast(text('topicHasNoCards'))
-    const { bucket } = this.view
     const ids = cardIdsIn(bucket, boxes).slice(0, mostOfBucket)
     if (ids.length === 0) return ui.toast(text('noData'))
     sounds.play('SFX_Play.mp3')

@@ -8,9 +8,10 @@ import '../../games/asking/bucket-picker'
 import type { BucketPicker } from '../../games/asking/bucket-picker'
 import type { Today } from '../../games/asking/today'
 import type { Bucket, BucketCounts } from '../../model/learning/buckets'
-import { text } from '../../texts'
+import { markupText, text } from '../../texts'
 import { pictureAddress } from '../../texts/pictures'
 import '../../widgets/controls/button'
+import '../../widgets/media/markup'
 import '../../widgets/signs/icons'
 import '../../widgets/signs/progress-bar'
 import '../../widgets/signs/progress-ring'
@@ -35,12 +36,18 @@ export interface Standing {
   counts?: BucketCounts
 }
 
+/** From this many wrong answers in the topic on, the learner is invited to repeat them. */
+const manyWrong = 10
+
 /** The result of a game, the progress in the topic, and the next steps. */
 @customElement('app-result')
 export class ResultView extends View {
   declare readonly tells: View['tells'] &
     BucketPicker['tells'] &
-    Record<'review' | 'replay' | 'continue' | 'detail' | 'review-due' | 'home', undefined>
+    Record<
+      'review' | 'replay' | 'retry-wrong' | 'continue' | 'detail' | 'review-due' | 'home',
+      undefined
+    >
 
   @property({ attribute: false }) score!: Score
   @property({ attribute: false }) standing?: Standing
@@ -98,6 +105,13 @@ export class ResultView extends View {
       ${
         counts
           ? html`<app-bucket-picker .counts=${counts} .selected=${this.bucket}></app-bucket-picker>`
+          : nothing
+      }
+      ${
+        counts && counts.wrong >= manyWrong
+          ? html`<app-button look="plain" @click=${() => tell(this, 'retry-wrong')}
+              ><app-markup .text=${markupText('wrongAnswersRetry', counts.wrong)}></app-markup
+            ></app-button>`
           : nothing
       }
       <div class="buttons">

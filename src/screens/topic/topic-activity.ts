@@ -24,7 +24,7 @@ import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
 import { prepareCard } from '../../games/asking/prepare'
-import { bringBack, toggleBookmark, writeNote } from '../../games/feedback/card-tools'
+import { bringBack, ignoreCard, toggleBookmark, writeNote } from '../../games/feedback/card-tools'
 import { shareQuestion } from '../../games/feedback/share-question'
 import { studyQuestion } from '../../games/kinds/flip/flip'
 import { isJudged, isPlayable } from '../../games/kinds/kinds'
@@ -214,6 +214,11 @@ export class TopicActivity extends Activity<'aboutTopic'> {
         run: () => this.toggleBookmark(card),
       },
       { icon: 'note', label: text('note'), run: () => writeNote(card, practice.loadNote(card)) },
+      bucket !== 'ignored' && {
+        icon: 'hide',
+        label: text('ignore'),
+        run: () => this.ignore(card),
+      },
       // Local ids aren't unique: another device may use the same one.
       !isValidDate(card.id) && {
         icon: 'discussion',
@@ -245,6 +250,11 @@ export class TopicActivity extends Activity<'aboutTopic'> {
 
   private async toggleBookmark(card: Card) {
     await toggleBookmark(card, await practice.loadMarks(card))
+    await this.sort()
+  }
+
+  private async ignore(card: Card) {
+    await ignoreCard(card, await practice.loadMarks(card))
     await this.sort()
   }
 

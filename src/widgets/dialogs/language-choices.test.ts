@@ -9,15 +9,15 @@ const all = [english!, french!, vietnamese!]
 const names = (question: Parameters<typeof languageChoices>[0]) =>
   languageChoices(question).map(language => language.languageName)
 
-test('the language of the country comes first, an unknown country changes nothing', () => {
-  expect(names({ languages: all, country: ' VN ' })[0]).toBe('Tiếng Việt')
-  expect(names({ languages: all, country: 'xx' })).toEqual(['English', 'Français', 'Tiếng Việt'])
+test('a likely language is preselected, but none only because it is the first', () => {
+  expect(firstChoice({ languages: all, likely: [62, 16] })?.languageId).toBe(16)
+  expect(firstChoice({ languages: all, likely: [16], withoutEnglish: true })).toBeUndefined()
+  expect(firstChoice({ languages: all })).toBeUndefined()
 })
 
 test('editions that teach English do not offer it, but keep it where it holds', () => {
   const question = { languages: all, withoutEnglish: true, otherCountry: 'Other country' }
   expect(names(question)).toEqual(['Français', 'Tiếng Việt'])
-  expect(firstChoice(question)?.languageId).toBe(21)
   expect(firstChoice({ ...question, current: 16 })?.languageId).toBe(16)
 })
 

@@ -4,8 +4,6 @@ import { LanguageId } from '../../model/records/codes'
 export interface LanguageChoice {
   languageId: number
   languageName: string
-  languageCode: string
-  shortLanguageCode: string
   image?: string
 }
 
@@ -17,8 +15,8 @@ export interface LanguageQuestion<L extends LanguageChoice = LanguageChoice> {
   withoutEnglish?: boolean
   /** The text of an additional last row, for languages that aren't in the list. It selects English. */
   otherCountry?: string
-  /** A country code; its language is listed right after the current one. */
-  country?: string
+  /** The ids of the languages that the learner probably speaks. The first one offered is preselected. */
+  likely?: readonly number[]
 }
 
 const { english } = LanguageId
@@ -30,20 +28,14 @@ export function languageChoices<L extends LanguageChoice>(question: LanguageQues
   if (!withoutEnglish && otherCountry && fallback) {
     offered.push({ ...fallback, languageName: otherCountry, image: undefined })
   }
-  const country = question.country?.trim().toLowerCase()
-  const isOfCountry = ({ languageCode, shortLanguageCode }: L) =>
-    !!country && [languageCode, shortLanguageCode].join(' ').toLowerCase().includes(country)
-  const likely = [
-    offered.find(language => language.languageId === question.current),
-    offered.find(isOfCountry),
-  ]
-  return [...new Set([...likely, ...offered])].filter(language => language !== undefined)
+  const current = offered.find(language => language.languageId === question.current)
+  return current ? [...new Set([current, ...offered])] : offered
 }
 
-/** The preselected language: the current one, or else the first in the list. */
+/** The preselected language: the current one, or else a likely one. There may be none. */
 export function firstChoice<L extends LanguageChoice>(question: LanguageQuestion<L>) {
   return (
     question.languages.find(language => language.languageId === question.current) ??
-    languageChoices(question)[0]
+    languageChoices(question).find(({ languageId }) => question.likely?.includes(languageId))
   )
 }

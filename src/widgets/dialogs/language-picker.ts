@@ -60,7 +60,8 @@ export class LanguagePicker<L extends LanguageChoice = LanguageChoice> extends D
   }
 
   protected override footer() {
-    return html`<app-button @click=${() => this.hide(this.chosen ?? firstChoice(this.question))}
+    const chosen = this.chosen ?? firstChoice(this.question)
+    return html`<app-button ?disabled=${!chosen} @click=${() => this.hide(chosen)}
       >${this.action}</app-button
     >`
   }
