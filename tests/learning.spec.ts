@@ -42,7 +42,23 @@ test('a box of a topic is practised, and its questions move on', async ({ page }
   await button(page, 'Un-bookmark').tap()
   await expect(rows).toHaveCount(0)
   await button(page, 'All questions').tap()
-  await expect(rows.first()).toBeVisible()
+  const first = await rows.first().innerText()
+  await rows.first().getByRole('button', { name: 'Show more' }).tap()
+  await button(page, 'Ignore').tap()
+  await button(page, 'Ok').tap()
+  await expect(rows.first()).not.toHaveText(first)
+})
+
+test('after many wrong answers, the result offers to repeat them', async ({ page }) => {
+  await beginSingles(page)
+  for (let question = 1; question <= 10; question++) {
+    await expect(page.getByText(`${question}/10`)).toBeVisible()
+    await answerWrong(page)
+    if (question < 10) await button(page, 'Continue').tap()
+  }
+  await leaveGame(page)
+  await button(page, 'You have 10 wrong answers, Try again now').tap()
+  await expect(page.getByText('1/10')).toBeVisible()
 })
 
 test('a question comes up for review when its days are over', async ({ page }) => {

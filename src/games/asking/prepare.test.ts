@@ -7,7 +7,8 @@ import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { mediaAddress } from '../../model/basics/media'
 import { newUserSetting } from '../../model/learning/settings'
-import { TopicType } from '../../model/records/codes'
+import { Topic } from '../../model/records'
+import { GameType, TopicType } from '../../model/records/codes'
 import { openMemoryDatabases } from '../../storage/memory'
 import { card, seeded } from '../testing/fixtures'
 import { prepareGame, prepareShared } from './prepare'
@@ -57,6 +58,16 @@ test('a review is one game, with its passages at the end', async () => {
   )
   expect(questions).toHaveLength(6)
   expect(questions.at(-1)).toMatchObject({ kind: 'passage' })
+})
+
+test.each([
+  ['the pile of a topic can be matched', [Topic.create({ id: '1' })], 'matching'],
+  ['a review can not, since it mixes topics', undefined, 'choice'],
+])('%s', async (_, topics, kind) => {
+  const setting = { ...newUserSetting('u', false), gameTypes: [GameType.matching] }
+  const game = { mode: 'practice', source: 'SELECTED_CARDS', cardIds: new Map(), topics } as const
+  const [question] = await prepareGame(game, setting, seeded())
+  expect(question).toMatchObject({ kind })
 })
 
 test('texts to write come in turn, though nobody judges them', async () => {

@@ -44,7 +44,7 @@ export async function prepareGame(
   return ask(cards, count, {
     gameTypes: playedTypes(settings),
     percent: learntOf(game),
-    isMixed: game.cardIds !== undefined,
+    isMixed: game.cardIds !== undefined && !game.topics?.length,
     listening: isListeningEdition(appId()) ? { isOn: settings.gameWithSound === 1 } : undefined,
     isTest: game.topic?.type === TopicType.tests,
     random,
