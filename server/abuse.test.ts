@@ -118,7 +118,7 @@ test('strangers lock nobody out of a device that they used before, nor a school 
     )
   await signIn(phone, `of ${account}`, '198.51.100.1')
   const store = openStore(database())
-  const endsAt = Date.now() + 1_000_000
+  const endsAt = Date.now() + 800_000
   await store.put('Attempt', { name: `account ${account}`, count: 100, endsAt }, 'name')
   const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
   await expect(signIn(newUuid(), `of ${account}`, '203.0.113.99')).rejects.toEqual(tooMany)
@@ -141,6 +141,31 @@ test('strangers lock nobody out of a device that they used before, nor a school 
     )
   await guess()
   await expect(guess()).rejects.toEqual(tooMany)
+})
+
+test('one person has one vote, before and after signing in, and under invented names', async () => {
+  const ann = await learner('ann-miller')
+  const insert = { appId, parentId: appId, content: 'Hi', type: 1, userId: ann.userId }
+  const id = await ann.call('insert', { discussion: Discussion.create(insert) })
+  const itemId = '4600000000000002'
+  const bob = await learner('bob-miller')
+  const vote = async (userId: string, stars: number) => {
+    await bob.call('rate', { stars, itemId, userId })
+    return bob.call('like', { discussion: Discussion.create({ id, userId }) })
+  }
+  await vote(bob.userId, 2)
+  const session = newUuid()
+  const { userId } = bob
+  await bob.call('logOut', { session, userId })
+  Object.assign(bob, { session, userId: newUuid() })
+  expect(await vote(bob.userId, 3)).toHaveLength(2)
+  await bob.signIn('bob-miller')
+
+  const counted = () => bob.call('getItemInfos', { itemIds: [itemId] })
+  expect(await counted()).toMatchObject([{ ratingNum: 1, rating: 2 }])
+  expect(await vote(newUuid(), 4)).toEqual([])
+  expect(await vote(newUuid(), 5)).toEqual([userId])
+  expect(await counted()).toMatchObject([{ ratingNum: 1, rating: 5 }])
 })
 
 test('guests are counted a few times at each address, and leave no more than they need', async () => {

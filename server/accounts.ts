@@ -10,6 +10,7 @@ import {
   newSession,
   permissionsOf,
 } from './caller'
+import { adoptVotes } from './guests'
 import { addMemberships } from './memberships'
 import { reads, type ServiceContext, slow, slowOnce, writes } from './methods'
 import { hashPassword, isPassword } from './passwords'
@@ -49,6 +50,7 @@ export function accounts({ network, people, store, tables, words }: ServiceConte
 
   /** Begins a new session and ends the one before, which somebody may have read on a shared device. */
   async function open(caller: Caller, id: string, { id: session, device }: NewSession) {
+    await adoptVotes(store, caller.session, id)
     await end(caller.session)
     await attempts.count(`sessions of ${id}`, mostSessions)
     await store.put('Session', { id: session, userId: id }, 'id')

@@ -1,5 +1,24 @@
-import { expect, test } from 'vitest'
-import { networkOf } from './attempts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { Attempts, networkOf } from './attempts'
+import { openStore } from './open-store'
+import { createTables } from './tables'
+
+afterEach(() => vi.useRealTimers())
+
+test('a count that began while the clock was ahead locks nobody out later', async () => {
+  const store = openStore(':memory:')
+  await createTables(store)
+  const attempts = new Attempts(store)
+  const now = Date.now()
+  vi.useFakeTimers({ toFake: ['Date'], now: now + 30 * 86_400_000 })
+  await attempts.count('guesses', 1)
+  vi.setSystemTime(now)
+  await attempts.count('guesses', 1)
+  await expect(attempts.count('guesses', 1)).rejects.toThrow('in 15 min')
+  vi.setSystemTime(now + 16 * 60_000)
+  await attempts.count('guesses', 1)
+  await store.close()
+})
 
 test('all addresses of one house count together, those of others apart', () => {
   expect(networkOf('2001:db8:1:2:3:4:5:6')).toBe(networkOf('2001:db8:1:2::7'))

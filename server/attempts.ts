@@ -3,6 +3,8 @@ import { Refused } from './refused'
 import type { Store } from './store'
 
 const quarterMs = 15 * 60_000
+/** The clocks of several processes differ a little, and calls don't count in the order in which they came. */
+const leewayMs = 60_000
 
 /** Limits how often something is done, such as trying passwords, mostly in a quarter of an hour. All processes count together. */
 export class Attempts {
@@ -11,9 +13,11 @@ export class Attempts {
   /** Counts before the password is looked at, since tries may come at the same time. */
   async count(name: string, most: number, periodMs = quarterMs) {
     const now = Date.now()
+    // One that ends long after a whole period was begun while the clock was ahead.
+    const isRunning = `Attempt.endsAt > ? AND Attempt.endsAt <= excluded.endsAt + ${leewayMs}`
     const sql = `INSERT INTO Attempt VALUES(?, 1, ?) ON CONFLICT(name) DO UPDATE SET
-      count = CASE WHEN Attempt.endsAt > ? THEN Attempt.count + 1 ELSE 1 END,
-      endsAt = CASE WHEN Attempt.endsAt > ? THEN Attempt.endsAt ELSE excluded.endsAt END
+      count = CASE WHEN ${isRunning} THEN Attempt.count + 1 ELSE 1 END,
+      endsAt = CASE WHEN ${isRunning} THEN Attempt.endsAt ELSE excluded.endsAt END
       RETURNING count, endsAt`
     const { count, endsAt } = await this.store.write(async () => {
       const row = await this.store.first<{ count: number; endsAt: number }>(

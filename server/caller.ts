@@ -141,11 +141,11 @@ export class Caller {
 
   /**
    * The same, for something that will be stored under the id. From then on a guest's id belongs to this
-   * session.
+   * session. Somebody with an account has no other id: what the app began as a guest's counts as theirs.
    */
   async ownToKeep(userId: string | undefined): Promise<string> {
     const own = await this.own(userId)
-    if (own === this.account?.id) return own
+    if (this.account) return this.account.id
     const row = { id: own, session: this.session, network: this.place }
     const known = await this.store.first('SELECT 1 FROM Guest WHERE id = ?', own)
     if (known) return own

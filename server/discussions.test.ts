@@ -176,6 +176,12 @@ test('two learners have one conversation, which nobody else reads', async () => 
   for (const device of [eve, service.guest()]) {
     await expect(read(device, id)).rejects.toEqual(refused('notAllowed'))
     expect(await device.call('getDiscussion', { id: message })).toBeUndefined()
+    const posts = device.call('getPosts', { time: 0, appId: id })
+    await expect(posts).rejects.toEqual(refused('notAllowed'))
+    for (const talk of [id, `posts-${id}`]) {
+      const changes = device.call('getDiscussionChanges', { talk, since: 0 })
+      await expect(changes).rejects.toEqual(refused('notAllowed'))
+    }
   }
   await expect(write(eve, id, 'Me too')).rejects.toEqual(refused('notAllowed'))
   await expect(write(eve, message, 'Me too')).rejects.toEqual(refused('notAllowed'))

@@ -13,7 +13,7 @@ import { tellFollowers } from './notices'
 import { isParent, pathUp } from './parents'
 import { Refused } from './refused'
 import { among } from './rows'
-import { TalkChanges, talkOf } from './talk-changes'
+import { parentOfTalk, TalkChanges, talkOf } from './talk-changes'
 
 const pageSize = 10
 /** Around a comment that somebody was told of. */
@@ -70,8 +70,9 @@ export function discussions(context: ServiceContext) {
     live.tell(`talk/${talkOf(discussion)}`, { id: discussion.id, type: discussion.type })
   }
 
-  /** A page, with the mark since which its list can ask for changes. */
+  /** A page, with the mark since which its list can ask for changes. Marks tell when something was written. */
   async function marked<T>(caller: Caller, talk: string, read: () => Promise<T>) {
+    await mustBeOpen(talk, caller)
     caller.mark = await changes.mark(talk)
     return read()
   }
@@ -95,7 +96,6 @@ export function discussions(context: ServiceContext) {
   return {
     ...reads({
       async getDiscussions(caller, { time, limit, parentId = '' }) {
-        await mustBeOpen(parentId, caller)
         return marked(caller, parentId, () => entries.page(time, limit, isIn, parentId))
       },
       /** The comment with all that came later, and a few before it; the newest page if it is gone or far. */
@@ -120,7 +120,7 @@ export function discussions(context: ServiceContext) {
           entries.page(time, pageSize, `${isPostOf} AND userId = ?`, appId, userId),
         ),
       async getDiscussionChanges(caller, { talk = '', since }) {
-        await mustBeOpen(talk, caller)
+        await mustBeOpen(parentOfTalk(talk), caller)
         const mark = await changes.mark(talk)
         const ids = await changes.since(talk, since)
         if (!ids) return new Map()

@@ -14,6 +14,9 @@ const isPost = ({ type, parentId, appId }: Discussion) =>
 export const talkOf = (entry: Discussion) =>
   isPost(entry) ? `posts-${entry.appId}` : String(entry.parentId)
 
+/** What the entries of a talk have as their parent. */
+export const parentOfTalk = (talk: string): Id => talk.replace('posts-', '')
+
 /** Entries of one parent are numbered by one clock. */
 const clockOf = (parentId: Id) => `talk ${parentId}`
 
@@ -27,7 +30,7 @@ export class TalkChanges {
 
   /** Up to which point a list is complete that is read after asking this. */
   mark(talk: string) {
-    return this.store.mark(clockOf(talk.replace('posts-', '')))
+    return this.store.mark(clockOf(parentOfTalk(talk)))
   }
 
   async note(entry: Discussion, mark?: number) {
