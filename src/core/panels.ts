@@ -1,13 +1,16 @@
 import type { Discussion, Profile } from '../model/records'
 import type { Id } from '../model/records/fields'
 import { text } from '../texts'
-import type { CardIds, Place } from './places'
+import { type CardIds, goTo, type Place } from './places'
 import { isLoggedIn, session } from './session'
 
 /** Panels that any screen can open, even if it may not import the folder that contains them. */
 export interface Panels {
-  /** Resolves when the panel closes, with whether the learner is logged in. */
-  login(options: { next?: Place; message?: string }): Promise<boolean>
+  /**
+   * Resolves when the panel closes, with whether the learner is logged in. `reason` is shown in the
+   * panel; after a session has ended, the panel says that instead.
+   */
+  login(options: { next?: Place; reason?: string }): Promise<boolean>
   /**
    * Opens the comments on a card or another item; `type` is a `TalkType`. With `commentId`, scrolls to
    * that comment.
@@ -36,5 +39,10 @@ export const panels = {} as Panels
 
 /** Asks guests to sign in. Returns whether the learner has an account now. */
 export const ensureAccount = async (next?: Place): Promise<boolean> =>
-  (isLoggedIn() && !session().isRefused) ||
-  panels.login({ next, message: text(isLoggedIn() ? 'sessionEnded' : 'loginRequired') })
+  (isLoggedIn() && !session().isRefused) || panels.login({ next, reason: text('loginRequired') })
+
+/** Opens a screen that only learners with an account have. Guests stay where they are until they sign in. */
+export function goToOwn(place: Place) {
+  if (isLoggedIn()) goTo(place)
+  else void ensureAccount(place)
+}

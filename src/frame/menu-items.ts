@@ -1,5 +1,5 @@
 import { appId } from '../core/edition'
-import { ensureAccount, panels } from '../core/panels'
+import { goToOwn, panels } from '../core/panels'
 import { currentPlace, goTo } from '../core/places'
 import { currentUser, isLoggedIn } from '../core/session'
 import { EditionConfig } from '../model/edition'
@@ -17,17 +17,12 @@ export interface MenuItem {
 /** The menu for the current learner, in groups. */
 export function menuItems(): MenuItem[][] {
   const place = (
-    name:
-      | 'post'
-      | 'challenge'
-      | 'homePage'
-      | 'statistics'
-      | 'setting'
-      | 'tutorial'
-      | 'about'
-      | 'topicPicker',
+    name: 'homePage' | 'statistics' | 'setting' | 'tutorial' | 'about' | 'topicPicker',
   ) => {
     return () => goTo({ name, previous: currentPlace() })
+  }
+  const own = (name: 'post' | 'friend' | 'challenge') => {
+    return () => goToOwn({ name, previous: currentPlace() })
   }
   const only = (isShown: boolean, item: MenuItem) => (isShown ? [item] : [])
   const logIn = () => panels.login({ next: currentPlace() })
@@ -40,13 +35,13 @@ export function menuItems(): MenuItem[][] {
         label: text('discussion'),
         open: () => panels.discussion(appId(), TalkType.item),
       },
-      { icon: 'post', label: text('post'), open: place('post') },
-      { icon: 'friends', label: text('friendActivities'), open: openFriends },
+      { icon: 'post', label: text('post'), open: own('post') },
+      { icon: 'friends', label: text('friendActivities'), open: own('friend') },
       { icon: 'chat', label: text('chat'), open: panels.chats },
     ],
     [
       { icon: 'lesson', label: text('classes'), open: place('homePage') },
-      { icon: 'challenge', label: text('challenge'), open: place('challenge') },
+      { icon: 'challenge', label: text('challenge'), open: own('challenge') },
       { icon: 'statistics', label: text('statistics'), open: place('statistics') },
     ],
     [
@@ -66,11 +61,4 @@ export function menuItems(): MenuItem[][] {
       ...only(isLoggedIn(), { icon: 'logout', label: text('logout'), open: panels.logOut }),
     ],
   ]
-}
-
-/** Only learners with an account have friends. */
-function openFriends() {
-  const next = { name: 'friend', previous: currentPlace() } as const
-  if (isLoggedIn()) goTo(next)
-  else void ensureAccount(next)
 }

@@ -21,12 +21,12 @@ let login: Promise<boolean> | undefined
 let placeAfterLogin: Place | undefined
 
 /** Opens the login panel, only once even if it is requested several times. */
-async function openLogin(message?: string) {
+async function openLogin(needed = '') {
   const part = await fetched(() => import('../screens/login/login-panel'))
   if (!part) return false
-  const closed = new part.LoginPanel().show()
-  if (message) ui.toast(message)
-  const isDone = Boolean(await closed)
+  // Whoever is logged in is only asked again when the session has ended.
+  const reason = isLoggedIn() ? text('sessionEnded') : needed
+  const isDone = Boolean(await fill(new part.LoginPanel(), { reason }).show())
   if (isDone && placeAfterLogin) goTo(placeAfterLogin)
   return isDone
 }
@@ -45,9 +45,9 @@ export function installPanels() {
     conversation: async id => (await talks())?.openConversation(id),
     chats: async () => (await fetched(() => import('../screens/talk/chats-panel')))?.openChats(),
 
-    login({ next, message }) {
+    login({ next, reason }) {
       placeAfterLogin = next ?? (login && placeAfterLogin)
-      login ??= openLogin(message).finally(() => {
+      login ??= openLogin(reason).finally(() => {
         login = undefined
       })
       return login

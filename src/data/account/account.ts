@@ -24,7 +24,7 @@ import { loadFriends } from '../people/friends'
 import { databases } from '../sync/databases'
 import { findWaiting } from '../sync/waiting'
 import { endSessions, guestId, keepingSession, leaveSession, sessionId } from './device-session'
-import { reasonOf, refuse } from './failure'
+import { type MarkField, refuse } from './failure'
 import { adoptDeviceSettings, offerGuestData } from './guest-data'
 import { tellDevice } from './push-device'
 import { refreshSocialFriends } from './social-friends'
@@ -102,13 +102,13 @@ export async function logOut(agree = async (_waiting: readonly string[]) => true
   return true
 }
 
-/** Continues as the user who signed in. If the sign-in was refused, a toast says why. */
+/** Continues as the user who signed in. If the sign-in was refused, says why. */
 export async function accept(
   user: UserInfo | undefined,
   next: string,
-  isNew = false,
+  { isNew = false, markField }: { isNew?: boolean; markField?: MarkField } = {},
 ): Promise<boolean> {
-  if (!user?.id) return refuse(reasonOf(user?.loginResult))
+  if (!user?.id) return refuse(user?.loginResult, markField)
   user.loggedIn = true
   await remember(user, next)
   connect({ session: next })

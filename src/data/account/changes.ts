@@ -4,7 +4,7 @@ import { Profile, UserInfo } from '../../model/records'
 import { call } from '../../remote'
 import { learner } from '../learner/learner'
 import { remember } from './account'
-import { failed, reasonOf, refuse } from './failure'
+import { failed, refuse } from './failure'
 
 export interface AccountChanges {
   name: string
@@ -28,7 +28,7 @@ export async function updateAccount({ name, account, password }: AccountChanges)
       )
     try {
       const code = await call('updateUserInfor', { user: changes, fromEditor: true })
-      if (code !== 0) return refuse(reasonOf(code))
+      if (code !== 0) return refuse(code)
     } catch (error) {
       return failed(error)
     }

@@ -11,11 +11,23 @@ const reasons = {
   6: 'socialAccountTaken',
 } as const
 
-export const reasonOf = (code = 0) => text(reasons[code as keyof typeof reasons] ?? 'errorOccurred')
+/** The fields of a form that can be the reason. */
+const fields: Record<number, 'account' | 'password'> = {
+  1: 'account',
+  2: 'account',
+  3: 'password',
+  4: 'account',
+}
 
-/** Shows why something was refused. */
-export function refuse(reason: string): false {
-  ui.toast(reason)
+/** Shows a message at a field of a form. */
+export type MarkField = (field: 'account' | 'password', message: string) => void
+
+/** Shows why the service refused: at the field that is wrong, if the form marks it, or else in a toast. */
+export function refuse(code = 0, markField?: MarkField): false {
+  const reason = text(reasons[code as keyof typeof reasons] ?? 'errorOccurred')
+  const { [code]: field } = fields
+  if (field && markField) markField(field, reason)
+  else ui.toast(reason)
   return false
 }
 

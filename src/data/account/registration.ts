@@ -9,7 +9,7 @@ import { text } from '../../texts'
 import { learner } from '../learner/learner'
 import { accept, meetService } from './account'
 import { newSession } from './device-session'
-import { failed } from './failure'
+import { failed, type MarkField } from './failure'
 
 export interface Registration {
   account: string
@@ -42,7 +42,7 @@ export function mistakesIn(form: Registration): Partial<Registration> {
  * Creates an account, signs in to it and moves the guest's data on this device to it. The form has no
  * mistakes.
  */
-export async function signUp(form: Registration): Promise<boolean> {
+export async function signUp(form: Registration, markField?: MarkField): Promise<boolean> {
   const { password } = form
   const account = accountIn(form)
   const before = currentUser()
@@ -57,7 +57,8 @@ export async function signUp(form: Registration): Promise<boolean> {
   try {
     const { request, next } = await attemptOf(JSON.stringify(user))
     const args = { session: next, user, wasSignedIn: before.loggedIn, appId: appId() }
-    if (!(await accept(await call('signUp', args, { request }), next, true))) return false
+    const accepted = await call('signUp', args, { request })
+    if (!(await accept(accepted, next, { isNew: true, markField }))) return false
   } catch (error) {
     return failed(error, text('registerFailed', '1'))
   }

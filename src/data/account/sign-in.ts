@@ -5,10 +5,14 @@ import { call } from '../../remote'
 import { text } from '../../texts'
 import { accept, atMost, meetService } from './account'
 import { newSession } from './device-session'
-import { failed } from './failure'
+import { failed, type MarkField } from './failure'
 
-/** Returns whether the learner is signed in now. If not, a toast has said why. */
-export async function signIn(account: string, password: string): Promise<boolean> {
+/** Returns whether the learner is signed in now. If not, a message has said why. */
+export async function signIn(
+  account: string,
+  password: string,
+  markField?: MarkField,
+): Promise<boolean> {
   const name = account.trim().toLowerCase()
   try {
     const next = await newSession()
@@ -18,7 +22,7 @@ export async function signIn(account: string, password: string): Promise<boolean
       password: (await import('./password')).passwordValue(name, password),
       appId: appId(),
     })
-    if (!(await accept(user, next))) return false
+    if (!(await accept(user, next, { markField }))) return false
   } catch (error) {
     return failed(error, text('loginFailed', '1'))
   }

@@ -7,7 +7,7 @@ import { connection } from '../../remote/connection'
 import { text } from '../../texts'
 import { accept, atMost, meetService } from './account'
 import { newSession } from './device-session'
-import { failed, reasonOf, refuse } from './failure'
+import { failed, refuse } from './failure'
 
 /** The sign-in page of the social network, or nothing when the service has none. */
 export async function socialPage(): Promise<string | undefined> {
@@ -39,7 +39,7 @@ export async function connectSocially(facebookToken: string): Promise<boolean> {
   const user = UserInfo.create({ id: own.user.id, facebookToken })
   try {
     const code = await call('updateUserInfor', { user, fromEditor: true })
-    if (code !== 0) return refuse(reasonOf(code))
+    if (code !== 0) return refuse(code)
   } catch (error) {
     return failed(error)
   }

@@ -1,4 +1,3 @@
-import { ensureAccount } from '../../core/panels'
 import { goTo } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, withLoading } from '../../core/ui'
@@ -26,7 +25,6 @@ export class ChallengeActivity extends Activity<'challenge'> {
     this.when('new-challenge', () => goTo({ name: 'newChallenge', previous: this.place }))
     this.when('go-on', () => this.view.running && play(this.view.running))
     this.onOtherData()
-    void ensureAccount(this.place)
     if (isLoggedIn()) listen(`user/${userId()}`, () => refreshChallenges(), this.signal)
   }
 

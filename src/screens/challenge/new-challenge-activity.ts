@@ -1,5 +1,4 @@
 import { appId } from '../../core/edition'
-import { ensureAccount } from '../../core/panels'
 import { goTo } from '../../core/places'
 import { currentUser, isLoggedIn, userId } from '../../core/session'
 import { waitingChallenges } from '../../data/challenges/challenges'
@@ -31,7 +30,6 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
     this.when('show-challenges', () => goTo({ name: 'challenge', previous: this.place }))
     this.when('start', ({ opponents, options }) => challenge(opponents, options))
     this.onOtherData()
-    void ensureAccount(this.place)
     if (isLoggedIn()) listen(`user/${userId()}`, () => this.count(), this.signal)
   }
 

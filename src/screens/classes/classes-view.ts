@@ -1,7 +1,6 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { View } from '../../frame/view'
-import { EditionConfig } from '../../model/edition'
 import type { Course, News } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
@@ -22,7 +21,7 @@ export class ClassesView extends View {
     CourseItem['tells'] &
     Refresher['tells'] & { category: number; article: News; 'all-news': undefined }
 
-  override heading = EditionConfig.appName
+  override heading = text('classes')
   override searchFor = text('searchCourses')
   @property({ attribute: false }) news: readonly News[] = []
   /** The names of the categories. The selection is hidden if there is only one. */

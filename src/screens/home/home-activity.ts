@@ -1,5 +1,5 @@
 import { appId, contentName, perEdition } from '../../core/edition'
-import { ensureAccount } from '../../core/panels'
+import { ensureAccount, goToOwn } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
@@ -84,7 +84,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.when('review-due', () => attempt(() => this.review()))
     this.when('search', words => this.search(words))
     this.when('calendar', () => goTo({ name: 'calendar', previous: this.place }))
-    this.when('challenge', () => goTo({ name: 'newChallenge', previous: this.place }))
+    this.when('challenge', () => goToOwn({ name: 'newChallenge', previous: this.place }))
     this.when('share', () => this.share())
     this.onOtherData()
   }
@@ -171,6 +171,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   }
 
   private async select(position: number) {
+    const before = this.mayOpen(this.shelf.folder) ? this.selected : 0
     this.selected = this.view.selected = position
     const { folder } = this.shelf
     // Signing in reloads this screen, which then opens this tab.
@@ -178,7 +179,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     if (this.mayOpen(folder)) {
       await this.fill(this.shelf)
       this.keepLook()
-    } else if (!(await ensureAccount()) && this.selected === position) await this.select(0)
+    } else if (!(await ensureAccount()) && this.selected === position) await this.select(before)
   }
 
   /** With an id that no tab has, the first one opens. */

@@ -1,5 +1,5 @@
 import { css, html, nothing } from 'lit'
-import { customElement, state } from 'lit/decorators.js'
+import { customElement, property, state } from 'lit/decorators.js'
 import { currentUser, isLoggedIn } from '../../core/session'
 import { ui } from '../../core/ui'
 import { mistakesIn, type Registration, signUp } from '../../data/account/registration'
@@ -44,6 +44,9 @@ function missingIn({ account, password }: Registration): Partial<Registration> {
 /** Signs in to an account or creates one. Returns `true` if this succeeded. */
 @customElement('app-login')
 export class LoginPanel extends Dialog<boolean> {
+  /** Why the panel opened, if the learner didn't ask for it. */
+  @property() reason = ''
+
   @state() private isNew = false
   @state() private busy?: 'form' | 'social'
   /** The typed values, shared by both forms. After a session has ended, only the password is missing. */
@@ -68,6 +71,7 @@ export class LoginPanel extends Dialog<boolean> {
 
   protected override content() {
     return html`<form @submit=${(event: Event) => event.preventDefault()}>
+      ${this.reason ? html`<p class="reason"><app-icon name="user"></app-icon>${this.reason}</p>` : nothing}
       <h2>${EditionConfig.appName}</h2>
       ${this.isNew ? this.registration() : this.signingIn()}
     </form>`
@@ -112,6 +116,7 @@ export class LoginPanel extends Dialog<boolean> {
     // Passwords suggested by the browser may contain characters that aren't allowed.
     const isWrong = this.isNew && name === 'password' && value !== '' && !isPassword(value)
     return html`<app-text-field
+      data-name=${name}
       label=${label()}
       type=${type}
       fill-in=${fillIn}
@@ -131,14 +136,18 @@ export class LoginPanel extends Dialog<boolean> {
     this.mistakes = {}
   }
 
-  /** Sends the form. If the service refuses, a toast says why, and the typed values stay. */
+  /** Sends the form. If the service refuses, a message says why, and the typed values stay. */
   private async submit() {
     if (this.busy) return
     const { form, isNew, signal } = this
     this.mistakes = isNew ? mistakesIn(form) : missingIn(form)
     if (Object.keys(this.mistakes).length) return
     this.busy = 'form'
-    const isDone = await (isNew ? signUp(form) : signIn(form.account, form.password))
+    const mark = (field: FieldName, message: string) => {
+      this.mistakes = { [field]: message }
+      this.renderRoot.querySelector<TextField>(`[data-name='${field}']`)?.focus()
+    }
+    const isDone = await (isNew ? signUp(form, mark) : signIn(form.account, form.password, mark))
     this.busy = undefined
     if (isDone && !signal.aborted) this.hide(true)
   }
@@ -163,7 +172,7 @@ export class LoginPanel extends Dialog<boolean> {
   static override styles = [
     Dialog.styles,
     css`
-      form {
+      .page .content > form {
         display: grid;
         grid-template-columns: minmax(0, 1fr);
         gap: var(--space-4);
@@ -180,6 +189,18 @@ export class LoginPanel extends Dialog<boolean> {
       p {
         margin: 0;
         font-weight: var(--weight-medium);
+      }
+      .reason {
+        display: flex;
+        align-items: center;
+        gap: var(--space-3);
+        padding: var(--space-3) var(--space-4);
+        border-radius: var(--radius-m);
+        background: var(--color-theme-soft);
+      }
+      .reason app-icon {
+        flex: none;
+        color: var(--color-action);
       }
       ul {
         display: grid;

@@ -94,8 +94,15 @@ export class Comment extends LitElement {
     const mayDelete = entry.userId === userId() || isAdmin(currentUser())
     return html`<time>${ago(createdTime ?? 0)}</time>
       <button aria-pressed=${isLiked} @click=${() => tell(this, 'like', entry)}>
-        ${text(isLiked ? 'unlike' : 'like')}${likeIds.length ? ` (${likeIds.length})` : nothing}
+        ${text(isLiked ? 'unlike' : 'like')}
       </button>
+      ${
+        likeIds.length
+          ? html`<span class="likes" role="img" aria-label="${text('like')}: ${likeIds.length}"
+              ><app-icon name="like" filled></app-icon>${likeIds.length}</span
+            >`
+          : nothing
+      }
       ${
         answers
           ? html`<button @click=${() => tell(this, 'open-replies', entry)}>
@@ -184,10 +191,18 @@ export class Comment extends LitElement {
       .line span {
         padding: 0 var(--space-2);
       }
+      .likes,
       .failed {
         display: inline-flex;
         align-items: center;
         gap: var(--space-1);
+      }
+      .likes app-icon {
+        width: 1.2em;
+        height: 1.2em;
+        color: var(--color-wrong);
+      }
+      .failed {
         color: var(--color-wrong-text);
       }
       [aria-pressed='true'] {

@@ -1,5 +1,4 @@
 import { appId } from '../../core/edition'
-import { ensureAccount } from '../../core/panels'
 import { userId } from '../../core/session'
 import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
@@ -15,7 +14,6 @@ export class PostsActivity extends Activity<'post'> {
     super.bindEvents()
     this.when('whose-posts', whose => this.choose(whose))
     this.onOtherData()
-    void ensureAccount(this.place)
   }
 
   protected override async loadData() {

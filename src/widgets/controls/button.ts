@@ -21,9 +21,18 @@ export class Button extends LitElement {
 
   private timer?: ReturnType<typeof setTimeout>
 
+  private static readonly busy = new Set<Button>()
+
+  /** Whether a button shows that the page is waiting. */
+  static get isAnyBusy() {
+    return Button.busy.size > 0
+  }
+
   protected override willUpdate(changed: PropertyValues<this>) {
     if (!changed.has('state')) return
     clearTimeout(this.timer)
+    if (this.state === 'busy') Button.busy.add(this)
+    else Button.busy.delete(this)
     if (this.state === 'done' || this.state === 'failed') {
       this.timer = setTimeout(() => {
         this.state = 'idle'
@@ -49,6 +58,7 @@ export class Button extends LitElement {
   override disconnectedCallback() {
     super.disconnectedCallback()
     clearTimeout(this.timer)
+    Button.busy.delete(this)
     if (this.state !== 'busy') this.state = 'idle'
   }
 

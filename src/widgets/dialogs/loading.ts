@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { text } from '../../texts'
+import { Button } from '../controls/button'
 import { Callers } from './callers'
 import '../signs/dots'
 import { toast } from './toast'
@@ -12,7 +13,10 @@ let words = ''
 let status = ''
 let layer: LoadingLayer | undefined
 
-/** Blocks the page and shows three dots until the returned function is called, for at most 20 s. */
+/**
+ * Blocks the page until the returned function is called, for at most 20 s. Shows three dots, unless the
+ * button that was tapped already shows that the page is waiting.
+ */
 export function showLoading(message = '') {
   words = message
   return loads.begin()
@@ -53,6 +57,7 @@ export class LoadingLayer extends LitElement {
   @property() message = ''
 
   protected override render() {
+    const isShown = this.job || this.message !== '' || !Button.isAnyBusy
     return html`<dialog
       closedby="none"
       class=${this.job ? 'job' : 'dots'}
@@ -61,7 +66,7 @@ export class LoadingLayer extends LitElement {
       @cancel=${(event: Event) => event.preventDefault()}
       @click=${() => this.job || toast(text('loading'))}
     >
-      <div>
+      <div ?hidden=${!isShown}>
         ${this.job ? html`<i class="ring"></i>` : html`<app-dots></app-dots>`}
         ${this.message ? html`<p role="status">${this.message}</p>` : nothing}
       </div>
@@ -80,6 +85,7 @@ export class LoadingLayer extends LitElement {
 
   static override styles = css`
     dialog {
+      box-sizing: border-box;
       display: grid;
       place-items: center;
       width: 100%;
@@ -99,7 +105,7 @@ export class LoadingLayer extends LitElement {
       background: rgb(19 23 49 / 92%);
       color: var(--color-on-dark);
     }
-    div {
+    div:not([hidden]) {
       display: grid;
       justify-items: center;
       gap: var(--space-4);

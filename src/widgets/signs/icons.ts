@@ -34,6 +34,7 @@ import reportIcon from 'lucide-static/icons/flag.svg?raw'
 import folderIcon from 'lucide-static/icons/folder.svg?raw'
 import countryIcon from 'lucide-static/icons/globe.svg?raw'
 import lessonIcon from 'lucide-static/icons/graduation-cap.svg?raw'
+import likeIcon from 'lucide-static/icons/heart.svg?raw'
 import pictureIcon from 'lucide-static/icons/image.svg?raw'
 import inboxIcon from 'lucide-static/icons/inbox.svg?raw'
 import infoIcon from 'lucide-static/icons/info.svg?raw'
@@ -116,6 +117,7 @@ const pictures = {
   stop: stopIcon,
   send: sendIcon,
   star: starIcon,
+  like: likeIcon,
   chat: chatIcon,
   comment: commentIcon,
   discussion: discussionIcon,
