@@ -86,7 +86,7 @@ test('courses lead to lessons, and these to topics and documents that are there'
 })
 
 test('recordings lie where their cards look for them, and in the archive of their topic', () => {
-  const media = makeMedia(readContent(files))
+  const media = makeMedia(readContent(files), files)
   const heard = cards.filter(({ frontSound }) => frontSound)
   expect(heard.length).toBeGreaterThan(0)
   for (const { frontSound, parentId } of heard) {

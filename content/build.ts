@@ -80,7 +80,7 @@ export function packForApp(files: Files): Map<string, Buffer> {
     ['first.json', toJsonFile(toFirstContent(records))],
     ['content/manifest.json', toJsonFile(manifest)],
     ...databases.map(([file, bytes]) => [`content/${file}`, bytes] as const),
-    ...[...makeMedia(content)].map(([path, bytes]) => [`media/${path}`, bytes] as const),
+    ...[...makeMedia(content, files)].map(([path, bytes]) => [`media/${path}`, bytes] as const),
   ])
 }
 

@@ -5,9 +5,10 @@ import { Mistakes } from './mistakes'
 import { type Node, parseOutline } from './outline'
 import type { Section } from './pages'
 import { parseQuestions } from './parser'
-import { findPicture } from './pictures'
+import { pictureProblem } from './pictures'
 import type { Question } from './question'
 import { checkTopic } from './rules'
+import { soundProblem } from './sounds'
 
 const outlineFile = 'outline.md'
 
@@ -45,7 +46,7 @@ export function readContent(files: Files): Content {
       continue
     }
     checkTopic(source, found, mistakes)
-    checkPictures(source, found, files, mistakes)
+    checkFiles(source, found, files, mistakes)
     questions.set(source, found)
     const page = files.get(theoryFile(source))
     if (page) theory.set(source, page)
@@ -55,7 +56,11 @@ export function readContent(files: Files): Content {
 
   const used = new Set([...questions.keys()].flatMap(source => [source, theoryFile(source)]))
   for (const file of files.keys()) {
-    if (/\//.test(file) && !/^(pictures|courses|documents)\//.test(file) && !used.has(file)) {
+    if (
+      /\//.test(file) &&
+      !/^(pictures|sounds|courses|documents)\//.test(file) &&
+      !used.has(file)
+    ) {
       mistakes.add(file, 1, `no topic of ${outlineFile} uses this file`)
     }
   }
@@ -77,15 +82,18 @@ const baseOf = (source: string) => source.replace(generatedPrefix, '').replace(/
 /** The theory file that belongs to a file of questions: `physics/energy.html` for `physics/energy.txt`. */
 const theoryFile = (source: string) => `${baseOf(source)}.html`
 
-function checkPictures(
+/** Checks that the pictures and recordings of questions can be used. */
+function checkFiles(
   source: string,
   questions: readonly Question[],
   files: Files,
   mistakes: Mistakes,
 ) {
-  for (const { picture, line } of questions.flatMap(each => [each, ...each.parts])) {
-    if (picture && !findPicture(files, picture)) {
-      mistakes.add(source, line, `the picture "${picture}" is neither an emoji nor in pictures/`)
-    }
+  for (const { picture, sounds, line } of questions.flatMap(each => [each, ...each.parts])) {
+    const problems = [
+      picture && pictureProblem(files, picture),
+      ...Object.values(sounds ?? {}).map(name => soundProblem(files, name)),
+    ]
+    for (const problem of problems) if (problem) mistakes.add(source, line, problem)
   }
 }

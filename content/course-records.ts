@@ -4,7 +4,14 @@ import { CourseStatus } from '../src/model/people/classes'
 import { Course, DocumentInfo, News, Topic, VideoScenario } from '../src/model/records'
 import { LanguageId, TopicType } from '../src/model/records/codes'
 import type { Content } from './content'
-import { dateOf, documentOf, lessonKey, type Course as Source, withPictures } from './courses'
+import {
+  dateOf,
+  documentOf,
+  isOpenToAll,
+  lessonKey,
+  type Course as Source,
+  withPictures,
+} from './courses'
 import type { Files } from './files'
 import { factOf, factsOf, type Section } from './pages'
 import { findPicture } from './pictures'
@@ -75,7 +82,7 @@ const toCourse = (course: Source, index: number, lessons: readonly Topic[], file
     shortDescription: factOf(course.about, 'summary'),
     ownerName: factOf(course.about, 'teacher'),
     lessonIds: lessons.map(({ id }) => id!),
-    status: CourseStatus.open,
+    status: isOpenToAll(course) ? CourseStatus.open : CourseStatus.published,
     orderIndex: index + 1,
     createDate: published,
     lastUpdate: published,

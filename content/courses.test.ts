@@ -46,7 +46,12 @@ test.each([
   ['a missing document', about + lesson.replace('map.html', 'sea.html'), ':12: there is no file'],
   ['an unknown fact', about + lesson.replace('practice', 'practise'), ':11: unknown "practise:"'],
   ['a missing picture', about + lesson.replace('🌍', 'globe.svg'), 'the picture "globe.svg"'],
-  ['a flat formula', about + lesson.replace('\\cdot 10^{3}', '* 10^3'), 'write powers as'],
+  ['a flat formula', about + lesson.replace('\\cdot 10^{3}', '* 10^3'), 'write $6.7 * 10^{3}$'],
+  [
+    'an unknown kind of members',
+    about.replace('teacher', 'members: none\nteacher') + lesson,
+    'members: approved',
+  ],
   ['two lessons of one name', about + lesson + lesson, 'this name is taken'],
   ['a lesson without text', `${about}## The Nile\n`, 'has no text'],
 ])('%s is named with its place', (_, course, reason) => {

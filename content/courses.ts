@@ -1,8 +1,8 @@
 import type { Files } from './files'
 import type { Mistakes } from './mistakes'
 import { factOf, factsOf, parsePage, type Section } from './pages'
-import { findPicture } from './pictures'
-import { hasFlatFormula } from './rules'
+import { findPicture, pictureProblem } from './pictures'
+import { flatFormula } from './rules'
 
 export interface Course {
   /** The name of its file. */
@@ -11,6 +11,10 @@ export interface Course {
   lessons: readonly Section[]
 }
 
+/** The members of a course that learners can only join with its teacher's consent. */
+const approved = 'approved'
+export const isOpenToAll = ({ about }: Course) => factOf(about, 'members') !== approved
+
 const newsFile = 'news.md'
 const isCourse = (file: string) => /^courses\/.+\.md$/.test(file)
 
@@ -18,6 +22,7 @@ const isCourse = (file: string) => /^courses\/.+\.md$/.test(file)
 export function readCourses(files: Files, sources: ReadonlySet<string>, mistakes: Mistakes) {
   const courses = [...files.keys()].filter(isCourse).flatMap(file => {
     const known = [
+      'members',
       'category',
       'picture',
       'teacher',
@@ -32,6 +37,13 @@ export function readCourses(files: Files, sources: ReadonlySet<string>, mistakes
     const wrong = (line: number, reason: string) => mistakes.add(file, line, reason)
     for (const key of ['category', 'picture', 'teacher', 'summary']) {
       if (!factOf(about, key)) wrong(about.line, `a course needs a line "${key}: …"`)
+    }
+    const members = factOf(about, 'members')
+    if (members && members !== approved) {
+      wrong(
+        about.line,
+        `"members: ${approved}" is the only kind; without it, all learners can join`,
+      )
     }
     if (about.depth !== 1 || lessons.some(({ depth }) => depth !== 2)) {
       wrong(about.line, 'a file has one course "# …", and lessons "## …"')
@@ -94,14 +106,12 @@ function checkSections(
     const { line, markup } = section
     const inside = [...markup.matchAll(source)].map(([, , name = '']) => name)
     for (const name of [...factsOf(section, 'picture').map(({ value }) => value), ...inside]) {
-      if (!findPicture(files, name)) {
-        mistakes.add(file, line, `the picture "${name}" is neither an emoji nor in pictures/`)
-      }
+      const problem = pictureProblem(files, name)
+      if (problem) mistakes.add(file, line, problem)
     }
     for (const [formula] of markup.matchAll(/\$[^$]+\$/g)) {
-      if (hasFlatFormula(formula)) {
-        mistakes.add(file, line, `write powers as x^{2}, or ${formula} isn't drawn`)
-      }
+      const problem = flatFormula(formula)
+      if (problem) mistakes.add(file, line, problem)
     }
   }
 }

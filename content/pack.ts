@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { packForApp } from './build'
 import { listFiles, readFiles, sourceFolder } from './files'
 import { SourceError } from './mistakes'
+import { shrinkPhotographs } from './photographs'
 
 // Checks the content and, if a folder is given, writes the packed files to it: npx tsx content/pack.ts
 // [folder]
@@ -14,7 +15,7 @@ function write(path: string, bytes: Buffer) {
 }
 
 try {
-  const packed = packForApp(readFiles(sourceFolder))
+  const packed = packForApp(await shrinkPhotographs(readFiles(sourceFolder)))
   for (const [name, bytes] of packed) {
     if (folder) write(join(folder, name), bytes)
     console.log(`${name}: ${Math.ceil(bytes.length / 1024)} KB`)

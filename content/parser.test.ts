@@ -38,7 +38,16 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
     sourceOf(`${good}\n\ntype: writing\nWrite.`),
     'a.txt:5: a writing needs a topic',
   ],
-  ['a formula that stays text', sourceOf('What is $x^2$?\n= 1\n- 2'), 'a.txt:1: write powers as'],
+  ['a formula that stays text', sourceOf('Is $x^2$?\n= 1\n- 2'), 'a.txt:1: $x^2$ isn'],
+  ['a letter as a formula', sourceOf('The radius $r$?\n= 1\n- 2'), 'write $'],
+  ['no such recording', sourceOf(`sound: a.mp3\n${good}`), 'a.txt:1: the recording "a.mp3"'],
+  ['a strange recording', sourceOf(`sound: => a.wma\n${good}`), 'a.txt:1: "a.wma" is no MP3'],
+  ['two sounds', sourceOf(`sound: a.mp3\nnotes: C4\n${good}`), 'a.txt:1: a question is heard in'],
+  [
+    'a picture of another kind',
+    sourceOf(`picture: a.heic\n${good}`, [['pictures/a.heic', 'ftypheic']]),
+    'a.txt:1: the picture "a.heic" can',
+  ],
   [
     'no such file',
     new Map([['outline.md', '# T (tests)\n- [A](b.txt)']]),

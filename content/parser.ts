@@ -9,9 +9,11 @@ import {
   type SpecialType,
 } from './question'
 
-const settings = ['type', 'id', 'picture', 'notes', 'hear']
+const settings = ['type', 'id', 'picture', 'notes', 'sound', 'hear']
 const settingLine = /^([a-z]+): +(.+)$/
 const cardLine = /^(.*?)\s+=>\s+(.+)$/
+/** Recordings for the question, the answer or both: `sound: hot.mp3 => chaud.mp3`. */
+const soundLine = /^sound: *(.*?)(?: *=> *(.+))?$/
 const idLine = /^id: +(.+)$/
 const listLine = new RegExp(`^type: (${Object.keys(listTypes).join('|')})$`)
 /** A line at the start of a file: all answers are read aloud. */
@@ -30,7 +32,7 @@ export function parseQuestions(file: string, source: string, mistakes: Mistakes)
   const [first, ...others] = blocksOf(source)
   const hearsAnswers = first?.lines.join() === heardAnswers
   for (const block of hearsAnswers ? others : first ? [first, ...others] : []) {
-    if (block.lines.some(line => cardLine.test(line))) {
+    if (block.lines.some(line => cardLine.test(line) && !soundLine.test(line))) {
       questions.push(...parseCards(file, block, mistakes))
       continue
     }
@@ -74,14 +76,21 @@ function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Q
   const type = listLine.exec(lines[0]!)?.[1] as ListType | undefined
   const games = type && listTypes[type]
   let id: string | undefined
+  let sounds: Question['sounds']
   lines.forEach((content, index) => {
+    if (soundLine.test(content)) {
+      sounds = soundsIn(content)
+      return
+    }
     const card = cardLine.exec(content)
     const last = cards.at(-1)
     if (card) {
       const [, front = '', answer = ''] = card
       const asked = emoji.test(front) ? { picture: front } : { text: front }
-      cards.push(question(id ?? front, { ...asked, answers: [answer], line: line + index, games }))
+      const place = { line: line + index, games, ...(sounds && { sounds }) }
+      cards.push(question(id ?? front, { ...asked, answers: [answer], ...place }))
       id = undefined
+      sounds = undefined
     } else if (type && !index) {
       // The type of the list; see `listTypes`.
     } else if (idLine.test(content)) {
@@ -95,6 +104,11 @@ function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Q
     }
   })
   return cards
+}
+
+function soundsIn(line: string) {
+  const [, front, back] = soundLine.exec(line) ?? []
+  return { ...(front && { front }), ...(back && { back }) }
 }
 
 function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Question {
@@ -120,6 +134,7 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
       else if (name === 'id') id = value
       else if (name === 'picture') made.picture = value
       else if (name === 'hear') heard.push(value)
+      else if (name === 'sound') made.sounds = soundsIn(content)
       else if (isMelody(value)) made.notes = value
       else mistakes.add(file, at, `"${value}" are no notes like C4 F#4, or C4+E4 for two at once`)
     } else if (content.startsWith('~ ')) {
@@ -138,12 +153,16 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
     } else texts.push(content)
   })
 
+  if (made.sounds?.front && (made.notes || heard.length)) {
+    mistakes.add(file, line, 'a question is heard in one way: a sound, notes or a text')
+  }
   if (heard.length && texts.length) {
     mistakes.add(file, line, 'a text that is heard and another one to read; one of them has to go')
   }
   made.isHeard = heard.length > 0
   made.text = [...heard, ...texts].join('\n')
-  // The notes are part of the key, since questions can have the same text.
-  made.key = id ?? [made.text || made.picture, made.notes].filter(Boolean).join(' ')
+  // What is heard is part of the key, since questions can have the same text.
+  const sound = made.notes ?? made.sounds?.front
+  made.key = id ?? [made.text || made.picture, sound].filter(Boolean).join(' ')
   return made
 }

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import type { Files } from './files'
+import { type Files, isPhotograph } from './files'
 
 const emojiFolder = dirname(createRequire(import.meta.url).resolve('@twemoji/svg/package.json'))
 
@@ -32,9 +32,21 @@ const withEmojis = (svg: string) =>
       : given
   })
 
-/** Finds the picture for a question: a file in `pictures/`, or an emoji. */
+/** Finds a picture for the app: a file in `pictures/`, or an emoji. */
 export function findPicture(files: Files, name: string) {
-  const svg = files.get(`pictures/${name}`)
-  const drawing = svg === undefined ? emojiDrawing(name) : withEmojis(svg)
+  const file = files.get(`pictures/${name}`)
+  if (isPhotograph(name)) return file
+  const drawing = file === undefined ? emojiDrawing(name) : withEmojis(file)
   return drawing && toAddress(drawing)
+}
+
+/** Why a picture can't be used; nothing if it can. */
+export function pictureProblem(files: Files, name: string) {
+  const file = files.get(`pictures/${name}`)
+  if (file === undefined) {
+    if (emojiDrawing(name)) return undefined
+    return `the picture "${name}" is neither an emoji nor in pictures/`
+  }
+  if (isPhotograph(name) ? file : /<svg[\s>]/.test(file)) return undefined
+  return `the picture "${name}" can't be read; use a JPEG, PNG, WebP or SVG file`
 }

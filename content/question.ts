@@ -33,6 +33,8 @@ export interface Question {
   picture?: string
   /** The notes to be played, such as "C4 G4". */
   notes?: string
+  /** Recordings in `source/sounds/` for the two sides. */
+  sounds?: { readonly front?: string; readonly back?: string }
   /** The text is read aloud, and shown only after the answer. */
   isHeard?: boolean
   /** The answers are read aloud too, and the learner chooses a letter. */

@@ -10,7 +10,7 @@ import type { Id } from '../src/model/records/fields'
 import type { Content } from './content'
 import type { Files } from './files'
 import { withLetters } from './heard'
-import { archivesOf, soundPath } from './media'
+import { archivesOf, soundsOf } from './media'
 import type { Node } from './outline'
 import { findPicture } from './pictures'
 import { cardTypes, type Question } from './question'
@@ -71,13 +71,16 @@ export function toRecords(content: Content, files: Files): ContentRecords {
     const questions = content.questions.get(source) ?? []
     const found = questions.map((question, index) => {
       const cards = toCards(question, `${source}/${question.key}`, id, index + 1, files)
-      if (question.notes) cards[0]!.frontSound = soundPath(source, question.notes)
+      // The cards of a passage's questions follow its own.
+      for (const [at, asked] of [question, ...question.parts].entries()) {
+        Object.assign(cards[at]!, soundsOf(source, asked, files))
+      }
       return cards
     })
     const cardIds = found.map(([card]) => card!.id!)
     const theory = content.theory.get(source)
     topic.contents = theory ? [theory] : []
-    topic.description = archivesOf(source, questions)
+    topic.description = archivesOf(source, questions, files)
     topic.totalCardNum = cardIds.length
     const isAsked = found.some(([card, ...childCards]) => isJudged({ ...card!, childCards }))
     if (!isAsked) topic.questionPracticeNum = 0

@@ -58,8 +58,8 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
   for (const [double] of findDoubles(choices, comparable))
     wrong(`the choice "${double}" is doubled`)
   for (const text of texts) {
-    if (hasFlatFormula(text))
-      wrong(`write powers as x^{2}, or the formula in "${text}" isn't drawn`)
+    const problem = flatFormula(text)
+    if (problem) wrong(problem)
   }
   if (each.games === listTypes.sentences) {
     if (!each.text.includes('___')) wrong('no gap ___ in the sentence')
@@ -95,8 +95,14 @@ const standsOut = ({ answers: [right = ''], wrong }: Question) =>
 
 const comparable = (choice: string) => choice.replace(/\s+/g, ' ').toLowerCase()
 
-/** Finds formulas that the app would read as prices, since they contain neither a command nor braces. */
-export const hasFlatFormula = (text: string) => /\$[^$]+\$/.test(text) && !/\\|\{.*\}/s.test(text)
+/** Reports formulas that the app would read as prices, since they contain neither a command nor braces. */
+export function flatFormula(text: string) {
+  const [formula = '', content = ''] = /\$([^$]+)\$/.exec(text) ?? []
+  if (!formula || /\\|\{.*\}/s.test(text)) return undefined
+  const raised = content.replace(/([\^_])(\w)/g, '$1{$2}')
+  const drawn = raised === content ? `{${content}}` : raised
+  return `${formula} isn't drawn as a formula without braces; write $${drawn}$`
+}
 
 /** Finds items with the same value. Returns each with the earlier one. */
 function findDoubles<T>(items: readonly T[], textOf: (item: T) => string): [T, T][] {

@@ -26,7 +26,12 @@ const isEdited = () =>
     file => statSync(join('content', file)).mtimeMs > packedAt,
   )
 
-const types: Record<string, string> = { '.json': 'application/json', '.wav': 'audio/wav' }
+const types: Record<string, string> = {
+  '.json': 'application/json',
+  '.m4a': 'audio/mp4',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+}
 
 /**
  * Packs the content and serves it under `content/`, and recordings under `media/`. The content for the

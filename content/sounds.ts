@@ -1,0 +1,10 @@
+import { type Files, isRecording } from './files'
+
+/** A recording in `sounds/`, as a data address. */
+export const findSound = (files: Files, name: string) => files.get(`sounds/${name}`)
+
+/** Why a recording can't be used; nothing if it can. */
+export function soundProblem(files: Files, name: string) {
+  if (!isRecording(name)) return `"${name}" is no MP3, M4A or WAV file, which all devices play`
+  return findSound(files, name) ? undefined : `the recording "${name}" isn't in sounds/`
+}
