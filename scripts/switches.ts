@@ -17,8 +17,8 @@ export function switches(): Plugin {
       filter: { id: /\/src\/.*\.ts$/, code: 'EditionConfig.' },
       handler: code =>
         code.replace(/\bEditionConfig\.(\w+)\b/g, (found, name) => {
-          const isSwitch = Object.hasOwn(values, name)
-          const value = isSwitch ? values[name as keyof typeof values] : found
+          if (!Object.hasOwn(values, name)) return found
+          const value = values[name as keyof typeof values]
           return typeof value === 'object' ? found : (JSON.stringify(value) ?? 'undefined')
         }),
     },
