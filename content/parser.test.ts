@@ -103,10 +103,10 @@ test('reads lists of cards that are only asked in some games', () => {
 })
 
 test('reads sentences to put in order, and the other orders that are right', () => {
-  const source = sourceOf('type: sentences\nIt ___ now. => rains\n~ Now it rains.\n! A change.')
+  const source = sourceOf('type: order\nIt ___ now. => rains\n~ Now it rains.\n! A change.')
   expect(readContent(source).questions.get('a.txt')).toMatchObject([
     { text: 'It ___ now.', answers: ['rains'], variants: ['Now it rains.'], games: [5] },
   ])
-  const wrong = sourceOf('type: sentences\nIt ___ now. => rains\n~ Now it snows.')
+  const wrong = sourceOf('type: order\nIt ___ now. => rains\n~ Now it snows.')
   expect(() => readContent(wrong)).toThrow('a.txt:2: "Now it snows." has other words')
 })

@@ -1,13 +1,6 @@
 import { isMelody } from './melody'
 import type { Mistakes } from './mistakes'
-import {
-  cardTypes,
-  type ListType,
-  listTypes,
-  type Question,
-  question,
-  type SpecialType,
-} from './question'
+import { cardTypes, listTypes, type Question, question, type SpecialType } from './question'
 
 const settings = ['type', 'id', 'picture', 'notes', 'sound', 'hear']
 const settingLine = /^([a-z]+): +(.+)$/
@@ -15,7 +8,7 @@ const cardLine = /^(.*?)\s+=>\s+(.+)$/
 /** Recordings for the question, the answer or both: `sound: hot.mp3 => chaud.mp3`. */
 const soundLine = /^sound: *(.*?)(?: *=> *(.+))?$/
 const idLine = /^id: +(.+)$/
-const listLine = new RegExp(`^type: (${Object.keys(listTypes).join('|')})$`)
+const listLine = new RegExp(`^type: (${[...listTypes.keys()].join('|')})$`)
 /** A line at the start of a file: all answers are read aloud. */
 const heardAnswers = 'answers: heard'
 const emoji = /^\p{Extended_Pictographic}\uFE0F?$/u
@@ -73,8 +66,8 @@ function blocksOf(source: string): Block[] {
  */
 function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Question[] {
   const cards: Question[] = []
-  const type = listLine.exec(lines[0]!)?.[1] as ListType | undefined
-  const games = type && listTypes[type]
+  const type = listLine.exec(lines[0]!)?.[1]
+  const games = listTypes.get(type ?? '')
   let id: string | undefined
   let sounds: Question['sounds']
   lines.forEach((content, index) => {

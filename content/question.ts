@@ -1,3 +1,4 @@
+import { kinds } from '../src/games/kinds/kinds'
 import { GameType, TopicType } from '../src/model/records/codes'
 
 export const cardTypes = {
@@ -5,15 +6,15 @@ export const cardTypes = {
   speaking: TopicType.speaking,
   writing: TopicType.writing,
 } as const
-/** The types of card lists, with the games for their cards. */
-export const listTypes = {
-  /** The words of the sentence are put in order. */
-  sentences: [GameType.order],
-  spelling: [GameType.spelling],
-  /** For choosing, matching and true/false, but not for spelling. */
-  pairs: [GameType.choice, GameType.matching, GameType.statement],
-} as const
-export type ListType = keyof typeof listTypes
+
+/** The types of card lists, with the games for their cards. Each kind of question is also a type. */
+export const listTypes = new Map<string, readonly number[]>([
+  ...Object.entries(kinds).flatMap(([name, { gameType }]): [string, number[]][] =>
+    gameType === 0 || name in cardTypes ? [] : [[name, [gameType]]],
+  ),
+  // For choosing, matching and true/false, but not for spelling.
+  ['pairs', [GameType.choice, GameType.matching, GameType.statement]],
+])
 
 export type SpecialType = keyof typeof cardTypes
 

@@ -1,5 +1,6 @@
+import { GameType } from '../src/model/records/codes'
 import type { Mistakes } from './mistakes'
-import { listTypes, type Question } from './question'
+import type { Question } from './question'
 
 /** Checks the questions of a topic, both written and generated ones. */
 export function checkTopic(file: string, questions: readonly Question[], mistakes: Mistakes) {
@@ -61,7 +62,7 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
     const problem = flatFormula(text)
     if (problem) wrong(problem)
   }
-  if (each.games === listTypes.sentences) {
+  if (each.games?.includes(GameType.order)) {
     if (!each.text.includes('___')) wrong('no gap ___ in the sentence')
     const sentence = wordsOf(each.text.replace('___', each.answers[0]!))
     for (const order of each.variants ?? []) {

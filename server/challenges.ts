@@ -1,9 +1,9 @@
+import { judgeAnswers } from '../src/games/challenges/quizzes'
 import {
   answersOf,
   type ChallengeAnswers,
   type ChallengeQuestions,
   finishCouple,
-  judgeAnswers,
   mostOpponents,
   PlayerState,
   readGame,

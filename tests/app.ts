@@ -1,5 +1,6 @@
 import { test as base, expect, type Locator, type Page } from '@playwright/test'
 import { startServer } from '../server/server'
+import type { Question } from '../src/games/kinds/kinds'
 import { startOthers } from './outside'
 
 let address = ''
@@ -57,17 +58,7 @@ export async function goOffline(page: Page) {
 export const heading = (page: Page, name: string) =>
   page.getByRole('heading', { name, exact: true })
 
-interface Shown {
-  kind: string
-  answer: string
-  letters?: string[]
-  choices: { right: boolean }[]
-  isTrue: boolean
-  tiles: { cardId: string }[]
-  words: string[]
-  sentences: string[]
-  parts: Shown[]
-}
+type QuestionOf<K extends Question['kind']> = Extract<Question, { kind: K }>
 
 /** Answers the current question, of any kind. */
 export async function answerRight(page: Page) {
@@ -103,41 +94,71 @@ export async function answerWrong(page: Page) {
 async function buttonsThatAre(page: Page, right: boolean) {
   const element = page.locator('app-question').first()
   const question = await element.evaluate(
-    element => (element as unknown as { question: Shown }).question,
+    element => (element as unknown as { question: Question }).question,
   )
-  if (question.kind !== 'passage') return buttonsOf(page, element, question, right)
-  const parts = question.parts.map((part, index) =>
-    buttonsOf(page, element.locator('app-question').nth(index), part, right),
-  )
-  const buttons = (await Promise.all(parts)).flat()
-  // Typed answers are submitted together with all others.
-  const isTyped = question.parts.some(({ kind }) => kind === 'spelling')
-  return isTyped ? [...buttons, button(page, 'Submit')] : buttons
+  return buttonsOf(question, element, right)
 }
 
-async function buttonsOf(page: Page, element: Locator, question: Shown, right: boolean) {
-  if (question.kind === 'statement') {
-    return [button(page, question.isTrue === right ? 'True' : 'False')]
-  }
-  if (question.letters) {
-    const letters = [...question.answer.replaceAll(' ', '')]
-    const tiles = positionsOf(right ? letters : letters.toReversed(), question.letters)
-    return tiles.map(position => element.locator('.tile').nth(position))
-  }
-  if (question.kind === 'spelling') {
-    await element.getByRole('textbox').fill(right ? question.answer : 'x')
-    const send = element.getByRole('button', { name: 'Send', exact: true })
+const buttonsOf = <K extends Question['kind']>(
+  question: QuestionOf<K> & { kind: K },
+  element: Locator,
+  right: boolean,
+): Buttons => answering[question.kind](question, element, right)
+
+type Buttons = readonly Locator[] | Promise<readonly Locator[]>
+
+const inside = (element: Locator, name: string) =>
+  element.getByRole('button', { name, exact: true })
+
+/** How each kind of question is answered. Fills in text fields, and returns the elements to tap. */
+const answering: {
+  [K in Question['kind']]: (question: QuestionOf<K>, element: Locator, right: boolean) => Buttons
+} = {
+  choice({ choices }, element, right) {
+    const buttons = element.locator('.choices button')
+    return picksOf(choices, right).map(position => buttons.nth(position))
+  },
+
+  flip: (_, element, right) => [inside(element, right ? 'Got it' : 'Missed')],
+
+  matching({ tiles }, element, right) {
+    const buttons = element.locator('.tiles > .tile > button')
+    return tapsOn(tiles, right).map(position => buttons.nth(position))
+  },
+
+  order({ sentences, words }, element, right) {
+    const order = positionsOf(sentences[0].split(' '), words)
+    const buttons = element.locator('.pool button')
+    return (right ? order : order.toReversed()).map(position => buttons.nth(position))
+  },
+
+  async passage({ parts }, element, right) {
+    const buttons = await Promise.all(
+      parts.map((part, index) =>
+        buttonsOf(part, element.locator('app-question').nth(index), right),
+      ),
+    )
+    // Typed answers are submitted together with all others.
+    const isTyped = parts.some(({ kind }) => kind === 'spelling')
+    return [...buttons.flat(), ...(isTyped ? [inside(element, 'Submit')] : [])]
+  },
+
+  speaking: (_, element) => [inside(element, 'Continue')],
+
+  async spelling({ answer, letters }, element, right) {
+    if (letters) {
+      const wanted = [...answer.replaceAll(' ', '')]
+      const tiles = positionsOf(right ? wanted : wanted.toReversed(), letters)
+      return tiles.map(position => element.locator('.tile').nth(position))
+    }
+    await element.getByRole('textbox').fill(right ? answer : 'x')
+    const send = inside(element, 'Send')
     return (await send.isVisible()) ? [send] : []
-  }
-  if (question.kind === 'order') {
-    const order = positionsOf(question.sentences[0]!.split(' '), question.words)
-    const words = element.locator('.pool button')
-    return (right ? order : order.toReversed()).map(position => words.nth(position))
-  }
-  const positions =
-    question.kind === 'matching' ? tapsOn(question.tiles, right) : picksOf(question.choices, right)
-  const buttons = element.locator('.tiles > .tile > button, .choices button')
-  return positions.map(position => buttons.nth(position))
+  },
+
+  statement: ({ isTrue }, element, right) => [inside(element, isTrue === right ? 'True' : 'False')],
+
+  writing: (_, element) => [inside(element, 'Continue')],
 }
 
 /** The positions of the wanted items in the shuffled list, which may contain duplicates. */
@@ -151,14 +172,14 @@ function positionsOf(wanted: readonly string[], mixed: readonly string[]) {
 }
 
 /** Right: taps pair by pair. Wrong: taps two tiles that don't match until no tries are left. */
-function tapsOn(tiles: Shown['tiles'], right: boolean) {
+function tapsOn(tiles: QuestionOf<'matching'>['tiles'], right: boolean) {
   const pairs = [...tiles.keys()].sort((a, b) => tiles[a]!.cardId.localeCompare(tiles[b]!.cardId))
   if (right) return pairs
   return Array.from({ length: tiles.length + 3 }, (_, tap) => pairs[tap % 2 ? 2 : 0]!)
 }
 
 /** As many choices as the question expects. For a wrong answer, the wrong ones come first. */
-function picksOf(choices: Shown['choices'], right: boolean) {
+function picksOf(choices: QuestionOf<'choice'>['choices'], right: boolean) {
   const positions = [...choices.keys()]
   const rightOnes = positions.filter(position => choices[position]!.right)
   const wrongOnes = positions.filter(position => !choices[position]!.right)

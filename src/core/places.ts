@@ -66,6 +66,11 @@ export interface GameOptions {
 
 export type PlaceName = keyof Places
 
+/** The screens that can be opened without parameters. */
+export type PlainPlaceName = {
+  [N in PlaceName]: Record<never, never> extends Places[N] ? N : never
+}[PlaceName]
+
 /** A screen to open with its parameters. `previous` is where back leads; without it, back leads home. */
 export type Place<N extends PlaceName = PlaceName> = {
   [K in N]: { readonly name: K; readonly previous?: Place } & Readonly<Places[K]>

@@ -1,6 +1,6 @@
 import { appId } from '../core/edition'
 import { goToOwn, panels } from '../core/panels'
-import { currentPlace, goTo } from '../core/places'
+import { currentPlace, goTo, type PlainPlaceName } from '../core/places'
 import { currentUser, isLoggedIn } from '../core/session'
 import { EditionConfig } from '../model/edition'
 import { isAdmin } from '../model/people/users'
@@ -16,14 +16,9 @@ export interface MenuItem {
 
 /** The menu for the current learner, in groups. */
 export function menuItems(): MenuItem[][] {
-  const place = (
-    name: 'homePage' | 'statistics' | 'setting' | 'tutorial' | 'about' | 'topicPicker',
-  ) => {
-    return () => goTo({ name, previous: currentPlace() })
-  }
-  const own = (name: 'post' | 'friend' | 'challenge') => {
-    return () => goToOwn({ name, previous: currentPlace() })
-  }
+  const place = (name: PlainPlaceName) => () => goTo({ name, previous: currentPlace() })
+  /** For screens that need an account. */
+  const own = (name: PlainPlaceName) => () => goToOwn({ name, previous: currentPlace() })
   const only = (isShown: boolean, item: MenuItem) => (isShown ? [item] : [])
   const logIn = () => panels.login({ next: currentPlace() })
 

@@ -1,4 +1,3 @@
-import { appId } from '../../core/edition'
 import { masteryLevel } from '../../model/learning/cards'
 import { isShortAnswer } from '../../model/learning/study'
 import type { Card } from '../../model/records'
@@ -42,7 +41,7 @@ export function askCard(card: Card, asking: Asking & Deck): Question | undefined
   )
 }
 
-function chosenFor(card: Card, { gameTypes, isTest, random }: Asking) {
+function chosenFor(card: Card, { gameTypes, isTest, listening, random }: Asking) {
   // Several right answers can only be asked as a multiple choice.
   if (card.backTexts.length > 0) return choice
   const own = card.gameTypes.filter(type => type !== undefined)
@@ -53,6 +52,6 @@ function chosenFor(card: Card, { gameTypes, isTest, random }: Asking) {
     isTest &&
     chosen?.gameType === GameType.choice &&
     borrowsAnswers(card) &&
-    isShortAnswer(card, appId())
+    isShortAnswer(card, listening !== undefined)
   return isWritten && (!own.length || own.includes(GameType.spelling)) ? spelling : chosen
 }

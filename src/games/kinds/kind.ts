@@ -1,3 +1,4 @@
+import type { ChallengeAnswer } from '../../model/learning/challenges'
 import type { Card } from '../../model/records'
 import type { MessageKey } from '../../texts'
 import type { Deck, Explanation, QuestionData, Verdict } from '../engine/question'
@@ -22,8 +23,11 @@ export interface Kind<Q extends QuestionData = QuestionData, R = unknown> {
    * one after that.
    */
   readonly inTime?: readonly [three: number, two: number]
-  /** Whether challenges use this kind: it is answered quickly, with a single response. */
-  readonly isQuick?: boolean
+  /**
+   * Allows the kind in challenges, for questions that are answered quickly, with a single response.
+   * Defines how the response is sent to the other players.
+   */
+  readonly inChallenge?: ChallengeFormat<Q, R>
   /** Whether the next question follows immediately, without feedback. */
   readonly goesOn: boolean
   /** Whether the question is repeated until it was answered right. */
@@ -40,6 +44,15 @@ export interface Kind<Q extends QuestionData = QuestionData, R = unknown> {
   /** Loads the element that shows the question. It fires `respond`. */
   view(): Promise<new () => QuestionElement<Q, R>>
 }
+
+export interface ChallengeFormat<Q extends QuestionData, R> {
+  write(question: Q, response: R): SentResponse
+  /** Returns nothing if the response can't be restored. */
+  read(question: Q, sent: SentResponse): R | undefined
+}
+
+/** `index` is the chosen answer of a multiple choice. Other responses are sent as text. */
+export type SentResponse = Pick<ChallengeAnswer, 'index' | 'text'>
 
 export interface Mix {
   /**

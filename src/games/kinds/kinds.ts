@@ -13,7 +13,8 @@ import { spelling } from './spelling/spelling'
 import { statement } from './statement/statement'
 import { writing } from './writing/writing'
 
-const kinds = {
+/** All kinds by name. The content uses these names too. */
+export const kinds = {
   choice,
   flip,
   matching,

@@ -1,5 +1,4 @@
 import { ChallengeCoupleInfo } from '../records'
-import { GameType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { parseJson } from '../records/json'
 
@@ -135,27 +134,6 @@ function parseQuiz(raw: unknown): Quiz | [] {
 }
 
 const toText = (value: unknown) => (typeof value === 'string' && value !== 'null' ? value : '')
-
-/**
- * Checks the answers that a device has sent. An answer only counts as right if the chosen index
- * confirms it; for games without choices, the device is trusted.
- */
-export function judgeAnswers(quizzes: readonly Quiz[], given: ChallengeAnswers): ChallengeAnswers {
-  const known = new Map(quizzes.map(quiz => [String(quiz.id), quiz]))
-  return new Map(
-    [...given].flatMap(([card, answer]) => {
-      const quiz = known.get(card)
-      return quiz ? [[card, { ...answer, right: answer.right && mayBeRight(quiz, answer) }]] : []
-    }),
-  )
-}
-
-function mayBeRight(quiz: Quiz, { index }: ChallengeAnswer) {
-  const { answers, correctIndex, correctIndexes = [correctIndex], gameType } = quiz
-  if (gameType !== undefined && gameType !== GameType.choice) return true
-  const chosen = answers.toSorted((a, b) => a.i - b.i)[index]
-  return correctIndexes.some(place => answers[place]?.a === chosen?.a && chosen !== undefined)
-}
 
 /** Converts the answers of both players to the format of `hostsAnswers`. */
 export function writeAnswers(players: ReadonlyMap<string, ChallengeAnswers>): string {

@@ -1,9 +1,6 @@
 import { expect, test } from 'vitest'
-import { EditionConfig } from '../edition'
 import { Card } from '../records'
 import { isShortAnswer } from './study'
-
-const { appId } = EditionConfig
 
 test.each([
   ['in two words', true],
@@ -11,5 +8,5 @@ test.each([
   ['a b c d', false],
   ['  ', false],
 ])('"%s" is short enough to be spelled: %s', (backText, expected) => {
-  expect(isShortAnswer(Card.create({ backText }), appId)).toBe(expected)
+  expect(isShortAnswer(Card.create({ backText }), false)).toBe(expected)
 })

@@ -9,7 +9,8 @@ import {
   receivedRun,
 } from '../../data/challenges/challenges'
 import { sounds } from '../../device/sounds'
-import { drawQuizzes, readQuiz } from '../../games/challenges/challenge-questions'
+import { drawQuizzes } from '../../games/challenges/draw'
+import { readQuiz } from '../../games/challenges/quizzes'
 import { type ChallengeRun, isPlayed, proceed } from '../../model/learning/challenge-run'
 import type { ChallengeCoupleInfo, Profile } from '../../model/records'
 import { text } from '../../texts'

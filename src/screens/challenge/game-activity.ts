@@ -3,7 +3,7 @@ import { attempt, ui } from '../../core/ui'
 import { dropRun, keepRun, recordRun } from '../../data/challenges/challenges'
 import { keepAwake } from '../../device/screen'
 import { Activity } from '../../frame/activity'
-import { readQuiz, withNames, writeResponse } from '../../games/challenges/challenge-questions'
+import { readQuiz, withNames, writeResponse } from '../../games/challenges/quizzes'
 import { kindOf, type Question } from '../../games/kinds/kinds'
 import { loadViews } from '../../games/kinds/question-view'
 import {

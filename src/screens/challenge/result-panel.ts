@@ -16,7 +16,7 @@ import { network } from '../../device/network'
 import { sharing } from '../../device/share'
 import { publicUrl } from '../../device/store'
 import { QuestionPreview } from '../../games/browsing/preview'
-import { readQuiz, readResponse, withNames } from '../../games/challenges/challenge-questions'
+import { readQuiz, readResponse, withNames } from '../../games/challenges/quizzes'
 import { pointsFor } from '../../games/playing/points'
 import { isPlayed } from '../../model/learning/challenge-run'
 import {

@@ -39,7 +39,14 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
   gameType: GameType.choice,
   mix: { levels: [1, 2, 3, 4], isForExams: true },
   inTime: [2, 4],
-  isQuick: true,
+  inChallenge: {
+    // The text lists all chosen answers, if the question has several right ones.
+    write: (_, picked) => ({
+      index: picked.at(-1) ?? 0,
+      ...(picked.length > 1 && { text: picked.join(' ') }),
+    }),
+    read: (_, { index, text }) => (text ? [...new Set(text.split(' ').map(Number))] : [index]),
+  },
   goesOn: false,
   repeats: true,
   owns: () => false,

@@ -18,16 +18,23 @@ export const order: Kind<OrderQuestion, readonly number[]> = {
   label: 'gameOrder',
   gameType: GameType.order,
   inTime: [3, 5],
-  isQuick: true,
+  inChallenge: {
+    write: ({ words }, positions) => ({
+      index: positions.at(-1) ?? 0,
+      text: positions.map(position => words[position]).join(' '),
+    }),
+    read: ({ words }, { text }) => (text === undefined ? undefined : positionsIn(text, words)),
+  },
   goesOn: false,
   repeats: true,
   owns: () => false,
 
   make(card, { random }) {
     if (isWord(card) || card.multiChoices.length || card.backText.includes('/')) return undefined
+    if (!hasSentence(card)) return undefined
     const sentence = sentenceOf(card)
     const words = sentence.split(' ')
-    if (!hasSentence(card) || words.length < 3) return undefined
+    if (words.length < 3) return undefined
     const others = card.code.split('\n').filter(Boolean)
     return {
       kind: 'order',
@@ -52,6 +59,18 @@ export const order: Kind<OrderQuestion, readonly number[]> = {
   },
 
   view: async () => (await import('./order-question')).OrderQuestionView,
+}
+
+/** Finds the words in the order in which the text has them. */
+function positionsIn(text: string, words: readonly string[]): number[] {
+  const found: number[] = []
+  for (let rest = `${text} `; rest; ) {
+    const next = words.findIndex((word, at) => rest.startsWith(`${word} `) && !found.includes(at))
+    if (next < 0) return found
+    found.push(next)
+    rest = rest.slice(words[next]!.length + 1)
+  }
+  return found
 }
 
 /** Shuffles the words, but never into the right order. */

@@ -22,6 +22,11 @@ export function sentenceOf(card: Card): string {
     .trim()
 }
 
+/** In characters. The patterns above would need too long for much longer texts. */
+const longest = 1000
+
 /** Whether the card has text of more than three words and no picture in it. */
-export const hasSentence = ({ frontText, frontHint }: Card) =>
-  !frontText.includes('@PS@') && [frontText, frontHint].some(text => wordCount(text) > 3)
+export const hasSentence = ({ backText, frontText, frontHint }: Card) =>
+  !frontText.includes('@PS@') &&
+  [backText, frontText, frontHint].every(({ length }) => length <= longest) &&
+  [frontText, frontHint].some(text => wordCount(text) > 3)

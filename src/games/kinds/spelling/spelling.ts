@@ -1,4 +1,3 @@
-import { appId } from '../../../core/edition'
 import { shuffled } from '../../../model/basics/random'
 import { masteryLevel, needsChoices } from '../../../model/learning/cards'
 import { isShortAnswer } from '../../../model/learning/study'
@@ -50,7 +49,10 @@ export const spelling: Kind<SpellingQuestion, Written> = {
   gameType: GameType.spelling,
   mix: { levels: [3, 4], isForExams: true },
   inTime: [3, 5],
-  isQuick: true,
+  inChallenge: {
+    write: (_, { text }) => ({ index: 0, text }),
+    read: (_, { text }) => (text === undefined ? undefined : { text, isSent: true }),
+  },
   goesOn: false,
   repeats: true,
   owns: () => false,
@@ -59,7 +61,7 @@ export const spelling: Kind<SpellingQuestion, Written> = {
     // Listening editions ask for the word itself instead of its translation.
     const isTurned = listening !== undefined
     const { backText, frontText } = isTurned ? turned(card) : card
-    const isSuited = !needsChoices(card) && isShortAnswer(card, appId())
+    const isSuited = !needsChoices(card) && isShortAnswer(card, isTurned)
     // These characters can be typed on every keyboard.
     if (!isSuited || !/^[a-z0-9 ]+$/i.test(backText.trim())) return undefined
     const question = { ...typedQuestion(isTurned ? turned(card) : card), card, isTurned }

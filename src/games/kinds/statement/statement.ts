@@ -35,7 +35,10 @@ export const statement: Kind<StatementQuestion, boolean> = {
   gameType: GameType.statement,
   mix: { levels: [1, 2] },
   inTime: [3, 5],
-  isQuick: true,
+  inChallenge: {
+    write: (_, saysTrue) => ({ index: Number(saysTrue) }),
+    read: (_, { index }) => index === 1,
+  },
   goesOn: false,
   repeats: true,
   owns: () => false,

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { readGame, writeGame } from '../../model/learning/challenges'
+import { type ChallengeAnswer, readGame, writeGame } from '../../model/learning/challenges'
 import { askCard } from '../asking/ask'
 import { choice } from '../kinds/choice/choice'
 import { kindOf, kindOfType, type Question } from '../kinds/kinds'
 import { card, deck } from '../testing/fixtures'
-import { readQuiz, readResponse, writeQuiz, writeResponse } from './challenge-questions'
+import { judgeAnswers, readQuiz, readResponse, writeQuiz, writeResponse } from './quizzes'
 
 const all = { cards: [], waiting: [] }
 
@@ -37,6 +37,41 @@ test('an order of words travels as one, and both get the same', () => {
   const answers = new Map([[String(quiz.id), answer]])
   const sent = readGame(writeGame({ quizzes: [quiz], answers }))!
   expect(readResponse(question, sent.answers.get(String(quiz.id))!)).toEqual(order)
+})
+
+const typed = { backText: 'cat', multiChoices: [] }
+const gap = { frontText: 'She has ____ a letter today', backText: 'written' }
+
+/** The service's verdict on an answer that the device calls right. */
+const isBelieved = (quiz: NonNullable<ReturnType<typeof quizOf>>, answer: object) => {
+  const given = { right: true, time: 1, index: 0, ...answer } as ChallengeAnswer
+  return judgeAnswers([quiz], new Map([[String(quiz.id), given]])).get(String(quiz.id))!.right
+}
+
+test.each<[string, number, object, unknown, unknown]>([
+  ['choice', 3, { backText: '', backTexts: ['a', 'b'] }, [0, 1], [0, 2]],
+  ['spelling', 4, typed, { text: 'Cat', isSent: true }, { text: 'dog', isSent: true }],
+  ['order', 5, gap, 0, 1],
+  ['statement', 17, {}, true, false],
+])('the service judges a %s as the app does', (kind, gameType, more, first, second) => {
+  const quiz = quizOf(card(1, more), gameType)!
+  const question = readQuiz(quiz)!
+  expect(question.kind).toBe(kind)
+  let responses = [first, second]
+  if (question.kind === 'order') {
+    const order = question.sentences[0].split(' ').map(word => question.words.indexOf(word))
+    responses = [order, order.toReversed()]
+  }
+  const verdicts = responses.map(response => kindOf(question).judge(question, response)!.right)
+  const believed = responses.map(response => isBelieved(quiz, writeResponse(question, response)))
+  expect(believed).toEqual(verdicts)
+  expect(new Set(verdicts).size).toBe(2)
+})
+
+test('an app that asks a multiple choice instead sends the index of the answer', () => {
+  const quiz = quizOf(card(1, typed), 4)!
+  const believed = quiz.answers.map((_, index) => isBelieved(quiz, { index }))
+  expect(believed).toEqual(quiz.answers.map((_, index) => index === quiz.correctIndex))
 })
 
 test('what one response can not judge is left out', () => {
