@@ -30,7 +30,11 @@ export const fuzz: Bench = async () => {
 }
 
 async function attack(engine: keyof typeof requests, database: string, folder: string) {
-  const service = await Service.open(database, folder, join(folder, 'uploads'))
+  const service = await Service.open({
+    database,
+    appFolder: folder,
+    uploadFolder: join(folder, 'uploads'),
+  })
   // A failure can be met again with the same seed.
   const seed = Date.now()
   console.log(`Fuzzing with the seed ${seed}`)

@@ -14,6 +14,7 @@ import {
 } from '../src/model/records'
 import { refusals } from '../src/model/wire/refusals'
 import { requestHeader, sessionHeader, writeRequest } from '../src/model/wire/wire'
+import { Attempts } from './attempts'
 import { openStore } from './open-store'
 import { Quota } from './quota'
 import { createTables } from './tables'
@@ -218,7 +219,7 @@ test('request ids are short, long answers are made anew, and an account has room
   expect(kept!.length).toBeLessThan(100)
 
   const tables = await createTables(store)
-  const quota = new Quota(store, tables, 3_000_000)
+  const quota = new Quota({ attempts: new Attempts(store), store, tables }, 3_000_000)
   await quota.take(device.userId, 4_000_000)
   await quota.take(device.userId, 1_000_000)
   await add('twice')
@@ -226,12 +227,33 @@ test('request ids are short, long answers are made anew, and an account has room
     code: refusals.noRoom,
   })
 
-  const day = { name: 'megabytes from 198.51.100.8', count: 500, endsAt: Date.now() + 1_000_000 }
-  await store.put('Attempt', day)
-  await quota.takeAt('198.51.100.8', 3_000_000)
-  await expect(quota.takeAt('198.51.100.8', 3_000_000)).rejects.toMatchObject({
-    code: refusals.tooManyAttempts,
-  })
+  await store.close()
+})
+
+test('the daily limit of an address holds until the day is over, and only counts what was stored', async () => {
+  const device = await learner('dana-daily')
+  const card = Card.create({ frontText: 'x'.repeat(1_000_000), parentId: '-100' })
+  const address = '198.51.100.8'
+  const from = { 'X-Forwarded-For': address }
+  const store = openStore(database())
+  const steps = () =>
+    store.all('SELECT name, count FROM Attempt WHERE name = ?', `megabytes from ${address}`)
+  for (let time = 0; time < 5; time++) {
+    const { id } = guest()
+    const refused = guest().call('rate', { stars: 9, itemId: '1', userId: id }, from)
+    await expect(refused).rejects.toEqual(impossible)
+    await device.call('addNewCardServer', { card }, from)
+  }
+  expect(await steps()).toEqual([{ name: `megabytes from ${address}`, count: 1 }])
+
+  const endsAt = Date.now() + 1_000_000
+  await store.put('Attempt', { name: `megabytes from ${address}`, count: 500, endsAt }, 'name')
+  const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
+  for (let time = 0; time < 3; time++) {
+    await expect(device.call('addNewCardServer', { card }, from)).rejects.toEqual(tooMany)
+  }
+  await guest().call('rate', { stars: 5, itemId: '1', userId: guest().id }, from)
+  await device.call('addNewCardServer', { card })
   await store.close()
 })
 

@@ -29,10 +29,26 @@ export class Attempts {
       )
       return row!
     })
-    if (count > most) {
-      const minutes = Math.ceil((endsAt - now) / 60_000)
-      throw new Refused('tooManyAttempts', `Too many attempts. Please try again in ${minutes} min`)
-    }
+    if (count > most) throw tooMany(endsAt - now)
+  }
+
+  /** Refuses without counting, once the limit is reached. */
+  async check(name: string, most: number, periodMs = quarterMs) {
+    const sql =
+      'SELECT endsAt FROM Attempt WHERE name = ? AND count >= ? AND endsAt BETWEEN ? AND ?'
+    const now = Date.now()
+    const reached = await this.store.first<{ endsAt: number }>(
+      sql,
+      name,
+      most,
+      now,
+      now + periodMs + leewayMs,
+    )
+    if (reached) throw tooMany(reached.endsAt - now)
+  }
+
+  async deleteOld() {
+    await this.store.run('DELETE FROM Attempt WHERE endsAt < ?', Date.now())
   }
 
   /** Takes back one that was no failure. */
@@ -43,6 +59,11 @@ export class Attempts {
   async forget(name: string) {
     await this.store.run('DELETE FROM Attempt WHERE name = ?', name)
   }
+}
+
+function tooMany(waitMs: number) {
+  const minutes = Math.ceil(waitMs / 60_000)
+  return new Refused('tooManyAttempts', `Too many attempts. Please try again in ${minutes} min`)
 }
 
 /**

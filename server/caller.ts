@@ -75,6 +75,12 @@ export function newSession(session: string, { address }: RequestHeaders): NewSes
 
 export const permissionsOf = ({ permissions }: Account) => JSON.parse(permissions) as number[]
 
+/**
+ * What a caller may do. `ended` is a session that a new password has ended, `locked` an account that whoever
+ * runs the service has locked.
+ */
+export type Role = 'guest' | 'learner' | 'administrator' | 'locked' | 'ended'
+
 /** New guests whose ratings and likes are kept, from one address in a quarter of an hour. */
 const mostGuests = 100
 
@@ -106,8 +112,38 @@ export class Caller {
     return new Caller(store, headers, session, account, hasEnded)
   }
 
+  /** By which the caller is counted. */
+  get id() {
+    return this.account?.id ?? this.session
+  }
+
+  /** Guests are counted apart from learners with the same address, since anybody can be many guests. */
+  get group() {
+    return `${this.account ? 'learners' : 'guests'} at ${this.network}`
+  }
+
+  get network() {
+    return networkOf(this.headers.address)
+  }
+
+  get role(): Role {
+    const { account, hasEnded } = this
+    if (!account) return hasEnded ? 'ended' : 'guest'
+    if (account.status === -1) return 'locked'
+    return permissionsOf(account).includes(1) ? 'administrator' : 'learner'
+  }
+
   get isAdmin() {
-    return this.account !== undefined && permissionsOf(this.account).includes(1)
+    return this.role === 'administrator'
+  }
+
+  /** Refuses the caller unless it has one of these roles. */
+  mustBe(allowed: readonly Role[]) {
+    const { role } = this
+    if (allowed.includes(role)) return
+    if (role === 'locked') throw new Refused('locked', 'Your account has been locked')
+    if (role === 'guest' || role === 'ended') throw needsAccount()
+    throw new Refused('notAllowed', 'Only administrators can do this')
   }
 
   /** The newest mark that the device knows of the rows which it sends, if these build on the service's. */
@@ -118,7 +154,7 @@ export class Caller {
 
   /** The caller's account, for what guests can't do. */
   signedIn(userId?: string): Account {
-    if (!this.account) throw new Refused('needsAccount', 'You must login to use this feature')
+    if (!this.account) throw needsAccount()
     if (userId !== undefined && userId !== this.account.id) throw notYours()
     return this.account
   }
@@ -149,10 +185,7 @@ export class Caller {
     const row = { id: own, session: this.session, network: this.place }
     const known = await this.store.first('SELECT 1 FROM Guest WHERE id = ?', own)
     if (known) return own
-    await new Attempts(this.store).count(
-      `guests from ${networkOf(this.headers.address)}`,
-      mostGuests,
-    )
+    await new Attempts(this.store).count(`guests from ${this.network}`, mostGuests)
     await this.store.put('Guest', row)
     return own
   }
@@ -174,5 +207,7 @@ export class Caller {
     return { owner, content: createHmac('sha256', secret).update(text).digest('base64url') }
   }
 }
+
+export const needsAccount = () => new Refused('needsAccount', 'You must login to use this feature')
 
 const notYours = () => new Refused('notAllowed', 'These data belong to another user')

@@ -13,11 +13,12 @@ import {
 import { ChallengeCoupleInfo, ChallengeGame } from '../src/model/records'
 import type { Id } from '../src/model/records/fields'
 import type { ArgumentsOf } from '../src/model/wire/methods'
-import { Attempts } from './attempts'
 import type { Caller } from './caller'
-import { adds, reads, type ServiceContext, writes } from './methods'
+import type { ServiceContext } from './context'
+import { defineMethods, learners } from './methods'
 import { Refused } from './refused'
 import { among } from './rows'
+import type { Store } from './store'
 
 /** A challenge waits so long for its answer. */
 const durationMs = 48 * 3_600_000
@@ -47,179 +48,222 @@ interface Pair {
   lastUpdate: number
 }
 
+const isAsked = 'state = 0 AND endsAt > ?'
+
 /** Challenges between learners. Each player's answers are taken from that player alone, and once. */
-export function challenges({ store, people }: ServiceContext) {
-  const isAsked = 'state = 0 AND endsAt > ?'
-
-  /** The couples as the caller sees them, with the other player's profile. */
-  async function couplesOf(pairs: readonly Pair[], caller: Caller, appId: Id | undefined) {
-    const own = caller.account?.id
-    const ids = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
-    const profiles = ids.length ? await people.profilesOf(ids, appId, caller) : []
-    const byId = new Map(profiles.map(profile => [profile.userId, profile]))
-    return pairs.map(pair => {
-      const { answers: hostsAnswers, competitorId, gameId, hostId, id, lastUpdate } = pair
-      const couple = ChallengeCoupleInfo.create({
-        id,
-        gameId,
-        hostId,
-        competitorId,
-        hostsAnswers,
-        lastUpdate,
-        hostName: byId.get(hostId)?.userName,
-        competitorName: byId.get(competitorId)?.userName,
-        opponentProfile: byId.get(own === hostId ? competitorId : hostId),
-      })
-      const isLate = pair.state === PlayerState.playing && pair.endsAt <= Date.now()
-      const state = isLate ? PlayerState.outOfTime : pair.state
-      return finishCouple(couple, state, answersOf(couple, competitorId))
-    })
-  }
-
-  const findGame = (id?: Id) =>
-    store.first<Partial<ChallengeGame>>('SELECT * FROM Challenge WHERE id = ?', id)
-  const findPair = (id = '') => store.first<Pair>('SELECT * FROM ChallengePair WHERE id = ?', id)
-
-  /** The latest of the learner's couples that fit a condition, from a time back. */
-  const pageWhere =
-    (condition: string, valuesFor: (own: string) => readonly (string | number)[]) =>
-    async (caller: Caller, { userId, before, appId }: ArgumentsOf<'getMyChallengeCompletes'>) => {
+export const challenges = defineMethods({
+  /** Takes a new challenge, which its maker has played. */
+  updateChallenge: {
+    way: 'add',
+    callers: learners,
+    storesMore: true,
+    async add(caller, { userId, game }, { attempts, people, store }) {
       const own = caller.signedIn(userId).id
-      const sql = `SELECT * FROM ChallengePair WHERE appId = ? AND lastUpdate < ? AND ${condition}
-        ORDER BY lastUpdate DESC LIMIT ${pageSize}`
-      const latest = before > 0 ? before : Number.MAX_SAFE_INTEGER
-      const pairs = await store.all<Pair>(sql, appId, latest, ...valuesFor(own), Date.now())
-      return couplesOf(pairs, caller, appId)
-    }
-
-  return {
-    ...reads({
-      async findRandomOpponent(caller, { userId, experience, appId }) {
-        const ids = await people.someIds(candidates, caller.signedIn(userId).id)
-        const distance = (other: { experience: number }) => Math.abs(other.experience - experience)
-        const found = await people.profilesOf(ids, appId, caller)
-        return found.sort((a, b) => distance(a) - distance(b)).slice(0, proposed)
-      },
-
-      /** Only its players see the questions. */
-      async getChallengeGame(caller, { id }) {
-        const own = caller.signedIn().id
-        const game = await findGame(id)
-        const pairs = await store.all<Pair>('SELECT * FROM ChallengePair WHERE gameId = ?', id)
-        const players = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
-        if (!game || !players.includes(own)) return undefined
-        const profiles = await people.profilesOf(players, game.appId, caller)
-        return ChallengeGame.create({
-          ...game,
-          playerNames: new Map(profiles.map(({ userId, userName }) => [userId, userName])),
-        })
-      },
-
-      async getChallengeCoupleInfo(caller, { id }) {
-        const own = caller.signedIn().id
-        const pair = await findPair(id)
-        if (!pair || ![pair.hostId, pair.competitorId].includes(own)) return undefined
-        return (await couplesOf([pair], caller, pair.appId))[0]
-      },
-
-      async getWaitingChallengesNumber(caller, { userId, appId }) {
-        const sql = `SELECT count(*) AS count FROM ChallengePair
-          WHERE competitorId = ? AND appId = ? AND ${isAsked}`
-        const own = caller.signedIn(userId).id
-        return (await store.first<{ count: number }>(sql, own, appId, Date.now()))!.count
-      },
-      getMyBeChallengeCoupleInfos: pageWhere(`competitorId = ? AND ${isAsked}`, own => [own]),
-      getMyChallengeCoupleInfos: pageWhere(`hostId = ? AND ${isAsked}`, own => [own]),
-      getMyChallengeCompletes: pageWhere(
-        `(hostId = ? OR competitorId = ?) AND NOT (${isAsked})`,
-        own => [own, own],
-      ),
-    }),
-
-    ...adds({
-      updateChallenge: {
-        /** Takes a new challenge, which its maker has played. */
-        async add(caller, { userId, game }) {
-          const own = caller.signedIn(userId).id
-          const { answers, quizzes } = questionsOf(game)
-          const opponents = [...game.playerNames.keys()].filter(id => id !== own)
-          if (!opponents.length || opponents.length > mostOpponents) {
-            throw new Refused('impossible', 'A challenge needs some opponents')
-          }
-          for (const id of opponents) await people.mustExist(id)
-          await new Attempts(store).count(`challenges of ${own}`, mostMade)
-          const id = await store.newId()
-          const { appId, timePerQuestion } = game
-          const name = game.name.slice(0, longestName)
-          await store.put('Challenge', {
-            id,
-            appId,
-            name,
-            timePerQuestion,
-            createUserId: own,
-            numberQuestion: quizzes.length,
-            dataJson: writeGame({ answers, quizzes }),
-            createdTime: Date.now(),
-          })
-          const ids: string[] = []
-          for (const competitorId of opponents) {
-            const pair = {
-              id: [id, own, competitorId].join('_'),
-              gameId: id,
-              appId: appId!,
-              hostId: own,
-              competitorId,
-              answers: writeAnswers(new Map([[own, answers]])),
-              state: PlayerState.playing,
-              endsAt: Date.now() + durationMs,
-              // Pages are cut by time, so each couple needs a different one.
-              lastUpdate: await store.nextMark('challenges'),
-            }
-            await store.put('ChallengePair', pair)
-            ids.push(pair.id)
-          }
-          return ids
-        },
-        async show(caller, { game }, ids) {
-          const [isOne, values] = among('id', ids)
-          const sql = `SELECT * FROM ChallengePair WHERE ${isOne} ORDER BY lastUpdate`
-          return couplesOf(await store.all<Pair>(sql, values), caller, game.appId)
-        },
-      },
-    }),
-
-    ...writes({
-      /** Saves that the opponent has begun, played or given up. A challenge that has ended doesn't change. */
-      async updateChallengeInfo(caller, { couple }) {
-        const own = caller.signedIn().id
-        const lastUpdate = await store.nextMark('challenges')
-        const pair = await findPair(couple.id)
-        if (!pair) throw new Refused('impossible', 'There is no such challenge')
-        if (pair.competitorId !== own) {
-          throw new Refused('notAllowed', 'Only who was challenged answers')
+      const { answers, quizzes } = questionsOf(game)
+      const opponents = [...game.playerNames.keys()].filter(id => id !== own)
+      if (!opponents.length || opponents.length > mostOpponents) {
+        throw new Refused('impossible', 'A challenge needs some opponents')
+      }
+      for (const id of opponents) await people.mustExist(id)
+      await attempts.count(`challenges of ${own}`, mostMade)
+      const id = await store.newId()
+      const { appId, timePerQuestion } = game
+      const name = game.name.slice(0, longestName)
+      await store.put('Challenge', {
+        id,
+        appId,
+        name,
+        timePerQuestion,
+        createUserId: own,
+        numberQuestion: quizzes.length,
+        dataJson: writeGame({ answers, quizzes }),
+        createdTime: Date.now(),
+      })
+      const ids: string[] = []
+      for (const competitorId of opponents) {
+        const pair = {
+          id: [id, own, competitorId].join('_'),
+          gameId: id,
+          appId: appId!,
+          hostId: own,
+          competitorId,
+          answers: writeAnswers(new Map([[own, answers]])),
+          state: PlayerState.playing,
+          endsAt: Date.now() + durationMs,
+          // Pages are cut by time, so each couple needs a different one.
+          lastUpdate: await store.nextMark('challenges'),
         }
-        const state = couple.playerStates.get(own) ?? PlayerState.playing
-        if (pair.state !== PlayerState.playing || state === PlayerState.playing) return
-        const { dataJson } = (await findGame(pair.gameId))!
-        const { quizzes = [], answers: host = none } = readGame(dataJson ?? '') ?? {}
-        const isPlayed = state === PlayerState.done
-        const players = new Map<string, ChallengeAnswers>([
-          [pair.hostId, host],
-          [own, isPlayed ? judgeAnswers(quizzes, answersOf(couple, own)) : none],
-        ])
-        const sql = 'UPDATE ChallengePair SET answers = ?, state = ?, lastUpdate = ? WHERE id = ?'
-        const ended = isPlayed ? PlayerState.done : PlayerState.surrendered
-        await store.run(sql, writeAnswers(players), ended, lastUpdate, pair.id)
-      },
+        await store.put('ChallengePair', pair)
+        ids.push(pair.id)
+      }
+      return ids
+    },
+    async show(caller, { game }, ids, context) {
+      const [isOne, values] = among('id', ids)
+      const sql = `SELECT * FROM ChallengePair WHERE ${isOne} ORDER BY lastUpdate`
+      return couplesOf(await context.store.all<Pair>(sql, values), caller, game.appId, context)
+    },
+  },
 
-      /** Declines a challenge. */
-      async deleteChallengeInfo(caller, { id }) {
-        const sql = 'DELETE FROM ChallengePair WHERE id = ? AND competitorId = ? AND state = 0'
-        await store.run(sql, id, caller.signedIn().id)
-      },
-    }),
+  /** Saves that the opponent has begun, played or given up. A challenge that has ended doesn't change. */
+  updateChallengeInfo: {
+    way: 'write',
+    callers: learners,
+    storesMore: true,
+    async run(caller, { couple }, { store }) {
+      const own = caller.signedIn().id
+      const lastUpdate = await store.nextMark('challenges')
+      const pair = await findPair(store, couple.id)
+      if (!pair) throw new Refused('impossible', 'There is no such challenge')
+      if (pair.competitorId !== own) {
+        throw new Refused('notAllowed', 'Only who was challenged answers')
+      }
+      const state = couple.playerStates.get(own) ?? PlayerState.playing
+      if (pair.state !== PlayerState.playing || state === PlayerState.playing) return
+      const { dataJson } = (await findGame(store, pair.gameId))!
+      const { quizzes = [], answers: host = none } = readGame(dataJson ?? '') ?? {}
+      const isPlayed = state === PlayerState.done
+      const players = new Map<string, ChallengeAnswers>([
+        [pair.hostId, host],
+        [own, isPlayed ? judgeAnswers(quizzes, answersOf(couple, own)) : none],
+      ])
+      const sql = 'UPDATE ChallengePair SET answers = ?, state = ?, lastUpdate = ? WHERE id = ?'
+      const ended = isPlayed ? PlayerState.done : PlayerState.surrendered
+      await store.run(sql, writeAnswers(players), ended, lastUpdate, pair.id)
+    },
+  },
+
+  /** Declines a challenge. */
+  deleteChallengeInfo: {
+    way: 'write',
+    callers: learners,
+    storesMore: false,
+    async run(caller, { id }, { store }) {
+      const sql = 'DELETE FROM ChallengePair WHERE id = ? AND competitorId = ? AND state = 0'
+      await store.run(sql, id, caller.signedIn().id)
+    },
+  },
+
+  findRandomOpponent: {
+    way: 'read',
+    callers: learners,
+    async run(caller, { userId, experience, appId }, { people }) {
+      const ids = await people.someIds(candidates, caller.signedIn(userId).id)
+      const distance = (other: { experience: number }) => Math.abs(other.experience - experience)
+      const found = await people.profilesOf(ids, appId, caller)
+      return found.sort((a, b) => distance(a) - distance(b)).slice(0, proposed)
+    },
+  },
+
+  /** Only its players see the questions. */
+  getChallengeGame: {
+    way: 'read',
+    callers: learners,
+    async run(caller, { id }, { people, store }) {
+      const own = caller.signedIn().id
+      const game = await findGame(store, id)
+      const pairs = await store.all<Pair>('SELECT * FROM ChallengePair WHERE gameId = ?', id)
+      const players = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
+      if (!game || !players.includes(own)) return undefined
+      const profiles = await people.profilesOf(players, game.appId, caller)
+      return ChallengeGame.create({
+        ...game,
+        playerNames: new Map(profiles.map(({ userId, userName }) => [userId, userName])),
+      })
+    },
+  },
+})
+
+/** A learner's challenges with the opponents' results. */
+export const couples = defineMethods({
+  getChallengeCoupleInfo: {
+    way: 'read',
+    callers: learners,
+    async run(caller, { id }, context) {
+      const own = caller.signedIn().id
+      const pair = await findPair(context.store, id)
+      if (!pair || ![pair.hostId, pair.competitorId].includes(own)) return undefined
+      return (await couplesOf([pair], caller, pair.appId, context))[0]
+    },
+  },
+  getWaitingChallengesNumber: {
+    way: 'read',
+    callers: learners,
+    async run(caller, { userId, appId }, { store }) {
+      const sql = `SELECT count(*) AS count FROM ChallengePair
+        WHERE competitorId = ? AND appId = ? AND ${isAsked}`
+      const own = caller.signedIn(userId).id
+      return (await store.first<{ count: number }>(sql, own, appId, Date.now()))!.count
+    },
+  },
+  getMyBeChallengeCoupleInfos: {
+    way: 'read',
+    callers: learners,
+    run: pageWhere(`competitorId = ? AND ${isAsked}`, own => [own]),
+  },
+  getMyChallengeCoupleInfos: {
+    way: 'read',
+    callers: learners,
+    run: pageWhere(`hostId = ? AND ${isAsked}`, own => [own]),
+  },
+  getMyChallengeCompletes: {
+    way: 'read',
+    callers: learners,
+    run: pageWhere(`(hostId = ? OR competitorId = ?) AND NOT (${isAsked})`, own => [own, own]),
+  },
+})
+
+/** The latest of the learner's couples that fit a condition, from a time back. */
+function pageWhere(condition: string, valuesFor: (own: string) => readonly string[]) {
+  return async (
+    caller: Caller,
+    { userId, before, appId }: ArgumentsOf<'getMyChallengeCompletes'>,
+    context: ServiceContext,
+  ) => {
+    const own = caller.signedIn(userId).id
+    const sql = `SELECT * FROM ChallengePair WHERE appId = ? AND lastUpdate < ? AND ${condition}
+      ORDER BY lastUpdate DESC LIMIT ${pageSize}`
+    const latest = before > 0 ? before : Number.MAX_SAFE_INTEGER
+    const values = [appId, latest, ...valuesFor(own), Date.now()]
+    return couplesOf(await context.store.all<Pair>(sql, ...values), caller, appId, context)
   }
 }
+
+/** The couples as the caller sees them, with the other player's profile. */
+async function couplesOf(
+  pairs: readonly Pair[],
+  caller: Caller,
+  appId: Id | undefined,
+  { people }: ServiceContext,
+) {
+  const own = caller.account?.id
+  const ids = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
+  const profiles = ids.length ? await people.profilesOf(ids, appId, caller) : []
+  const byId = new Map(profiles.map(profile => [profile.userId, profile]))
+  return pairs.map(pair => {
+    const { answers: hostsAnswers, competitorId, gameId, hostId, id, lastUpdate } = pair
+    const couple = ChallengeCoupleInfo.create({
+      id,
+      gameId,
+      hostId,
+      competitorId,
+      hostsAnswers,
+      lastUpdate,
+      hostName: byId.get(hostId)?.userName,
+      competitorName: byId.get(competitorId)?.userName,
+      opponentProfile: byId.get(own === hostId ? competitorId : hostId),
+    })
+    const isLate = pair.state === PlayerState.playing && pair.endsAt <= Date.now()
+    const state = isLate ? PlayerState.outOfTime : pair.state
+    return finishCouple(couple, state, answersOf(couple, competitorId))
+  })
+}
+
+const findGame = (store: Store, id?: Id) =>
+  store.first<Partial<ChallengeGame>>('SELECT * FROM Challenge WHERE id = ?', id)
+
+const findPair = (store: Store, id = '') =>
+  store.first<Pair>('SELECT * FROM ChallengePair WHERE id = ?', id)
 
 /** What a new challenge asks, and how its maker answered. */
 function questionsOf({ dataJson }: ChallengeGame): ChallengeQuestions {

@@ -1,7 +1,7 @@
 import { AppConstants } from '../src/model/edition'
 import { Card, CardData, Topic } from '../src/model/records'
 import { TopicStatus, TopicType } from '../src/model/records/codes'
-import type { ServiceContext } from './methods'
+import type { ServiceContext } from './context'
 
 /** Makes a set with its cards a topic of somebody, and returns its id. */
 export async function copySet(

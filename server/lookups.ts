@@ -1,9 +1,9 @@
 import { EditionConfig } from '../src/model/edition'
 import { Card } from '../src/model/records'
 import { languages } from '../src/texts/languages'
-import { Attempts, networkOf } from './attempts'
+import { type Attempts, networkOf } from './attempts'
 import type { Caller } from './caller'
-import { reads, type ServiceContext } from './methods'
+import { defineMethods, everyone } from './methods'
 import { Refused } from './refused'
 
 /** Services of others that the app asks through this one, so that no key is in the page. */
@@ -41,22 +41,18 @@ const hasPictureName = (link: unknown): link is string =>
 const mostAsked = 300
 const mostAskedThere = 2000
 
-export const lookups = ({ lookups: { translation, pictures, ads }, store }: ServiceContext) => {
-  const attempts = new Attempts(store)
-
-  async function count({ account, headers, session }: Caller) {
-    await attempts.count(`lookups of ${account?.id ?? session}`, mostAsked)
-    await attempts.count(`lookups from ${networkOf(headers.address)}`, mostAskedThere)
-  }
-
-  return reads({
-    async translate(caller, { word = '', from, to }) {
+export const lookups = defineMethods({
+  translate: {
+    way: 'read',
+    callers: everyone,
+    asksOtherServices: true,
+    async run(caller, { word = '', from, to }, { attempts, lookups: { translation } }) {
       if (!translation) throw new Refused('notOffered', 'There is no translation service')
       const [source, target] = [codeOf(from), codeOf(to)]
       if (!source || !target || !word.trim() || word.length > longestWord) {
         throw new Refused('impossible', 'This can not be translated')
       }
-      await count(caller)
+      await count(attempts, caller)
       const { address, key } = translation
       const answer = await ask<{ data?: { translations?: { translatedText?: unknown }[] } }>(
         address,
@@ -74,13 +70,18 @@ export const lookups = ({ lookups: { translation, pictures, ads }, store }: Serv
         backTexts,
       })
     },
+  },
 
-    /** The app asks without words to learn whether pictures can be searched here. */
-    async findPictures(caller, { words = '', page }) {
+  /** The app asks without words to learn whether pictures can be searched here. */
+  findPictures: {
+    way: 'read',
+    callers: everyone,
+    asksOtherServices: true,
+    async run(caller, { words = '', page }, { attempts, lookups: { pictures } }) {
       if (!pictures) throw new Refused('notOffered', 'There is no search for pictures')
       const q = words.trim().slice(0, longestSearch)
       if (!q) return []
-      await count(caller)
+      await count(attempts, caller)
       const { address, key, engine: cx } = pictures
       const answer = await ask<{ items?: { link?: unknown }[] }>(address, {
         key,
@@ -92,8 +93,13 @@ export const lookups = ({ lookups: { translation, pictures, ads }, store }: Serv
       })
       return (answer.items ?? []).map(({ link }) => link).filter(hasPictureName)
     },
+  },
 
-    async getAds(_caller, { platform }) {
+  getAds: {
+    way: 'read',
+    callers: everyone,
+    asksOtherServices: true,
+    async run(_caller, { platform }, { lookups: { ads } }) {
       if (!ads) throw new Refused('notOffered', 'There are no advertisements')
       const query = {
         appname: EditionConfig.appName.replaceAll(' ', '_'),
@@ -103,7 +109,12 @@ export const lookups = ({ lookups: { translation, pictures, ads }, store }: Serv
       const address = `${ads.address.replace(/\/$/, '')}/getads`
       return JSON.stringify(await ask<object>(address, query, 'POST'))
     },
-  })
+  },
+})
+
+async function count(attempts: Attempts, { account, headers, session }: Caller) {
+  await attempts.count(`lookups of ${account?.id ?? session}`, mostAsked)
+  await attempts.count(`lookups from ${networkOf(headers.address)}`, mostAskedThere)
 }
 
 async function ask<T extends object>(

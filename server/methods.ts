@@ -1,96 +1,83 @@
 import type { Id } from '../src/model/records/fields'
 import type { ArgumentsOf, MethodName, ResultOf } from '../src/model/wire/methods'
-import type { Caller } from './caller'
-import type { Content } from './content'
-import type { LearnerRows } from './learner-rows'
-import type { Live } from './live'
-import type { Lookups } from './lookups'
-import type { OutsideServices } from './outside-sets'
-import type { People } from './people'
-import type { Push } from './push'
-import type { SocialNetwork } from './social-network'
-import type { Store } from './store'
-import type { Tables } from './tables'
-import type { Uploads } from './uploads'
-import type { Words } from './words'
-
-/** What the methods work with. */
-export interface ServiceContext {
-  readonly store: Store
-  readonly tables: Tables
-  readonly rows: LearnerRows
-  readonly people: People
-  readonly content: Content
-  readonly live: Live
-  readonly words: Words
-  /** Services with card sets, by their codes. */
-  readonly outside: OutsideServices
-  /** Missing when the service isn't connected to one. */
-  readonly network?: SocialNetwork
-  readonly uploads: Uploads
-  readonly lookups: Lookups
-  /** Missing where no phone can be told anything. */
-  readonly push?: Push
-}
-
-type MethodResult<K extends MethodName> = ResultOf<K> | Promise<ResultOf<K>>
-type Handlers = {
-  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => MethodResult<K>
-}
-type SlowHandlers = {
-  [K in MethodName]: (caller: Caller, args: ArgumentsOf<K>) => Promise<() => MethodResult<K>>
-}
-
-type Run<T> = (caller: Caller, args: never) => T
-export type Method =
-  | { readonly way: 'read' | 'write' | 'once'; readonly run: Run<unknown> }
-  | { readonly way: 'adds'; readonly run: Run<Added>; readonly show: Show }
-  | { readonly way: 'slow' | 'slowOnce'; readonly run: Run<Promise<() => unknown>> }
-
-type Added = readonly Id[] | Promise<readonly Id[]>
-type Show = (caller: Caller, args: never, ids: readonly Id[]) => unknown
-type AddingHandlers = {
-  [K in MethodName]: {
-    /** Returns the ids of what is new. */
-    readonly add: (caller: Caller, args: ArgumentsOf<K>) => Added
-    readonly show: (caller: Caller, args: ArgumentsOf<K>, ids: readonly Id[]) => MethodResult<K>
-  }
-}
-
-const all = <K extends string>(handlers: Record<K, Method['run']>, way: Method['way']) =>
-  Object.fromEntries(
-    Object.entries(handlers).map(([name, run]) => [name, { way, run }]),
-  ) as unknown as Record<K, Method>
-
-/** Methods that change nothing. */
-export const reads = <K extends MethodName>(handlers: Pick<Handlers, K>) => all<K>(handlers, 'read')
-
-/** Methods that change the same thing when they run again. */
-export const writes = <K extends MethodName>(handlers: Pick<Handlers, K>) =>
-  all<K>(handlers, 'write')
-
-/** Methods that would add or create something more, so a repeated request only gets its answer again. */
-export const once = <K extends MethodName>(handlers: Pick<Handlers, K>) => all<K>(handlers, 'once')
+import type { Caller, Role } from './caller'
+import type { OtherServices, ServiceContext } from './context'
 
 /**
- * The same where the answer may be long. Only the ids of what is new are kept, and a repeated request gets
- * its answer made anew from them.
+ * A method of the service: its rules and its handler. The service applies the rules before it runs the
+ * handler.
  */
-export const adds = <K extends MethodName>(handlers: Pick<AddingHandlers, K>) =>
-  Object.fromEntries(
-    Object.entries<AddingHandlers[K]>(handlers).map(([name, { add, show }]) => [
-      name,
-      { way: 'adds', run: add, show },
-    ]),
-  ) as unknown as Record<K, Method>
+export type Method<K extends MethodName = MethodName> = {
+  /** Who may call the method. All others are refused. */
+  readonly callers: readonly Role[]
+  /** The result for learners who may not call the method, if published apps expect one instead of a refusal. */
+  readonly resultForOthers?: ResultOf<K>
+  /** Accepts lists that are longer than usual. The total size of a request is limited anyway. */
+  readonly acceptsLongLists?: true
+} & PageRule<K> &
+  (Remote<K> | Local<K>)
 
-/**
- * Methods that have to wait before they can write: they return what to do then. It changes the same thing
- * when it runs again.
- */
-export const slow = <K extends MethodName>(handlers: Pick<SlowHandlers, K>) =>
-  all<K>(handlers, 'slow')
+/** The most that `limit` or `count` can ask for, also with a limit of -1. */
+type PageRule<K extends MethodName> =
+  ArgumentsOf<K> extends { limit: number } | { count: number }
+    ? { readonly maxPageLength: number }
+    : { readonly maxPageLength?: undefined }
 
-/** The same for methods whose repeated request only gets its answer again. */
-export const slowOnce = <K extends MethodName>(handlers: Pick<SlowHandlers, K>) =>
-  all<K>(handlers, 'slowOnce')
+type Local<K extends MethodName> = { readonly asksOtherServices?: undefined } & Handler<
+  K,
+  ServiceContext
+>
+
+/** Other services may be slow, so these calls wait in a queue of their own. Only they can reach them. */
+type Remote<K extends MethodName> = { readonly asksOtherServices: true } & Handler<
+  K,
+  ServiceContext & OtherServices
+>
+
+type Handler<K extends MethodName, C> =
+  | {
+      /** Changes nothing. */
+      readonly way: 'read'
+      readonly run: Run<K, C, Result<K>>
+    }
+  | ({
+      /**
+       * - `write`: runs in a transaction; running it again has the same effect
+       * - `once`: runs in a transaction; a repeated request only gets the same response again
+       */
+      readonly way: 'write' | 'once'
+      readonly run: Run<K, C, Result<K>>
+    } & StorageRule)
+  | ({
+      /** Like `once` for long responses: only the new ids are stored, and the response is created from them. */
+      readonly way: 'add'
+      readonly add: Run<K, C, readonly Id[] | Promise<readonly Id[]>>
+      readonly show: (
+        caller: Caller,
+        args: ArgumentsOf<K>,
+        ids: readonly Id[],
+        context: C,
+      ) => Result<K>
+    } & StorageRule)
+  | ({
+      /** Like `write` and `once`, for work that must not delay a transaction: `run` returns what runs in it. */
+      readonly way: 'slowWrite' | 'slowOnce'
+      readonly run: Run<K, C, Promise<() => Result<K>>>
+    } & StorageRule)
+
+interface StorageRule {
+  /** Whether the data grow. Such requests count towards the storage limits, and are refused when these are reached. */
+  readonly storesMore: boolean
+}
+
+type Run<K extends MethodName, C, T> = (caller: Caller, args: ArgumentsOf<K>, context: C) => T
+type Result<K extends MethodName> = ResultOf<K> | Promise<ResultOf<K>>
+
+/** Declares methods. The names determine the types of the arguments and results. */
+export const defineMethods = <K extends MethodName>(methods: Pick<Methods, K>) => methods
+
+export type Methods = { readonly [K in MethodName]: Method<K> }
+
+/** Callers without and with an account. */
+export const everyone: readonly Role[] = ['guest', 'learner', 'administrator']
+export const learners: readonly Role[] = ['learner', 'administrator']

@@ -6,7 +6,7 @@ import { en } from '../src/texts/en'
 import { fr } from '../src/texts/fr'
 import { vi } from '../src/texts/vi'
 import { type Account, nameOf } from './caller'
-import type { ServiceContext } from './methods'
+import type { ServiceContext } from './context'
 import { among } from './rows'
 
 const texts = { en, fr, vi }
@@ -24,7 +24,10 @@ interface Notice {
 }
 
 /** Puts a notice into somebody's list. */
-export async function leave({ live, push, store }: ServiceContext, notice: Notice) {
+export async function leave(
+  { live, push, store }: Pick<ServiceContext, 'live' | 'push' | 'store'>,
+  notice: Notice,
+) {
   const { receiverId, kind } = notice
   const row = { objectId: '', ...notice, sendTime: await store.nextMark(receiverId) }
   const names = Object.keys(row)

@@ -1,9 +1,9 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { Line } from './line'
+import { Queue } from './queue'
 
 /** Node.js has four threads for such work, and reads files with them too. */
-const hashing = new Line(3)
+const hashing = new Queue(3)
 const saltLength = 16
 const hashLength = 32
 

@@ -1,4 +1,6 @@
-import { Attempts } from './attempts'
+import type { Attempts } from './attempts'
+import type { Caller } from './caller'
+import type { ServiceContext } from './context'
 import { Refused } from './refused'
 import type { Store } from './store'
 import type { Tables } from './tables'
@@ -28,18 +30,32 @@ const others: readonly (readonly [table: string, text: string, isTheirs: string]
   ['Answer', 'reply', 'session = ?'],
 ]
 
-/** Limits what each account stores in the database, and what comes from each address. */
+/** Limits what each account stores in the database, and how much is sent from each address. */
 export class Quota {
-  /** What each address has sent since it was last counted. */
+  private readonly store: Store
+  private readonly tables: Tables
+  private readonly attempts: Attempts
+  /** What was sent from each address since this was last counted in the database. */
   private readonly sent = new Map<string, number>()
   /** What each account may send before it is measured again. */
   private readonly left = new Map<string, { characters: number; since: number }>()
 
   constructor(
-    private readonly store: Store,
-    private readonly tables: Tables,
+    { attempts, store, tables }: Pick<ServiceContext, 'attempts' | 'store' | 'tables'>,
     private readonly most = mostKept,
-  ) {}
+  ) {
+    this.attempts = attempts
+    this.store = store
+    this.tables = tables
+  }
+
+  /** Runs a request that stores data, if the account and the address have room for it. */
+  use<T>(caller: Caller, characters: number, run: () => Promise<T>): Promise<T> {
+    return this.useAddress(caller, characters, async () => {
+      if (caller.account) await this.take(caller.account.id, characters)
+      return run()
+    })
+  }
 
   async take(userId: string, characters: number) {
     let known = this.left.get(userId) ?? { characters: step, since: Date.now() }
@@ -57,15 +73,25 @@ export class Quota {
     known.characters -= characters
   }
 
-  /** Counts what is stored for somebody at this address, pictures too. */
-  async takeAt(network: string, size: number) {
-    const sum = (this.sent.get(network) ?? 0) + size
-    const steps = Math.floor(sum / step)
-    this.sent.set(network, sum % step)
-    const attempts = new Attempts(this.store)
-    for (let count = 0; count < steps; count++) {
-      await attempts.count(`megabytes from ${network}`, mostSteps, dayMs)
+  /**
+   * Refuses until the day is over once too much came from the address. Only what was accepted counts, and
+   * that of guests apart.
+   */
+  async useAddress<T>({ account, network }: Caller, size: number, run: () => Promise<T>) {
+    const name = `megabytes from ${account ? '' : 'guests at '}${network}`
+    await this.attempts.check(name, mostSteps, dayMs)
+    const result = await run()
+    const sum = (this.sent.get(name) ?? 0) + size
+    this.sent.set(name, sum % step)
+    for (let counted = step; counted <= sum; counted += step) {
+      await this.attempts.count(name, Number.POSITIVE_INFINITY, dayMs)
     }
+    return result
+  }
+
+  /** Forgets less than a step for each address. */
+  freeMemory() {
+    this.sent.clear()
   }
 
   private async measure(userId: string) {

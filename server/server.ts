@@ -19,7 +19,8 @@ import type { OutsideServices } from './outside-sets'
 import { nameApps, type PhoneApps } from './phone-apps'
 import type { PushSettings } from './push'
 import { failureText, Refused, Unavailable } from './refused'
-import { bytesEach, longestOfLearners, Service } from './service'
+import { maxBytes } from './request-limits'
+import { Service } from './service'
 import { SocialNetwork, type SocialSettings } from './social-network'
 import { fileProblem } from './sqlite-store'
 import { takeUploads } from './upload-address'
@@ -70,10 +71,17 @@ export async function startServer({
   push,
 }: Settings) {
   const network = social && new SocialNetwork(social)
-  const others = { outside, network, lookups, push }
-  const service = await Service.open(database, appFolder, uploadFolder, others)
+  const service = await Service.open({
+    database,
+    appFolder,
+    uploadFolder,
+    outside,
+    network,
+    lookups,
+    push,
+  })
   const server = fastify({
-    bodyLimit: longestBody,
+    bodyLimit: maxBytes,
     // A picture may take minutes over a slow line; one that stands still is given up.
     requestTimeout: 10 * 60_000,
     connectionTimeout: 2 * 60_000,
@@ -85,7 +93,7 @@ export async function startServer({
     reply.header('X-Content-Type-Options', 'nosniff')
     next()
   })
-  server.addHook('onRequest', refuseHeaps)
+  server.addHook('onRequest', limitPipelining)
   answerCalls(server, service)
   openStreams(server, service)
   // Where the app sends people to sign in with the social network, if they can.
@@ -93,11 +101,11 @@ export async function startServer({
     reply.headers(forAnyOrigin).send({ page: network?.page }),
   )
   if (apps) nameApps(server, apps)
-  await takeUploads(server, service, uploadFolder, waitForRoom(service))
+  await takeUploads(server, service, uploadFolder, limitMemory(service))
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
-  await service.forgetOld()
-  const cleaning = setInterval(() => service.forgetOld().catch(log), 24 * hourMs)
+  await service.deleteOld()
+  const cleaning = setInterval(() => service.deleteOld().catch(log), 24 * hourMs)
   const address = await server.listen({ host, port })
   return {
     address,
@@ -113,22 +121,22 @@ export async function startServer({
   }
 }
 
-/** Requests of each connection that are being answered. */
-const open = new WeakMap<Socket, number>()
+/** The number of requests of each connection that are being answered. */
+const running = new WeakMap<Socket, number>()
 
-/** Browsers and proxies send the next request of a connection after the answer; heaps would keep others waiting. */
-function refuseHeaps({ raw }: FastifyRequest, reply: FastifyReply, next: () => void) {
+/** Browsers and proxies send the next request of a connection after the response. Many at once would delay others. */
+function limitPipelining({ raw }: FastifyRequest, reply: FastifyReply, next: () => void) {
   const { socket } = raw
   const change = (by: number) => {
-    const count = (open.get(socket) ?? 0) + by
-    open.set(socket, count)
+    const count = (running.get(socket) ?? 0) + by
+    running.set(socket, count)
     return count
   }
   reply.raw.once('close', () => change(-1))
-  if (change(1) > mostAtOnce) socket.destroy()
+  if (change(1) > maxPipelined) socket.destroy()
   else next()
 }
-const mostAtOnce = 20
+const maxPipelined = 20
 
 /** Logs a failure; with its stack only if it may be a bug. */
 function log(error: unknown) {
@@ -148,14 +156,13 @@ const statusOf = (error: unknown) =>
 const path = '/tavrin/dataservice'
 
 /** In bytes. */
-const longestBody = bytesEach * longestOfLearners
 const longBody = 16 * 1024
 
-/** Reads a long request only when there is memory for it, so that many at once fill none. */
-const waitForRoom = (service: Service) => async (request: FastifyRequest, reply: FastifyReply) => {
-  const bytes = Number(request.headers['content-length'] ?? longestBody)
+/** Receives a long request only when there is memory for it. */
+const limitMemory = (service: Service) => async (request: FastifyRequest, reply: FastifyReply) => {
+  const bytes = Number(request.headers['content-length'] ?? maxBytes)
   if (bytes < longBody) return
-  const leave = await service.makeRoom(headersOf(request), bytes)
+  const leave = await service.reserveMemory(headersOf(request), bytes, reply.raw)
   if (reply.raw.closed) leave()
   else reply.raw.once('close', leave)
 }
@@ -188,10 +195,9 @@ function answerCalls(server: FastifyInstance, service: Service) {
   server.get('/tavrin/alive', (_request, reply) => reply.headers(forAnyOrigin).code(204).send())
   server.options(path, (_request, reply) => reply.headers(preflight).code(204).send())
   server.post(path, {
-    onRequest: waitForRoom(service),
+    onRequest: limitMemory(service),
     async handler(request, reply) {
-      const sent = new Promise<void>(resolve => reply.raw.once('close', resolve))
-      const { text, mark } = await service.answer(textOf(request), headersOf(request), sent)
+      const { text, mark } = await service.answer(textOf(request), headersOf(request), reply.raw)
       if (mark !== undefined) reply.header(markHeader, mark)
       return reply.headers(forAnyOrigin).type('application/json').send(text)
     },
@@ -201,8 +207,7 @@ function answerCalls(server: FastifyInstance, service: Service) {
       const { statusCode = 500 } = error as { statusCode?: number }
       // A status of 200 tells the app not to send the same thing again.
       if (statusCode < 500) return reply.send(writeException(refusals.impossible, 'No request'))
-      // The caller has closed the connection.
-      if (codeOf(error) !== 'ERR_STREAM_PREMATURE_CLOSE') log(error)
+      if (!reply.raw.closed && codeOf(error) !== 'ERR_STREAM_PREMATURE_CLOSE') log(error)
       return reply.code(statusCode).send(failureText(error))
     },
   })
@@ -242,8 +247,7 @@ function openStreams(server: FastifyInstance, service: Service) {
     }
     try {
       const headers = headersOf(request)
-      const leave = await service.enter(headers)
-      await live.open(headers, write, end, closed.signal).finally(leave)
+      await service.run(headers, () => live.open(headers, write, end, closed.signal))
     } catch (error) {
       if (!(error instanceof Refused)) log(error)
       if (!raw.headersSent) raw.statusCode = statusOf(error)
@@ -254,8 +258,7 @@ function openStreams(server: FastifyInstance, service: Service) {
     reply.headers(forAnyOrigin)
     try {
       const headers = headersOf(request)
-      const leave = await service.enter(headers)
-      await live.ask(headers, textOf(request)).finally(leave)
+      await service.run(headers, () => live.ask(headers, textOf(request)))
       return reply.code(204).send()
     } catch (error) {
       if (!(error instanceof Refused)) log(error)

@@ -3,8 +3,8 @@ import { Card, CardData, Topic } from '../src/model/records'
 import { SetSource } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
 import { type Caller, shownName } from './caller'
+import type { ServiceContext } from './context'
 import { copySet } from './copy-set'
-import type { ServiceContext } from './methods'
 import { isParent, pathUp } from './parents'
 import { Refused } from './refused'
 import { among } from './rows'
@@ -18,7 +18,12 @@ export class TopicChanges {
   readonly tables: Tables
   private readonly words: Words
 
-  constructor({ rows, store, tables, words }: ServiceContext) {
+  constructor({
+    rows,
+    store,
+    tables,
+    words,
+  }: Pick<ServiceContext, 'rows' | 'store' | 'tables' | 'words'>) {
     this.store = store
     this.tables = tables
     this.words = words

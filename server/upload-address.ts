@@ -30,7 +30,7 @@ export async function takeUploads(
   server: FastifyInstance,
   service: Service,
   folder: string,
-  waitForRoom: onRequestAsyncHookHandler,
+  limitMemory: onRequestAsyncHookHandler,
 ) {
   await server.register(async scope => {
     await scope.register(multipart, { limits: { files: 1, fields: 5, fileSize: largestUpload } })
@@ -47,7 +47,7 @@ export async function takeUploads(
       if (code < 500 || code === refusals.noRoom) reply.header(refusalHeader, code)
       return reply.send(isOurs ? failureText(error) : (error as Error).message)
     })
-    scope.post('/upload', { onRequest: waitForRoom }, async (request, reply) => {
+    scope.post('/upload', { onRequest: limitMemory }, async (request, reply) => {
       const keep = await service.uploader(headersOf(request))
       const file = request.isMultipart() ? await request.file().catch(unreadable) : undefined
       if (!file) throw new Refused('impossible', 'The form has no file')

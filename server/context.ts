@@ -1,0 +1,102 @@
+import { MessageInfo, SystemLog } from '../src/model/records'
+import { saveActivities } from './activities'
+import { Attempts } from './attempts'
+import { Content } from './content'
+import { LearnerRows } from './learner-rows'
+import { Live } from './live'
+import type { Lookups } from './lookups'
+import { saveMessages } from './messages'
+import { openStore } from './open-store'
+import type { OutsideServices } from './outside-sets'
+import { People } from './people'
+import { Push, type PushSettings } from './push'
+import type { SocialNetwork } from './social-network'
+import type { Store } from './store'
+import { createTables, type Tables } from './tables'
+import { Talks } from './talks'
+import { TopicChanges } from './topic-changes'
+import { Uploads } from './uploads'
+import { Words } from './words'
+
+/** What the methods work with. */
+export interface ServiceContext {
+  readonly store: Store
+  readonly tables: Tables
+  readonly attempts: Attempts
+  readonly rows: LearnerRows
+  readonly people: People
+  readonly content: Content
+  readonly live: Live
+  readonly words: Words
+  readonly talks: Talks
+  readonly topicChanges: TopicChanges
+  readonly uploads: Uploads
+  /** Missing if push messages aren't configured. */
+  readonly push?: Push
+}
+
+/** Services of others, which only methods with `asksOtherServices` can use. */
+export interface OtherServices {
+  /** Services with card sets, by their codes. */
+  readonly outside: OutsideServices
+  /** Missing if no social network is configured. */
+  readonly network?: SocialNetwork
+  readonly lookups: Lookups
+}
+
+export interface ContextSettings extends Partial<OtherServices> {
+  /** A file, or the address of a PostgreSQL. */
+  readonly database: string
+  readonly appFolder: string
+  readonly uploadFolder: string
+  readonly push?: PushSettings
+}
+
+export async function openContext({
+  database,
+  appFolder,
+  uploadFolder,
+  push,
+  outside = new Map(),
+  network,
+  lookups = {},
+}: ContextSettings): Promise<ServiceContext & OtherServices> {
+  const store = openStore(database)
+  const tables = await createTables(store)
+  const rows = new LearnerRows(store, tables)
+  const words = new Words(store)
+  const live = new Live(store)
+  const context = {
+    store,
+    tables,
+    attempts: new Attempts(store),
+    rows,
+    people: new People(store, tables.profiles),
+    content: new Content(appFolder),
+    live,
+    words,
+    talks: new Talks(store, live),
+    topicChanges: new TopicChanges({ rows, store, tables, words }),
+    uploads: new Uploads(store, uploadFolder),
+    push: push && new Push(store, push),
+    outside,
+    network,
+    lookups,
+  }
+  rows.offer(SystemLog, (caller, records) => saveActivities(caller, records, context))
+  rows.offer(MessageInfo, (caller, records) => saveMessages(caller, records, context))
+  offerPaths(context)
+  return context
+}
+
+/** Defines who may subscribe to which live events. */
+function offerPaths({ live, people, talks }: ServiceContext) {
+  live.offer('talk', { isOpenTo: (id, caller) => talks.isThereFor(id, caller) })
+  live.offer('presence', {
+    isOpenTo: (userId, caller) => people.isShown(userId, caller),
+    current: userId => live.presence.of(userId),
+  })
+  for (const own of ['chats', 'user']) {
+    live.offer(own, { isOpenTo: (userId, { account }) => userId === account?.id })
+  }
+}

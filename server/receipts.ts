@@ -1,0 +1,66 @@
+import { writeRequest } from '../src/model/wire/wire'
+import type { Caller } from './caller'
+import { Refused } from './refused'
+import type { ParsedRequest } from './request-limits'
+import type { Store } from './store'
+
+/** The app names its requests by a UUID. */
+const maxIdLength = 100
+/** Longer than any device keeps trying. */
+const rememberedMs = 180 * 86_400_000
+
+/** By what the response to a request is found again. */
+interface Receipt {
+  readonly session: string
+  readonly request: string
+  /** A fingerprint of the request, since another one may have the same id. */
+  readonly content: string
+  /** Whether it is also stored if the caller still has no account afterwards. */
+  readonly isForGuests: boolean
+}
+
+/** Stores the responses to requests that must not be carried out twice. */
+export class Receipts {
+  constructor(private readonly store: Store) {}
+
+  /** Missing if the request has no id. */
+  of(caller: Caller, { name, args, method }: ParsedRequest): Receipt | undefined {
+    const { request: id } = caller.headers
+    if (!id) return undefined
+    if (id.length > maxIdLength) throw new Refused('impossible', 'The request has no proper id')
+    // These methods receive a password, or what opens an account elsewhere.
+    const hasPassword = method.way === 'slowOnce'
+    // The same for every address and browser.
+    const text = writeRequest('', name, args as never)
+    const { owner: session, content } = caller.receiptFor(text, hasPassword)
+    return { session, request: id, content, isForGuests: !hasPassword }
+  }
+
+  async find(receipt: Receipt | undefined): Promise<string | undefined> {
+    if (!receipt) return undefined
+    const sql = 'SELECT content, reply FROM Answer WHERE session = ? AND request = ?'
+    const { content, request, session } = receipt
+    const earlier = await this.store.first<Record<'content' | 'reply', string>>(
+      sql,
+      session,
+      request,
+    )
+    if (earlier && earlier.content !== content) {
+      throw new Refused('impossible', 'The id of this request belongs to another one')
+    }
+    return earlier?.reply
+  }
+
+  /** Has to run in the transaction of the change. */
+  async save(caller: Caller, receipt: Receipt | undefined, reply: string) {
+    // A sign-up that was refused has changed nothing, so it can be refused again.
+    if (!receipt || !(receipt.isForGuests || caller.account || caller.entered)) return
+    const { content, request, session } = receipt
+    const row = { session, request, content, reply, userId: caller.entered, time: Date.now() }
+    await this.store.put('Answer', row)
+  }
+
+  async deleteOld() {
+    await this.store.run('DELETE FROM Answer WHERE time < ?', Date.now() - rememberedMs)
+  }
+}
