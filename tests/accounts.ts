@@ -1,5 +1,8 @@
 import { type Browser, expect, type Page } from '@playwright/test'
-import { button, open } from './app'
+import { Device } from '../server/testing/device'
+import { passwordValue } from '../src/data/account/password'
+import { UserInfo } from '../src/model/records'
+import { button, open, serviceAddress } from './app'
 
 export async function openMenu(page: Page, entry: string) {
   // The app ignores a quick second tap where "Back" was.
@@ -41,4 +44,32 @@ export async function newLearner(browser: Browser, account: string, name?: strin
   await open(page, at)
   await signUp(page, account, name)
   return page
+}
+
+/** Signs in with the login panel, which is open. */
+export async function signIn(page: Page, account: string, password = 'secret1') {
+  await page.getByRole('textbox', { name: 'Account' }).fill(account)
+  await page.getByRole('textbox', { name: 'Password' }).fill(password)
+  await button(page, 'Login').last().tap()
+  await expect(page.getByText(/^Hello /)).toBeVisible()
+  await expect(page.locator('app-login')).toHaveCount(0)
+}
+
+/** Another device of a learner with a new account, which the tests use without a screen. */
+export async function newDevice(account: string) {
+  const device = new Device(serviceAddress())
+  const known = { account, name: account }
+  await device.signUp(account, { ...known, password: passwordValue(account, 'secret1') })
+  return Object.assign(device, {
+    /** Ends the sessions on all other devices. */
+    changePassword: (password: string) =>
+      device.call('updateUserInfor', {
+        user: UserInfo.create({
+          ...known,
+          id: device.userId,
+          password: passwordValue(account, password),
+        }),
+        fromEditor: true,
+      }),
+  })
 }

@@ -1,5 +1,7 @@
 import { expect, type Page } from '@playwright/test'
-import { newLearner, signUp } from './accounts'
+import { appId } from '../server/testing/device'
+import { type ChallengeRun, gameOf } from '../src/model/learning/challenge-run'
+import { newDevice, newLearner, openMenu, signIn, signUp } from './accounts'
 import { answerRight, answerWrong, button, heading, open, serviceAddress, test } from './app'
 import { startLine } from './line'
 
@@ -62,4 +64,53 @@ test('two learners play the same questions, and the line to one of them is cut f
   await expect(page.getByText('1 : 9')).toBeVisible()
   await rival.context().close()
   line.close()
+})
+
+test('a challenge that was rejected on another device is not won on this one', async ({ page }) => {
+  const [host, other] = [await newDevice('gone-ann'), await newDevice('gone-rob')]
+  const quiz = {
+    ...{ id: 7, parentId: 1, topicId: 1, topicName: '', hint: '', level: 0, correctIndex: 0 },
+    ...{ questionText: 'Is it so?', questionImage: '', questionSound: '' },
+    answers: ['yes', 'no'].map((a, i) => ({ a, i })),
+  }
+  const run: ChallengeRun = {
+    ...{ id: 'a', userId: host.userId, appId, timePerQuestion: -1, rivals: {}, since: 1 },
+    players: [host, other].map(({ userId }) => [userId, '']),
+    quizzes: [quiz],
+    turns: [{ right: false, index: 1, time: 1 }],
+  }
+  const sendChallenge = async () => {
+    const [couple] = await host.call('updateChallenge', { userId: host.userId, game: gameOf(run) })
+    const { id = '', gameId } = couple!
+    return () => other.call('deleteChallengeInfo', { id, gameId })
+  }
+  const message = page.getByText('This challenge no longer exists')
+  const openChallenge = async () => {
+    await button(page, /^My challenges/).tap()
+    await page
+      .locator('app-challenges')
+      .getByRole('button', { name: /gone-ann/ })
+      .tap()
+    await expect(heading(page, 'your turn')).toBeVisible()
+  }
+
+  let reject = await sendChallenge()
+  await openMenu(page, 'Login')
+  await signIn(page, 'gone-rob')
+  await button(page, 'Challenge').tap()
+  await openChallenge()
+  await reject()
+  await button(page, 'Play').tap()
+  await expect(message).toBeVisible()
+  await expect(page.locator('app-challenges app-person')).toHaveCount(0)
+
+  reject = await sendChallenge()
+  await button(page, 'Back').tap()
+  await openChallenge()
+  await button(page, 'Play').tap()
+  await expect(heading(page, '1/1')).toBeVisible()
+  await reject()
+  await button(page, 'yes').tap()
+  await expect(message).toBeVisible()
+  await expect(heading(page, 'You win')).toBeHidden()
 })

@@ -1,6 +1,8 @@
 import { ownAppId, perEdition } from '../../core/edition'
 import type { CardIds } from '../../core/places'
 import { displayName, isLoggedIn, perSession, session, userId } from '../../core/session'
+import { ui } from '../../core/ui'
+import { network } from '../../device/network'
 import { groupBy } from '../../model/basics/group'
 import { shuffled } from '../../model/basics/random'
 import { newUuid } from '../../model/basics/uuid'
@@ -21,6 +23,7 @@ import type { Id } from '../../model/records/fields'
 import { parseJson } from '../../model/records/json'
 import { refusals } from '../../model/wire/refusals'
 import { ask, CallFailure, call } from '../../remote'
+import { text } from '../../texts'
 import { loadCardLists } from '../content/cards'
 import { chosenPackage, packagesOf } from '../content/packages'
 import { loadRootTopics, loadTopics } from '../content/topics'
@@ -84,6 +87,27 @@ export async function loadGame(id: Id): Promise<ChallengeGame | undefined> {
 
 export const loadCouple = (id: string): Promise<ChallengeCoupleInfo | undefined> =>
   call('getChallengeCoupleInfo', { id }, { loading: false })
+
+const patienceMs = 3000
+
+/**
+ * Returns the challenge as the service has it now, or as it is known here if there is no answer soon.
+ * Returns nothing, and says so, if it was rejected or deleted meanwhile.
+ */
+export async function renew(couple: ChallengeCoupleInfo): Promise<ChallengeCoupleInfo | undefined> {
+  if (!network.isOnline) return couple
+  const id = couple.id!
+  const late = new Promise<ChallengeCoupleInfo>(resolve => setTimeout(resolve, patienceMs, couple))
+  const asked = ask('getChallengeCoupleInfo', { id }).then(
+    ({ result }) => result,
+    () => couple,
+  )
+  const current = await Promise.race([asked, late])
+  if (current) return current
+  for (const list of challenges()) list.remove(id)
+  ui.toast(text('challengeGone'))
+  return undefined
+}
 
 /** Types of topics whose questions are short and checked at once. */
 const suited: readonly number[] = [
@@ -246,6 +270,7 @@ async function sendAll() {
       const isFinal = error instanceof CallFailure && error.code === refusals.impossible
       if (!isFinal) throw error
       console.warn('A challenge was not taken:', error)
+      ui.toast(text(run.received ? 'challengeGone' : 'errorOccurred'))
     }
     await dropRun(run)
   }

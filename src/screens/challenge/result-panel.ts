@@ -3,12 +3,13 @@ import { customElement, property, state } from 'lit/decorators.js'
 import { on } from '../../core/events'
 import { panels } from '../../core/panels'
 import { userId } from '../../core/session'
-import { attempt, ui } from '../../core/ui'
+import { attempt, ui, withLoading } from '../../core/ui'
 import {
   keptRuns,
   loadCouple,
   loadGame,
   rejectChallenge,
+  renew,
   sendPlayed,
 } from '../../data/challenges/challenges'
 import { ownProfile, personOf } from '../../data/people/people'
@@ -61,6 +62,8 @@ export class ChallengeResult extends Dialog {
     const follow = () => {
       void this.loadRival()
       void this.followSending()
+        .then(() => this.renew())
+        .catch(console.warn)
       this.loadQuestions().catch(console.warn)
     }
     follow()
@@ -76,6 +79,19 @@ export class ChallengeResult extends Dialog {
     this.isWaiting = !network.isOnline && (await isKept())
     await sendPlayed()
     this.isWaiting = await isKept()
+  }
+
+  /** Shows what became of the challenge meanwhile, perhaps on another device of the learner. */
+  private async renew() {
+    const { couple, signal } = this
+    if (!couple?.id || this.isWaiting) return
+    const current = await renew(couple)
+    if (signal.aborted) return
+    if (!current) return this.hide()
+    if (!this.game && !isToPlay(current)) {
+      this.game = readGame((await loadGame(current.gameId!))?.dataJson ?? '')
+    }
+    this.couples = [current]
   }
 
   /** Undefined for a challenge with several opponents, which is shown as a whole. */
@@ -250,7 +266,9 @@ export class ChallengeResult extends Dialog {
 
   private async play() {
     this.hide()
-    await accept(this.couple!)
+    const current = await withLoading(() => renew(this.couple!))
+    if (current && isOver(current)) await attempt(() => openResult(current))
+    else if (current) await accept(current)
   }
 
   private async reject() {
