@@ -1,7 +1,9 @@
 import { expect, type Page } from '@playwright/test'
 import { startServer } from '../server/server'
 import { startSocialNetwork } from '../server/testing/social-network'
-import { newLearner, openMenu, register } from './accounts'
+import { Discussion } from '../src/model/records'
+import { TalkType } from '../src/model/records/codes'
+import { newDevice, newLearner, openMenu, register, signIn } from './accounts'
 import { button, heading, keepApp, open, serviceAddress, test } from './app'
 import { startLine } from './line'
 
@@ -141,15 +143,8 @@ test('whoever was put out by a new password hears of it, and what they wrote goe
   await expect(ann.locator('app-login')).toHaveCount(1)
   await register(ann, 'ended-ann', 'Ann')
 
-  const signIn = async (device: Page, password: string) => {
-    await device.getByRole('textbox', { name: 'Account' }).fill('ended-ann')
-    await device.getByRole('textbox', { name: 'Password' }).fill(password)
-    await button(device, 'Login').last().tap()
-    await expect(device.getByText('Hello Ann')).toBeVisible()
-    await expect(device.locator('app-login')).toHaveCount(0)
-  }
   await openMenu(page, 'Login')
-  await signIn(page, 'secret1')
+  await signIn(page, 'ended-ann')
   await button(page, 'Menu').tap()
   await page.getByRole('button', { name: /Ann/ }).first().tap()
   await page.getByRole('textbox', { name: 'Password', exact: true }).fill('secret2')
@@ -164,13 +159,63 @@ test('whoever was put out by a new password hears of it, and what they wrote goe
   await expect(ann.getByText('Not sent')).toBeVisible()
   await button(ann, 'Try Again').tap()
   await alert.getByRole('button', { name: 'Login' }).tap()
-  await signIn(ann, 'secret2')
+  await signIn(ann, 'ended-ann', 'secret2')
   await expect(ann.getByText('Not sent')).toBeHidden()
   await button(page, 'Back').tap()
   await openMenu(page, 'Post')
   await expect(message(page, 'Who learns with me?')).toHaveCount(1)
   line.close()
   await context.close()
+})
+
+test('what was typed goes on with its learner, and nobody else gets it', async ({ page }) => {
+  test.slow()
+  const field = page.getByRole('textbox', { name: /^Write a/ }).last()
+  const send = button(page, 'Send').last()
+  const ann = await newDevice('typing-ann')
+  const bob = await newDevice('typing-bob')
+  await newDevice('typing-eve')
+
+  await openMenu(page, 'Post')
+  await expect(heading(page, 'Login')).toBeVisible()
+  await button(page, 'Back').last().tap()
+  await field.fill('From a guest')
+  await send.tap()
+  await signIn(page, 'typing-ann')
+  await expect(field).toHaveValue('From a guest')
+  await send.tap()
+  await expect(field).toHaveValue('')
+  await button(page, 'Back').tap()
+  await openMenu(page, 'Logout')
+  await expect(page.getByText('You have successfully been logged out!')).toBeVisible()
+  await openMenu(page, 'Post')
+  await expect(heading(page, 'Login')).toBeVisible()
+  await expect(field).toHaveValue('')
+  await signIn(page, 'typing-ann')
+
+  const { userId } = ann
+  const chat = await ann.call('getConversation', {
+    userId,
+    userName: undefined,
+    otherId: bob.userId,
+    otherName: undefined,
+  })
+  const greeting = { parentId: chat!.id, type: TalkType.reply, userId, content: 'Good morning' }
+  await ann.call('insert', { discussion: Discussion.create(greeting) })
+  await open(page)
+  await openMenu(page, 'Chat')
+  await button(page, 'Conversations').tap()
+  await page.locator('app-list-item', { hasText: 'Good morning' }).tap()
+  await field.fill('Only for Bob')
+  await ann.changePassword('secret2')
+  await send.tap()
+  await page.locator('app-alert').getByRole('button', { name: 'Login' }).tap()
+  await signIn(page, 'typing-eve')
+  await expect(page.locator('app-talk-panel')).toHaveCount(0)
+  await expect(button(page, 'Menu')).toBeVisible()
+  await openMenu(page, 'Post')
+  await expect(message(page, 'From a guest')).toBeVisible()
+  await expect(field).toHaveValue('')
 })
 
 test('a learner signs in with the social network', async ({ page }) => {

@@ -1,13 +1,22 @@
 import { UserInfo } from '../model/records'
 import { text } from '../texts'
 
+/** Holds values by key, each created on first use. */
+class Keeper {
+  private readonly kept = new Map<object, unknown>()
+
+  keep<T>(key: object, make: () => T): T {
+    if (!this.kept.has(key)) this.kept.set(key, make())
+    return this.kept.get(key) as T
+  }
+}
+
 /**
  * The period in which one person uses the app. Data of that person is stored with `perSession`: a
  * login or log-out starts a new session, so a late response can only change the old session's data.
  */
-export class Session {
+export class Session extends Keeper {
   private readonly owner = new AbortController()
-  private readonly kept = new Map<object, unknown>()
   readonly signal = this.owner.signal
   /**
    * The service no longer accepts this session, for instance after a password change on another
@@ -16,11 +25,12 @@ export class Session {
   isRefused = false
 
   /** `user` may be replaced later by a more complete record of the same person. */
-  constructor(public user: UserInfo) {}
-
-  keep<T>(key: object, make: () => T): T {
-    if (!this.kept.has(key)) this.kept.set(key, make())
-    return this.kept.get(key) as T
+  constructor(
+    public user: UserInfo,
+    /** The same in all sessions of one person. */
+    readonly person = new Keeper(),
+  ) {
+    super()
   }
 
   end() {
@@ -39,10 +49,15 @@ export function beginAsGuest(id = deviceId) {
 }
 
 export function beginSession(user: UserInfo) {
-  current?.end()
-  current = new Session(user)
+  const before = current
+  before?.end()
+  // A guest goes on with the account, and so does a learner whose session had ended.
+  const isSame = before && (isGuest(before.user) || before.user.id === user.id)
+  const next = new Session(user, isSame ? before.person : undefined)
+  current = next
   listeners.dispatchEvent(new Event('begin'))
-  return current
+  if (before && !isSame) listeners.dispatchEvent(new Event('other-person'))
+  return next
 }
 
 export const session = (): Session => current ?? beginAsGuest()
@@ -54,12 +69,25 @@ export function onSession(listener: () => void, signal: AbortSignal) {
   listeners.addEventListener('begin', listener, { signal })
 }
 
+/** Calls the listener when somebody else uses the app from now on: another account, or a guest after a log-out. */
+export function onOtherPerson(listener: () => void, signal: AbortSignal) {
+  listeners.addEventListener('other-person', listener, { signal })
+}
+
 /**
  * Creates a separate value for each session, on first use: `const boxes = perSession(() => new
  * Map())`. Before an `await`, store the value in a variable, since the session may change meanwhile.
  */
 export function perSession<T>(make: () => T): () => T {
   return () => session().keep(make, make)
+}
+
+/**
+ * Like `perSession`, for what the learner is still writing: it remains after a sign-in, but nobody else
+ * gets it.
+ */
+export function perPerson<T>(make: () => T): () => T {
+  return () => session().person.keep(make, make)
 }
 
 export const isGuest = (user = currentUser()) => user.id?.toLowerCase() === deviceId.toLowerCase()

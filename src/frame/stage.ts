@@ -3,8 +3,10 @@ import { withLoading } from '../core/ui'
 import { sounds } from '../device/sounds'
 import type { Id } from '../model/records/fields'
 import { noteChange } from '../widgets/controls/double-tap'
+import { dialogStack } from '../widgets/dialogs/dialog-stack'
 import type { Activity } from './activity'
 import { tellMissingPart } from './missing-part'
+import { closeMenu } from './side-menu'
 
 export interface Route<N extends PlaceName = PlaceName> {
   /** The name of the screen in the analytics. */
@@ -69,6 +71,15 @@ export class Stage implements Navigator {
     if (position && !activity.signal.aborted && activity.view.scrollPosition < position) {
       await activity.view.scrollBackTo(position)
     }
+  }
+
+  /** Closes all that is open and goes home, since what it shows or holds belongs to somebody else. */
+  startAnew() {
+    // First, so that nothing that waits for a dialog goes on.
+    this.activity?.stop()
+    closeMenu()
+    dialogStack.closeAll()
+    this.goTo({ name: 'home' })
   }
 
   private leave() {

@@ -1,7 +1,7 @@
 import { LitElement } from 'lit'
 import { fire } from '../core/events'
 import { navigateThrough } from '../core/places'
-import { onSession, userId } from '../core/session'
+import { onOtherPerson, onSession, userId } from '../core/session'
 import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
 import { bringUpToDate, restoreUser } from '../data/account/account'
@@ -131,6 +131,7 @@ function followDevice(stage: Stage) {
   hideStatusBar().catch(console.warn)
   document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()))
   onSession(() => analytics.setVisitor(userId()), forever)
+  onOtherPerson(() => stage.startAnew(), forever)
 }
 
 const shortAbsenceMs = 60_000

@@ -99,9 +99,7 @@ export function installPanels() {
       await attempt(async () => {
         isDone = await logOut(agree)
       })
-      if (!isDone) return
-      ui.toast(text('loggedOut'))
-      goTo({ name: 'home' })
+      if (isDone) ui.toast(text('loggedOut'))
     },
   } satisfies typeof panels)
 }

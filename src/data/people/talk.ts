@@ -85,6 +85,7 @@ export class Talk {
   /** Entries that still have to be sent. Refused ones aren't included. */
   private readonly letters = new Map<Id, Discussion>()
   private readonly author = userId()
+  private readonly person = session().person
   private readonly signal = session().signal
   /** Whether the other members of the conversation will be notified of the learner's next message. */
   isNewToOthers: boolean
@@ -102,6 +103,20 @@ export class Talk {
   set draft(text) {
     this.typed = text
     keepDraft(this.author, this.subject, text).catch(console.warn)
+  }
+
+  /**
+   * The same discussion after the learner signed in, with the typed text. It isn't stored for the guest any
+   * more, so that nobody finds it after a log-out.
+   */
+  afterLogin(): Talk {
+    if (this.person !== session().person) return this
+    const next = talkAbout(this.subject)
+    const { draft } = this
+    if (next === this || !draft) return next
+    this.draft = ''
+    next.draft = draft
+    return next
   }
 
   /** Restores the text that was typed before the app was closed. */

@@ -1,6 +1,6 @@
 import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
-import { currentUser } from '../../core/session'
+import { currentUser, perPerson } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { createOwnTopic } from '../../data/content/own-topics'
@@ -16,11 +16,15 @@ import { isOwn, isTask } from '../../model/learning/topics'
 import { isAdmin } from '../../model/people/users'
 import type { Topic } from '../../model/records'
 import { LanguageId, TopicType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
 import { text } from '../../texts'
 import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
 import type { Shelf, TopicList } from './topic-list'
 import { TopicName } from './topic-name'
+
+/** The forms for new texts, by notebook. They keep an unfinished text when the learner goes back. */
+const forms = perPerson(() => new Map<Id, TextForm>())
 
 /** Base class for screens with lists of topics. Handles all events of the lists. */
 export abstract class TopicListActivity<N extends 'home' | 'category'> extends Activity<N> {
@@ -131,16 +135,15 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   private async create(folder: Topic) {
     if (folder.type !== TopicType.writing && !(await ensureAccount())) return
     if (isOwn(folder)) return this.createTopic(folder)
-    await fill(new TextForm(), {
-      heading: text(folder.type === TopicType.speaking ? 'createSpeaking' : 'createWriting'),
-      fields: [
-        { label: text('title'), missing: text('noTopicTitle') },
-        { label: text('description'), rows: 3 },
-        { label: text('content'), rows: 10, missing: text('noContent') },
-      ],
-      save: (title = '', description = '', content = '') =>
-        this.saveTask(folder, { title, description, content }),
-    }).show()
+    const begun = forms()
+    const form = begun.get(folder.id!) ?? newTaskForm(folder)
+    begun.set(folder.id!, form)
+    form.save = async (title = '', description = '', content = '') => {
+      const isSaved = await this.saveTask(folder, { title, description, content })
+      if (isSaved) begun.delete(folder.id!)
+      return isSaved
+    }
+    await form.show()
   }
 
   private async createTopic(folder: Topic) {
@@ -173,6 +176,16 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     await this.fill(this.shelf)
   }
 }
+
+const newTaskForm = ({ type }: Topic) =>
+  fill(new TextForm(), {
+    heading: text(type === TopicType.speaking ? 'createSpeaking' : 'createWriting'),
+    fields: [
+      { label: text('title'), missing: text('noTopicTitle') },
+      { label: text('description'), rows: 3 },
+      { label: text('content'), rows: 10, missing: text('noContent') },
+    ],
+  })
 
 async function topicsWithTips(topics: readonly Topic[]) {
   const pages = await Promise.all(topics.map(({ id }) => tipsPage(id)))

@@ -7,7 +7,7 @@ import { isLoggedIn, session, userId } from '../../core/session'
 import { attempt, tellFailure, ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { personOf } from '../../data/people/people'
-import { type Entry, type Talk, talkAbout } from '../../data/people/talk'
+import type { Entry, Talk } from '../../data/people/talk'
 import { network } from '../../device/network'
 import { TalkType } from '../../model/records/codes'
 import { refusals } from '../../model/wire/refusals'
@@ -66,13 +66,10 @@ export class TalkView extends LitElement {
     const { talk } = this
     talk.follow(signal)
     void talk.recallDraft().then(() => this.requestUpdate())
-    on('OnLoginEvent', () => this.goOnAs(talk), signal)
-  }
-
-  /** Keeps the typed text after a login. */
-  private goOnAs(before: Talk) {
-    this.talk = talkAbout(before.subject)
-    if (before.draft) this.talk.draft = before.draft
+    const goOn = () => {
+      this.talk = talk.afterLogin()
+    }
+    on('OnLoginEvent', goOn, signal)
   }
 
   protected override render() {

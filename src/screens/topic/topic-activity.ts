@@ -1,7 +1,7 @@
 import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { type GameOptions, goTo, type Place } from '../../core/places'
-import { isLoggedIn, perSession, userId } from '../../core/session'
+import { isLoggedIn, perPerson, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { bringUpToDate } from '../../data/account/account'
 import { shareOwnTopic } from '../../data/content/card-sets'
@@ -64,7 +64,7 @@ import { TopicView } from './topic-view'
 const withoutTheory: readonly number[] = [TopicType.cards, TopicType.vocabulary, TopicType.own]
 
 /** The editors for new cards, by topic. They keep an unfinished card when the learner goes back. */
-const editors = perSession(() => new Map<Id, CardEditor>())
+const editors = perPerson(() => new Map<Id, CardEditor>())
 
 /** Shows the learner's progress in a topic, and starts a practice of it or of one box. */
 export class TopicActivity extends Activity<'aboutTopic'> {
@@ -297,6 +297,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     const buttons = [text('keepEditing'), text('discard')]
     do await editor.show()
     while (
+      !this.signal.aborted &&
       JSON.stringify(editor.draft) !== JSON.stringify(saved) &&
       (await ui.ask({ title: text('editCard'), text: text('changesNotSaved'), buttons })) !== 1
     )
