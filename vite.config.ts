@@ -5,13 +5,14 @@ import { content } from './scripts/content.ts'
 import { appFolder } from './scripts/edition.ts'
 import { mathjax } from './scripts/mathjax.ts'
 import { offline } from './scripts/offline.ts'
+import { buildTargets } from './scripts/oldest-browsers.ts'
 import { preload } from './scripts/preload.ts'
 import { switches } from './scripts/switches.ts'
 
 export default defineConfig({
   plugins: [appPage(), switches(), content(), mathjax(), preload(), offline(), compress()],
   build: {
-    target: 'es2022',
+    target: buildTargets,
     outDir: appFolder,
     license: { fileName: 'licences.md' },
     // Hides the timings of the plug-ins.

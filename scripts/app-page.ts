@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
@@ -11,12 +12,20 @@ const withName = (text: string) =>
 
 const read = (name: string) => withName(readFileSync(join('scripts', name), 'utf8'))
 
+/** The script is part of the page, so that it is there first. The page's policy allows it by its hash. */
+function withNotice(page: string) {
+  const source = readFileSync(join('scripts', 'too-old.js'), 'utf8')
+  const script = source.replace(/^\/\/.*\n/gm, '').replace(/\n\s*/g, '\n')
+  const hash = createHash('sha256').update(script).digest('base64')
+  return page.replace('__TOO_OLD_HASH__', `'sha256-${hash}'`).replace('__TOO_OLD__', () => script)
+}
+
 /** Inserts the edition's name in the page and these files. */
 export function appPage(): Plugin {
   return {
     name: 'app-page',
     config: () => ({ define: { __EDITION__: JSON.stringify(editionName) } }),
-    transformIndexHtml: { order: 'pre', handler: withName },
+    transformIndexHtml: { order: 'pre', handler: page => withNotice(withName(page)) },
     configureServer(server) {
       for (const [name, type] of Object.entries(others)) {
         server.middlewares.use(`/${name}`, (_request, response) => {

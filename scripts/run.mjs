@@ -32,6 +32,7 @@ const commands = {
   test() {
     run('npx', ['tsx', 'scripts/ensure-browser.ts'])
     run('npx', ['tsc', '-p', '.'])
+    run('npx', ['tsc', '-p', 'tsconfig.browsers.json'])
     run('npx', ['biome', 'ci', '--colors=off', '--error-on-warnings', '.'])
     run('npx', ['tsx', 'scripts/check-imports.ts'])
     run('npx', ['vitest', 'run'])

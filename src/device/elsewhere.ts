@@ -1,3 +1,4 @@
+import { anyOf } from '../model/basics/signals'
 import { newUuid } from '../model/basics/uuid'
 import { AppConstants } from '../model/edition'
 import { isPhoneApp } from './platform'
@@ -24,7 +25,7 @@ export async function askElsewhere(address: string, signal: AbortSignal): Promis
   const page = new URL(address)
   page.searchParams.set('state', state)
   const own = new AbortController()
-  const done = AbortSignal.any([signal, own.signal])
+  const done = anyOf(signal, own.signal)
   try {
     return await new Promise<Answer>((resolve, reject) => {
       // The random state prevents others from sending a false result.

@@ -1,5 +1,6 @@
 import { fire, on } from '../core/events'
 import { onSession } from '../core/session'
+import { anyOf } from '../model/basics/signals'
 import { type LiveChange, type LiveLine, mostPaths } from '../model/wire/live'
 import { sessionHeader } from '../model/wire/wire'
 import { connection } from './connection'
@@ -103,7 +104,7 @@ class Stream {
   private told = new Set<string>()
 
   constructor(signal: AbortSignal) {
-    this.signal = AbortSignal.any([signal, this.ending.signal])
+    this.signal = anyOf(signal, this.ending.signal)
   }
 
   /** Reads events until the connection ends. */

@@ -1,3 +1,4 @@
+import '../model/basics/older-browsers'
 import { LitElement } from 'lit'
 import { fire } from '../core/events'
 import { navigateThrough } from '../core/places'

@@ -1,3 +1,5 @@
+import { anyOf } from '../../model/basics/signals'
+
 export interface DownloadOptions {
   /** Gets the downloaded part from 0 to 1, if the server sends the total size. */
   onProgress?(part: number): void
@@ -18,14 +20,14 @@ export async function download(
   let timer = setTimeout(() => silence.abort(failure), patienceMs)
   try {
     const response = await fetch(address, {
-      signal: signal ? AbortSignal.any([signal, silence.signal]) : silence.signal,
+      signal: anyOf(signal, silence.signal),
     })
     const type = response.headers.get('content-type') ?? ''
     if (!response.ok || type.includes('text/html')) {
       throw new Error(`${address} answers ${response.status} ${type}`)
     }
     const length = Number(response.headers.get('content-length'))
-    const pieces: Uint8Array<ArrayBuffer>[] = []
+    const pieces: BlobPart[] = []
     let loaded = 0
     const reader = response.body!.getReader()
     for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {

@@ -47,9 +47,6 @@ export class WordPopup extends LitElement {
 
   override connectedCallback() {
     super.connectedCallback()
-    // With `auto`, the browser would close the popup because of the same tap that opened it.
-    this.popover = 'manual'
-    this.showPopover()
     const { signal } = this.life
     const close = (event: Event) => event.composedPath().includes(this) || this.remove()
     addEventListener('pointerdown', close, { signal, capture: true })

@@ -12,6 +12,7 @@ import { UserSetting } from '../../model/records'
 import { LanguageId } from '../../model/records/codes'
 import { text } from '../../texts'
 import '../../widgets/controls/icon-button'
+import { putOnTop } from '../../widgets/dialogs/top-layer'
 import { fill } from '../../widgets/tell'
 import './word-list'
 import type { View } from '../view'
@@ -130,7 +131,7 @@ export class WordTaps implements ReactiveController {
     const { font } = getComputedStyle(range.startContainer.parentElement!)
     const popup = fill(new WordPopup(), { word, place, font })
     this.popup = popup
-    document.body.append(popup)
+    putOnTop(popup)
     void player.play({ text: word, languageId: LanguageId.english })
     const card = await translate(word).catch(error => {
       console.warn(error)

@@ -7,6 +7,7 @@ import { watchDiscussionCount } from '../../data/people/discussions'
 import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'
+import { parseAddress } from '../../model/basics/address'
 import { AppConstants } from '../../model/edition'
 import type { DocumentInfo } from '../../model/records'
 import { TalkType } from '../../model/records/codes'
@@ -78,7 +79,7 @@ export class LessonActivity extends Activity<'lesson'> {
 /** Opens the file outside the app. */
 function openDocument({ url }: DocumentInfo) {
   const service = new URL(AppConstants.serviceBaseUrl, location.href)
-  const address = URL.canParse(url, service.href) ? new URL(url, service) : undefined
+  const address = parseAddress(url, service.href)
   if (address && /^https?:$/.test(address.protocol)) window.open(address, '_blank', 'noopener')
   else ui.toast(text('errorOccurred'))
 }

@@ -1,5 +1,6 @@
 import { type CSSResultGroup, css, html, LitElement, nothing } from 'lit'
 import { property } from 'lit/decorators.js'
+import { aborted } from '../../model/basics/signals'
 import { text } from '../../texts'
 import { controls } from '../controls/controls'
 import { noteChange, noteClosing } from '../controls/double-tap'
@@ -43,7 +44,7 @@ export abstract class Dialog<Result = void> extends LitElement {
 
   /** Aborted when the dialog closes. Pass it to listeners, timers and requests. */
   get signal() {
-    return this.opening?.life.signal ?? AbortSignal.abort()
+    return this.opening?.life.signal ?? aborted
   }
 
   /** Opens the dialog on top of all others. If it is already open, moves it to the top. */

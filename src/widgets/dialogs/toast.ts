@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
+import { putOnTop } from './top-layer'
 
 export interface ToastOptions {
   /** Shows the message longer, for long texts. */
@@ -33,7 +34,7 @@ export function toast(
   { long = false, position = 'top' }: ToastOptions = {},
 ): () => void {
   const message = { text, position, time: performance.now() }
-  toasts ??= document.body.appendChild(document.createElement('app-toasts'))
+  toasts ??= document.createElement('app-toasts')
   toasts.add(message)
   page?.ariaNotify?.(text)
   const drop = () => toasts?.drop(message)
@@ -52,19 +53,18 @@ export class Toasts extends LitElement {
         (other.text !== message.text && message.time - other.time < togetherMs),
     )
     this.messages = [...others, message]
-    // Opens the layer again, to bring it in front of dialogs that opened since.
-    if (this.matches(':popover-open')) this.hidePopover()
-    this.showPopover()
+    putOnTop(this)
   }
 
   drop(message: ToastMessage) {
     this.messages = this.messages.filter(other => other !== message)
-    if (this.messages.length === 0 && this.matches(':popover-open')) this.hidePopover()
+    if (this.messages.length === 0) this.remove()
   }
 
-  override connectedCallback() {
-    super.connectedCallback()
-    this.popover = 'manual'
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    // In older browsers, the messages go with the dialog that shows them.
+    queueMicrotask(() => this.messages.length > 0 && !this.isConnected && putOnTop(this))
   }
 
   protected override render() {
@@ -78,9 +78,10 @@ export class Toasts extends LitElement {
   }
 
   static override styles = css`
-    :host(:popover-open) {
+    :host {
       position: fixed;
       inset: 0;
+      z-index: 1;
       display: grid;
       grid-template-rows: 1fr auto 1fr;
       width: auto;

@@ -1,4 +1,5 @@
 import DOMPurify from 'dompurify'
+import { parseAddress } from '../../model/basics/address'
 import { text } from '../../texts'
 
 /**
@@ -59,7 +60,7 @@ function mayBeFramed({ origin }: URL) {
  */
 function keepSafeFrame(frame: Element) {
   const source = frame.getAttribute('src') ?? ''
-  const address = URL.canParse(source) ? new URL(source) : undefined
+  const address = parseAddress(source)
   if (address?.protocol !== 'https:' || address.origin === location.origin) {
     frame.remove()
     return
