@@ -1,8 +1,9 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { oldest } from '../scripts/oldest-browsers.ts'
 import { AppConstants } from '../src/model/edition.ts'
 import { config, keyFiles } from './config.ts'
-import { copy, edit, insert, removeFrom, replace } from './project-files.ts'
+import { buildNumber, copy, edit, insert, removeFrom, replace } from './project-files.ts'
 
 const permissions = ['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'POST_NOTIFICATIONS']
 
@@ -32,11 +33,10 @@ const messageIcon = `        <meta-data
             android:resource="@drawable/local_notification" />
 `
 
-/** Android requires a higher number for each version. */
-function versionCode(version: string) {
-  const [major = 0, minor = 0, patch = 0] = version.split('.').map(Number)
-  return (major * 100 + minor) * 100 + patch
-}
+/** Google Play only accepts apps for this level or a later one. */
+const targetLevel = 36
+/** The first version of the build tool that knows this level. */
+const buildTool = '8.9.1'
 
 export function prepareAndroid({ hostname }: URL) {
   const app = join(config.android!.path!, 'app')
@@ -67,10 +67,16 @@ export function prepareAndroid({ hostname }: URL) {
   const host = `<resources>\n    <string name="service_host">${hostname}</string>\n</resources>\n`
   writeFileSync(join(resources, 'values/service.xml'), host)
 
+  const levels = join(config.android!.path!, 'variables.gradle')
+  replace(levels, /(?<=minSdkVersion = )\d+/, String(oldest.androidLevel))
+  replace(levels, /(?<=(compile|target)SdkVersion = )\d+/g, String(targetLevel))
+  const build = join(config.android!.path!, 'build.gradle')
+  replace(build, /(?<=com\.android\.tools\.build:gradle:)[\d.]+/, buildTool)
+
   const { version } = AppConstants
   const gradle = join(app, 'build.gradle')
   replace(gradle, /(?<=versionName )"[^"]*"/, `"${version}"`)
-  replace(gradle, /(?<=versionCode )\d+/, String(versionCode(version)))
+  replace(gradle, /(?<=versionCode )\d+/, String(buildNumber(version)))
 
   const activity = join(main, 'java', ...config.appId!.split('.'), 'MainActivity.java')
   copy('phone/android/MainActivity.java', activity)

@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CapacitorConfig } from '@capacitor/cli'
 import { appFolder, edition, editionName } from '../scripts/edition.ts'
+import { oldest } from '../scripts/oldest-browsers.ts'
 
 const dark = '#131731'
 
@@ -31,7 +32,13 @@ export const config: CapacitorConfig = {
   appName: edition.appName,
   webDir: appFolder,
   backgroundColor: dark,
-  android: { path: folderOf('android'), includePlugins: pluginsFor('android') },
+  android: {
+    path: folderOf('android'),
+    includePlugins: pluginsFor('android'),
+    minWebViewVersion: oldest.chrome,
+  },
+  // Shown by phones whose web view is older.
+  server: { errorPath: 'old-phone.html' },
   ios: { path: folderOf('ios'), includePlugins: pluginsFor('ios') },
   plugins: {
     LocalNotifications: { smallIcon: 'local_notification', iconColor: '#00a99e' },

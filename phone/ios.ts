@@ -1,8 +1,9 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { oldest } from '../scripts/oldest-browsers.ts'
 import { AppConstants } from '../src/model/edition.ts'
 import { config, keyFiles } from './config.ts'
-import { copy, edit, insert, removeFrom, replace } from './project-files.ts'
+import { buildNumber, copy, edit, insert, removeFrom, replace } from './project-files.ts'
 
 const reasons = {
   NSCameraUsageDescription: 'You can put photos on your cards.',
@@ -64,6 +65,11 @@ export function prepareIos({ hostname }: URL) {
 
   const project = join(root, 'App.xcodeproj/project.pbxproj')
   replace(project, /(?<=MARKETING_VERSION = )[^;]+/g, AppConstants.version)
+  replace(project, /(?<=CURRENT_PROJECT_VERSION = )\d+/g, String(buildNumber(AppConstants.version)))
+  replace(project, /(?<=IPHONEOS_DEPLOYMENT_TARGET = )[\d.]+/g, String(oldest.safari))
+  replace(join(root, 'Podfile'), /(?<=platform :ios, ')[\d.]+/, String(oldest.safari))
+  copy('phone/ios/PrivacyInfo.xcprivacy', join(app, 'PrivacyInfo.xcprivacy'))
+  edit(project, text => withFile(text, 'PrivacyInfo.xcprivacy', '2058CBB6'))
   const hasPush = existsSync(keyFiles.ios)
   writeFileSync(join(app, 'App.entitlements'), entitlements(hostname, hasPush))
   edit(project, text =>
@@ -76,18 +82,17 @@ export function prepareIos({ hostname }: URL) {
   )
   if (!hasPush) return
   copy(keyFiles.ios, join(app, 'GoogleService-Info.plist'))
-  edit(project, withKeys)
+  edit(project, text => withFile(text, 'GoogleService-Info.plist', '2058CBB5'))
 }
 
-/** Adds the file with the push keys to the project, wherever the settings file is listed. */
-function withKeys(project: string) {
-  if (project.includes('GoogleService-Info.plist')) return project
+/** Adds a file to the project, wherever the settings file is listed. Each file needs its own id. */
+function withFile(project: string, name: string, id: string) {
+  if (project.includes(name)) return project
   return project.replace(/^.*capacitor\.config\.json.*\n/gm, line => {
     const added = line
-      .replaceAll('capacitor.config.json', 'GoogleService-Info.plist')
+      .replaceAll('capacitor.config.json', name)
       .replace('text.json', 'text.plist.xml')
-      // Each entry needs its own id.
-      .replaceAll('2058CBB4', '2058CBB5')
+      .replaceAll('2058CBB4', id)
     return line + added
   })
 }

@@ -35,7 +35,15 @@ function cap(edition: string, ...words: string[]) {
 }
 
 test('the projects for phones are those of the edition, and know its links, version and keys', () => {
-  const own = ['android', 'prepare.ts', 'android.ts', 'ios.ts', 'config.ts', 'project-files.ts']
+  const own = [
+    'android',
+    'ios',
+    'prepare.ts',
+    'android.ts',
+    'ios.ts',
+    'config.ts',
+    'project-files.ts',
+  ]
   mkdirSync(join(folder, 'phone'))
   for (const name of [...own, 'icon.png', 'splash.png']) {
     symlinkSync(resolve('phone', name), join(folder, 'phone', name))
@@ -58,13 +66,19 @@ test('the projects for phones are those of the edition, and know its links, vers
   expect(read(`${app}/res/values/service.xml`)).toContain('>study.example.org<')
   expect(read(`${app}/java/com/tavrin/vek/MainActivity.java`)).toMatch(/^package com\.tavrin\.vek;/)
   const gradle = read('android/app/build.gradle')
+  const levels = read('android/variables.gradle')
+  expect(levels).toMatch(/minSdkVersion = 24\s+compileSdkVersion = 36\s+targetSdkVersion = 36/)
   expect(gradle).toContain(`versionName "${JSON.parse(read('package.json')).version}"`)
   expect(read('android/app/capacitor.build.gradle')).toContain('firebase-messaging')
   expect(existsSync(join(folder, 'android/app/google-services.json'))).toBe(true)
 
   cap('general', 'add', 'ios')
+  cap('general', 'sync', 'ios')
   const project = read('ios/App/App.xcodeproj/project.pbxproj')
   expect(project.match(/GoogleService-Info\.plist in Resources \*\/,/g)).toHaveLength(1)
+  expect(project.match(/PrivacyInfo\.xcprivacy in Resources \*\/,/g)).toHaveLength(1)
+  expect(project.match(/CURRENT_PROJECT_VERSION = 10106;/g)).toHaveLength(2)
+  expect(project).not.toMatch(/IPHONEOS_DEPLOYMENT_TARGET = (?!16\.4;)/)
   expect(project.match(/CODE_SIGN_ENTITLEMENTS = App\/App\.entitlements;$/gm)).toHaveLength(2)
   expect(read('ios/App/App/App.entitlements')).toMatch(
     /applinks:study\.example\.org<[\s\S]*aps-env/,

@@ -9,6 +9,12 @@ import {
 } from 'node:fs'
 import { dirname, join } from 'node:path'
 
+/** The stores require a higher number for each version. */
+export function buildNumber(version: string) {
+  const [major = 0, minor = 0, patch = 0] = version.split('.').map(Number)
+  return (major * 100 + minor) * 100 + patch
+}
+
 export function copy(from: string, to: string) {
   mkdirSync(dirname(to), { recursive: true })
   copyFileSync(from, to)

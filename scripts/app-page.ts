@@ -5,7 +5,11 @@ import type { Plugin } from 'vite'
 import { edition, editionName } from './edition.ts'
 
 /** Other files that contain the app's name, with their types. */
-const others = { 'manifest.webmanifest': 'application/manifest+json', 'back.html': 'text/html' }
+const others = {
+  'manifest.webmanifest': 'application/manifest+json',
+  'back.html': 'text/html',
+  'old-phone.html': 'text/html',
+}
 
 const withName = (text: string) =>
   text.replaceAll('__APP_NAME__', edition.appName).replaceAll('__APP_ID__', edition.androidPackage)

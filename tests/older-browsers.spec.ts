@@ -29,9 +29,11 @@ test('the app works in the oldest browsers that can store its data', async ({ pa
 })
 
 test('a browser that can’t read the app’s script says that it is too old', async ({ page }) => {
-  await page.context().route(/assets\/index-.*\.js/, route =>
-    route.fulfill({ contentType: 'text/javascript', body: 'const a = 1 ?!= 2' }),
-  )
+  await page
+    .context()
+    .route(/assets\/index-.*\.js/, route =>
+      route.fulfill({ contentType: 'text/javascript', body: 'const a = 1 ?!= 2' }),
+    )
   const address = page.url()
   await page.evaluate(async () => {
     for (const one of await navigator.serviceWorker.getRegistrations()) await one.unregister()
