@@ -84,24 +84,25 @@ test('notices reach phones, and no trouble with the push service holds anybody u
   expect(push.asked.filter(token => token === 'removed')).toHaveLength(1)
 })
 
-test('a phone hears only what concerns who uses it and wants that', async () => {
+test('a phone hears only what concerns who uses it, also without daily reminders', async () => {
   const sender = new Device(server.address)
   await sender.signUp('another-sender')
-  const [shared, off, out] = [
+  const [shared, quiet, out] = [
     await learnerWith('shared'),
-    await learnerWith('off'),
+    await learnerWith('quiet'),
     await learnerWith('out'),
   ]
   const next = new Device(server.address)
   await next.signUp('next-learner')
   await register(next, 'shared')
-  const setting = { ...newUserSetting(off.userId, false), pushSetting: 1, lastUpdate: Date.now() }
-  await off.call('updateUserSetting', { records: [setting] })
+  const setting = { ...newUserSetting(quiet.userId, false), pushSetting: 1, lastUpdate: Date.now() }
+  await quiet.call('updateUserSetting', { records: [setting] })
   await out.call('logOut', { session: out.session, userId: out.userId })
   push.asked.length = 0
-  for (const receiver of [shared, off, out, next]) await tell(sender, receiver, 'plays')
+  for (const receiver of [shared, quiet, out, next]) await tell(sender, receiver, 'plays')
   await expectSent('shared: another-sender: sender plays')
-  expect(push.asked).toEqual(['shared'])
+  await expectSent('quiet: another-sender: sender plays')
+  expect([...push.asked].sort()).toEqual(['quiet', 'shared'])
 })
 
 test('phones learn which apps open links to the service', async () => {

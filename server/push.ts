@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
 import { importPKCS8, SignJWT } from 'jose'
-import { AppConstants, EditionConfig } from '../src/model/edition'
+import { EditionConfig } from '../src/model/edition'
 import { parseJson } from '../src/model/records/json'
 import type { Store } from './store'
 
@@ -65,9 +65,8 @@ export class Push {
   private async tokensOf(userId: string) {
     const sql = `SELECT DISTINCT pushToken FROM Device
       JOIN Session ON Session.id = session AND Session.userId = Device.userId
-      LEFT JOIN UserSetting ON UserSetting.userId = Device.userId
-      WHERE Device.userId = ? AND pushToken <> '' AND coalesce(pushSetting, 0) <> ?`
-    const found = await this.store.all<{ pushToken: string }>(sql, userId, AppConstants.pushOff)
+      WHERE Device.userId = ? AND pushToken <> ''`
+    const found = await this.store.all<{ pushToken: string }>(sql, userId)
     return found.map(({ pushToken }) => pushToken)
   }
 

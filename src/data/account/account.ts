@@ -54,6 +54,7 @@ export async function restoreUser(): Promise<void> {
     beginSession(UserInfo.copy(user, { loggedIn: !isGuest(user) }))
   }
   await greet()
+  if (isLoggedIn()) sayHello()
   void meetService()
 }
 
@@ -115,9 +116,11 @@ export async function accept(
   beginSession(user)
   learner().beginSignedIn(isNew)
   await greet()
-  ui.toast(text('hello', displayName()))
+  sayHello()
   return true
 }
+
+const sayHello = () => ui.toast(text('hello', displayName()))
 
 /** Stores the account that the app starts with next time. There is only one. */
 export async function remember(user: UserInfo, session = connection.session) {
