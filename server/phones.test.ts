@@ -100,8 +100,8 @@ test('a phone hears only what concerns who uses it, also without daily reminders
   await out.call('logOut', { session: out.session, userId: out.userId })
   push.asked.length = 0
   for (const receiver of [shared, quiet, out, next]) await tell(sender, receiver, 'plays')
-  await expectSent('shared: another-sender: sender plays')
-  await expectSent('quiet: another-sender: sender plays')
+  const said = 'another-sender: sender plays'
+  await expectSent(`quiet: ${said}`, `shared: ${said}`)
   expect([...push.asked].sort()).toEqual(['quiet', 'shared'])
 })
 
