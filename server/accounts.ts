@@ -43,7 +43,7 @@ export const signingIn = defineMethods({
     way: 'slowOnce',
     callers: anybody,
     storesMore: false,
-    async run(caller, { session: next = '', user }, context) {
+    async run(caller, { session: next = '', user, wasSignedIn }, context) {
       const { attempts, store, words } = context
       const session = newSession(next, caller.headers)
       const { account, password, name, email } = user
@@ -56,7 +56,7 @@ export const signingIn = defineMethods({
       const hash = await hashPassword(password)
       return async () => {
         if (await accountNamed(store, account)) return refusedUser(taken)
-        const id = randomUUID()
+        const id = (wasSignedIn && (await lostId(store, user.id))) || randomUUID()
         await store.put('Account', { id, account, name, email, password: hash })
         await words.save('account', id, nameOf({ account, name }))
         return openSession(caller, id, session, context)
@@ -184,6 +184,21 @@ export const ownAccount = defineMethods({
     },
   },
 })
+
+/** As `randomUUID` makes it. */
+const accountId = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/
+
+/**
+ * The id, if nobody has it: a restore from a backup has lost the account, and all of the learner's devices
+ * have data under this id.
+ */
+async function lostId(store: Store, id = '') {
+  if (!accountId.test(id)) return undefined
+  for (const table of ['Account', 'Guest']) {
+    if (await store.first(`SELECT 1 FROM ${table} WHERE id = ?`, id)) return undefined
+  }
+  return id
+}
 
 const refusedUser = (loginResult: number) => UserInfo.create({ loginResult })
 

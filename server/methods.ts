@@ -43,7 +43,8 @@ type Handler<K extends MethodName, C> =
   | ({
       /**
        * - `write`: runs in a transaction; running it again has the same effect
-       * - `once`: runs in a transaction; a repeated request only gets the same response again
+       * - `once`: runs in a transaction; a repeated request only gets the same response again. Also for what
+       *   devices send again if a restored service doesn't know the request.
        */
       readonly way: 'write' | 'once'
       readonly run: Run<K, C, Result<K>>

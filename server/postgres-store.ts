@@ -14,6 +14,7 @@ const ownWords = [
   'nextval',
   'pg_advisory_xact_lock',
   'pg_notify',
+  'setval',
 ]
 
 function translate(sql: string) {
@@ -113,6 +114,8 @@ export class PostgresStore extends Store<pg.PoolClient> {
     return this.write(async () => {
       await this.define(`SELECT pg_advisory_xact_lock(${setUpLock})`)
       await this.define('CREATE SEQUENCE IF NOT EXISTS ids')
+      // After a restore from a backup, devices still have records with later ids.
+      await this.skipNumbers()
       await run()
     })
   }
@@ -160,6 +163,11 @@ export class PostgresStore extends Store<pg.PoolClient> {
   protected async nextNumbers(count: number) {
     const sql = "SELECT nextval('ids') AS number FROM generate_series(1, CAST(? AS INTEGER))"
     return (await this.all<{ number: number }>(sql, count)).map(({ number }) => number)
+  }
+
+  protected async skipNumbers() {
+    const now = Date.now()
+    await this.run("SELECT setval('ids', ?) FROM ids WHERE last_value < ?", now, now)
   }
 
   protected async spread(topic: string, text: string) {

@@ -13,7 +13,7 @@ export const settings = defineMethods({
       (await rows.changed(caller, tables.settings, userId, since))[0],
   },
   updateUserSetting: {
-    way: 'write',
+    way: 'once',
     callers: learners,
     storesMore: true,
     run: (caller, { records }, { rows }) => rows.save(caller, records),

@@ -37,7 +37,7 @@ export const cardProgress = defineMethods({
     },
   },
   updateCardProgress: {
-    way: 'write',
+    way: 'once',
     callers: learners,
     storesMore: true,
     run: (caller, { records }, { rows }) => rows.save(caller, records.map(byOurClock)),
@@ -49,7 +49,7 @@ export const cardProgress = defineMethods({
       rows.changed(caller, tables.boxes, userId, since, { appId }),
   },
   updateMyCardData: {
-    way: 'write',
+    way: 'once',
     callers: learners,
     storesMore: true,
     run: (caller, { records }, { rows }) => rows.save(caller, records),
@@ -145,7 +145,7 @@ export const topicProgress = defineMethods({
     },
   },
   updateTopicProgress: {
-    way: 'write',
+    way: 'once',
     callers: learners,
     storesMore: true,
     run: (caller, { records }, { rows }) => rows.save(caller, records),
@@ -157,7 +157,7 @@ export const topicProgress = defineMethods({
       rows.changed(caller, tables.topicHistories, userId, since, { parentId }),
   },
   updateTopicHistory: {
-    way: 'write',
+    way: 'once',
     callers: learners,
     storesMore: true,
     run: (caller, { records }, { rows }) => rows.save(caller, records),

@@ -2,6 +2,7 @@ import { writeRequest } from '../src/model/wire/wire'
 import type { Caller } from './caller'
 import { Refused } from './refused'
 import type { ParsedRequest } from './request-limits'
+import { among } from './rows'
 import type { Store } from './store'
 
 /** The app names its requests by a UUID. */
@@ -49,6 +50,15 @@ export class Receipts {
       throw new Refused('impossible', 'The id of this request belongs to another one')
     }
     return earlier?.reply
+  }
+
+  /** Which of these requests the caller never sent, as far as is known here. */
+  async missing(caller: Caller, requests: readonly string[]): Promise<string[]> {
+    const [isOne, values] = among('request', requests)
+    const sql = `SELECT request FROM Answer WHERE session = ? AND ${isOne}`
+    const found = await this.store.all<{ request: string }>(sql, caller.signedIn().id, values)
+    const known = new Set(found.map(({ request }) => request))
+    return requests.filter(request => !known.has(request))
   }
 
   /** Has to run in the transaction of the change. */

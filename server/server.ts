@@ -15,6 +15,7 @@ import {
 } from '../src/model/wire/wire'
 import { headersOf } from './caller'
 import type { Lookups } from './lookups'
+import { tellMemory } from './memory'
 import type { OutsideServices } from './outside-sets'
 import { nameApps, type PhoneApps } from './phone-apps'
 import type { PushSettings } from './push'
@@ -96,6 +97,7 @@ export async function startServer({
   server.addHook('onRequest', limitPipelining)
   answerCalls(server, service)
   openStreams(server, service)
+  tellMemory(server, service, forAnyOrigin, preflight)
   // Where the app sends people to sign in with the social network, if they can.
   server.get('/tavrin/social', (_request, reply) =>
     reply.headers(forAnyOrigin).send({ page: network?.page }),

@@ -195,6 +195,19 @@ export class Service {
     })
   }
 
+  /** Which of these requests the caller never sent, and the mark of its last change. */
+  async recall(headers: RequestHeaders, requests: readonly string[]) {
+    const caller = await this.callerOf(headers)
+    caller.mustBe(learners)
+    const leave = await this.calls.enter(caller)
+    try {
+      const mark = await this.context.store.mark(caller.signedIn().id)
+      return { missing: await this.receipts.missing(caller, requests), mark }
+    } finally {
+      leave()
+    }
+  }
+
   /** Returns the function that stores a picture or recording and returns its path, if the caller may send any. */
   async uploader(headers: RequestHeaders) {
     return (await this.sender(headers)).keep

@@ -165,6 +165,10 @@ export class SqliteStore extends Store<Connection> {
     })
   }
 
+  protected async skipNumbers() {
+    await this.nextMark('ids')
+  }
+
   protected async spread(topic: string, text: string) {
     this.deliver(topic, text)
   }

@@ -133,6 +133,19 @@ export abstract class Store<Connection = unknown> {
     return numbers.map(number => String(firstId + BigInt(number)))
   }
 
+  /** Makes sure that no number up to now is given out again. */
+  protected abstract skipNumbers(): Promise<void>
+
+  /**
+   * Whether a device may bring back this id, which a restore from a backup has made unknown. It is never
+   * given out again then.
+   */
+  async recallId(id: Id): Promise<boolean> {
+    if (!isServiceId(id) || BigInt(id) - firstId > BigInt(Date.now())) return false
+    await this.skipNumbers()
+    return true
+  }
+
   async newId(): Promise<Id> {
     return (await this.newIds(1))[0]!
   }

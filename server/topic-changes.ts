@@ -80,7 +80,10 @@ export class TopicChanges {
     }
   }
 
-  /** The record with its owner, whom an administrator's changes leave. Ids are only given here. */
+  /**
+   * The record with its owner, whom an administrator's changes leave. Ids are only given here, but after a
+   * restore from a backup, devices bring back those that were lost.
+   */
   private async ownedBy<T extends Topic | Card>(
     caller: Caller,
     table: 'Topic' | 'Card',
@@ -88,7 +91,12 @@ export class TopicChanges {
   ): Promise<T> {
     const sql = `SELECT userId FROM ${table} WHERE id = ?`
     const known = await this.store.first<{ userId: string }>(sql, record.id)
-    if (!known) throw new Refused('impossible', 'A topic or card has to be added first')
+    if (!known) {
+      if (!record.id || !(await this.store.recallId(record.id))) {
+        throw new Refused('impossible', 'A topic or card has to be added first')
+      }
+      return { ...record, userId: caller.signedIn().id }
+    }
     if (known.userId !== caller.signedIn().id && !caller.isAdmin) {
       throw new Refused('notAllowed', 'This belongs to somebody else')
     }

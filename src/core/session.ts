@@ -23,6 +23,10 @@ export class Session extends Keeper {
    * device. The data on this device remains usable, but nothing is synchronised until the next login.
    */
   isRefused = false
+  /** The service was restored from a backup that is older than the learner's account. */
+  isLost = false
+  /** The lost account that the learner had on this device before signing in to this one. */
+  lostId?: string
 
   /** `user` may be replaced later by a more complete record of the same person. */
   constructor(
@@ -97,5 +101,8 @@ export function isLoggedIn() {
   const user = currentUser()
   return Boolean(user.id) && !isGuest(user) && user.loggedIn && Boolean(user.name || user.account)
 }
+
+/** Why the learner has to log in again, or to register again. */
+export const sessionEnding = () => text(session().isLost ? 'accountLost' : 'sessionEnded')
 
 export const displayName = () => currentUser().name || currentUser().account || text('anonymous')

@@ -23,6 +23,11 @@ export const mediaFiles = {
     return address
   },
 
+  async read(name: string): Promise<Blob | undefined> {
+    if (!mediaFiles.areHere) return undefined
+    return (await (await open()).match(addressOf(name)))?.blob()
+  },
+
   /** Only checks whether the file exists, which is faster for many files. */
   async has(name: string): Promise<boolean> {
     return addresses.has(name) || (await (await open()).match(addressOf(name))) !== undefined

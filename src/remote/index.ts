@@ -18,7 +18,7 @@ import { asCallFailure, CallFailure } from './failure'
 
 export { connect, isServiceThere } from './connection'
 export { CallFailure, type CallProblem } from './failure'
-export { copyPicture, upload } from './upload'
+export { copyPicture, isUploaded, upload } from './upload'
 
 export interface Reply<T> {
   readonly result: T

@@ -14,6 +14,20 @@ export async function upload(file: Blob, name: string, bucket: Bucket): Promise<
   await post('upload', form)
 }
 
+/** Whether the service has this file. Throws a `CallFailure` if it can't be reached. */
+export async function isUploaded(path: string): Promise<boolean> {
+  const asked = {
+    method: 'HEAD',
+    cache: 'no-store',
+    signal: AbortSignal.timeout(patienceMs),
+  } as const
+  const { ok, status } = await connection.fetch(`${connection.base}${path}`, asked).catch(error => {
+    throw new CallFailure('network', String(error))
+  })
+  if (!ok && status !== 404) throw new CallFailure('network', String(status))
+  return ok
+}
+
 /** Makes the service copy a picture from the web. Returns the path of the copy. */
 export const copyPicture = (address: string) =>
   post(`web/uploadmedia?bucket=userdata&&fileUrlGoogle=${encodeURIComponent(address)}`)

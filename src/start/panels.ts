@@ -1,8 +1,9 @@
 import { ensureAccount, panels } from '../core/panels'
 import { currentPlace, goTo, type Place } from '../core/places'
-import { isLoggedIn, perSession } from '../core/session'
+import { isLoggedIn, perSession, session, sessionEnding } from '../core/session'
 import { attempt, ui, withLoading } from '../core/ui'
 import { logOut } from '../data/account/account'
+import { findLostAccount } from '../data/account/lost-account'
 import { tellMissingPart } from '../frame/missing-part'
 import { text } from '../texts'
 import { noteChange } from '../widgets/controls/double-tap'
@@ -22,10 +23,13 @@ let placeAfterLogin: Place | undefined
 
 /** Opens the login panel, only once even if it is requested several times. */
 async function openLogin(needed = '') {
-  const part = await fetched(() => import('../screens/login/login-panel'))
+  const [part] = await Promise.all([
+    fetched(() => import('../screens/login/login-panel')),
+    findLostAccount(),
+  ])
   if (!part) return false
   // Whoever is logged in is only asked again when the session has ended.
-  const reason = isLoggedIn() ? text('sessionEnded') : needed
+  const reason = isLoggedIn() ? sessionEnding() : needed
   const isDone = Boolean(await fill(new part.LoginPanel(), { reason }).show())
   if (isDone && placeAfterLogin) goTo(placeAfterLogin)
   return isDone
@@ -58,8 +62,9 @@ export function installPanels() {
       if (login || told.isOpen || (!isAwaited && (told.isTold || isPlaying()))) return
       if (!isLoggedIn()) return void ensureAccount()
       Object.assign(told, { isTold: true, isOpen: true })
-      const buttons = [text('login'), text('cancel')]
-      const answer = await ui.ask({ text: text('sessionEnded'), buttons })
+      await findLostAccount()
+      const buttons = [text(session().isLost ? 'register' : 'login'), text('cancel')]
+      const answer = await ui.ask({ text: sessionEnding(), buttons })
       told.isOpen = false
       if (answer === 0) await panels.login({})
     },

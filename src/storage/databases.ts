@@ -19,6 +19,7 @@ import {
   Profile,
   ScoreData,
   ScoreHistory,
+  Sent,
   Topic,
   TopicHistory,
   TopicProgress,
@@ -69,6 +70,7 @@ export const databasePlans = {
       ScoreData,
       ScoreHistory,
       Waiting,
+      Sent,
       WaitingUpload,
       KnownMark,
       Kept: KeptText,
@@ -90,7 +92,7 @@ export const databasePlans = {
   /** The account and the settings. */
   account: {
     file: 'userinfo.sqlite',
-    tables: { UserSetting, UserInfo, Waiting, KnownMark, Kept: KeptText },
+    tables: { UserSetting, UserInfo, Waiting, Sent, KnownMark, Kept: KeptText },
   },
   /** Words by category and language; read-only. */
   vocabulary: { file: 'language_1.1.6.db', packed: true, tables: {} },

@@ -31,6 +31,8 @@ export const en = {
   successfullyDone: 'Successfully Done',
   update: 'Update',
   warning: 'Warning',
+  accountLost:
+    'Our server was restored from an older copy, which doesn’t have your account yet. Your progress is still on this device, and is saved again when you register.',
   sessionEnded:
     'You were logged out. Your progress stays on this device, and is saved to your account when you log in again.',
   loginRequired: 'You must log in to use this feature',

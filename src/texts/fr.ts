@@ -32,6 +32,8 @@ export const fr: Messages = {
   successfullyDone: "C'est fait",
   update: 'Mettre à jour',
   warning: 'Attention',
+  accountLost:
+    'Notre serveur a été rétabli à partir d’une copie plus ancienne, qui ne contient pas encore votre compte. Votre progression est toujours sur cet appareil ; elle sera de nouveau enregistrée quand vous vous inscrirez.',
   sessionEnded:
     'Vous avez été déconnecté. Vos progrès restent sur cet appareil et rejoindront votre compte à votre prochaine connexion.',
   loginRequired: 'Vous devez vous connecter pour utiliser cette fonction',

@@ -32,6 +32,8 @@ export const vi: Messages = {
   successfullyDone: 'Đã hoàn thành',
   update: 'Cập nhật',
   warning: 'Cảnh báo',
+  accountLost:
+    'Máy chủ của chúng tôi đã được khôi phục từ một bản sao cũ hơn, chưa có tài khoản của bạn. Tiến độ của bạn vẫn còn trên thiết bị này và sẽ được lưu lại khi bạn đăng ký.',
   sessionEnded:
     'Bạn đã bị đăng xuất. Tiến độ học vẫn ở trên thiết bị này và sẽ được lưu vào tài khoản khi bạn đăng nhập lại.',
   loginRequired: 'Bạn phải đăng nhập để sử dụng tính năng này',

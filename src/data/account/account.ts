@@ -111,10 +111,12 @@ export async function accept(
 ): Promise<boolean> {
   if (!user?.id) return refuse(user?.loginResult, markField)
   user.loggedIn = true
+  const { isLost, user: before } = session()
   await remember(user, next)
   connect({ session: next })
   beginSession(user)
   learner().beginSignedIn(isNew)
+  if (isLost && !isNew && before.id !== user.id) session().lostId = before.id
   await greet()
   sayHello()
   return true

@@ -1,4 +1,4 @@
-import { displayName } from '../../core/session'
+import { displayName, session } from '../../core/session'
 import { ui } from '../../core/ui'
 import { preferences } from '../../device/preferences'
 import { Profile, UserSetting } from '../../model/records'
@@ -15,13 +15,16 @@ export async function adoptDeviceSettings({ settings, owner }: LearnerData) {
   if (guests && !owner.signal.aborted) await settings.save(guests)
 }
 
-/** When an account is new on this device, asks once whether it takes over what a guest did here. */
+/**
+ * When an account is new on this device, asks once whether it takes over what a guest did here, or the learner
+ * with an account that the service has lost.
+ */
 export async function offerGuestData(data: LearnerData) {
   const { databases, signal, userId, appId } = data.owner
-  const deviceId = await guestId()
+  const ownerId = session().lostId ?? (await guestId())
   const answerKey = `syn_profile_${userId}` as const
   const ofGuest = 'userId = ? AND topicId = ? AND experience > 0'
-  const [guest] = await databases.learner.store(Profile).load(ofGuest, [deviceId, appId])
+  const [guest] = await databases.learner.store(Profile).load(ofGuest, [ownerId, appId])
   if (!guest || (await preferences.get(answerKey))) return
   try {
     // Only the service knows whether the account is empty.
@@ -40,7 +43,7 @@ export async function offerGuestData(data: LearnerData) {
   if (answer !== 0) return
   const hideLoading = ui.loading(text('guestDataTakeOverStarted'))
   try {
-    await data.takeOver(deviceId)
+    await data.takeOver(ownerId)
     ui.toast(text('dataSynchronized'))
     void uploadOwnTopics()
   } catch {

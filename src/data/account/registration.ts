@@ -1,5 +1,5 @@
 import { appId } from '../../core/edition'
-import { currentUser, isGuest } from '../../core/session'
+import { currentUser, isGuest, session } from '../../core/session'
 import { ui } from '../../core/ui'
 import { newUuid } from '../../model/basics/uuid'
 import { isEmail, isPassword, isUserName } from '../../model/people/checks'
@@ -47,8 +47,10 @@ export async function signUp(form: Registration, markField?: MarkField): Promise
   const account = accountIn(form)
   const before = currentUser()
   const wasGuest = isGuest()
+  const { isLost } = session()
+  const goesOn = isLost && (await wantsToGoOn(form))
   const user = UserInfo.create({
-    id: before.id,
+    id: isLost && !goesOn ? undefined : before.id,
     account,
     password: (await import('./password')).passwordValue(account, password),
     name: form.name.trim(),
@@ -63,13 +65,23 @@ export async function signUp(form: Registration, markField?: MarkField): Promise
     return failed(error, text('registerFailed', '1'))
   }
   const data = learner()
+  const isSame = data.owner.userId === before.id
   // If this fails, it is offered again at the next start.
-  if (wasGuest) await data.takeOver(before.id!).catch(() => ui.toast(text('errorOccurred')))
+  if (wasGuest || (goesOn && !isSame)) {
+    await data.takeOver(before.id!).catch(() => ui.toast(text('errorOccurred')))
+  }
+  if (goesOn && isSame) await data.recovery.sendAgain().catch(console.warn)
   if (!(await data.profiles.current())) {
     await data.profiles.save(data.profiles.blank())
   }
   void meetService()
   return true
+}
+
+/** Asks whether the new account goes on with what lies on this device. */
+async function wantsToGoOn({ account, name }: Registration) {
+  const question = text('confirmGuestDataTakeOver', name.trim() || account.trim())
+  return (await ui.ask({ text: question, buttons: [text('ok'), text('cancel')] })) === 0
 }
 
 let lastAttempt = { form: '', request: '', next: '' }

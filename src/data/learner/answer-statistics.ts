@@ -48,6 +48,11 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     return this.adding(counted)
   }
 
+  /** Only the counts of this device, since the others send theirs. */
+  protected override async noteAll(): Promise<Waiting[]> {
+    return []
+  }
+
   /** Pushes first, so that the fetched totals include everything that was counted here. */
   protected override async exchange() {
     await this.push()
@@ -88,8 +93,8 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
 
   private async sendCounts(request: string, notes: readonly Waiting[]) {
     this.owner.signal.throwIfAborted()
-    await this.deliver(notes.map(countOf), { request })
-    await this.database.write(this.settling(notes))
+    const isTaken = await this.deliver(notes.map(countOf), { request })
+    await this.database.write(this.settling(notes, isTaken ? request : undefined))
   }
 }
 

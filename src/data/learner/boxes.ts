@@ -138,6 +138,13 @@ export class BoxTable extends SyncedTable<MyCardData> {
     return this.stored(notes)
   }
 
+  protected override async noteAll() {
+    const { userId, appId } = this.owner
+    return (await this.load()).flatMap(row =>
+      this.noteMarks(newBoxes(userId, row.parentId!, appId, -1), row),
+    )
+  }
+
   private noteMarks(before: MyCardData, after: MyCardData): Waiting[] {
     return markNames.flatMap(mark => {
       const field = markFields[mark]

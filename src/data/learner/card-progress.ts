@@ -22,7 +22,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
       type: CardProgress,
       fetch: ({ ask, userId, appId }, since) =>
         ask('getCardsProgress', { parentId: '-1', userId, appId, since }),
-      push: ({ ask }, records) => ask('updateCardProgress', { records }),
+      push: ({ ask }, records, asking) => ask('updateCardProgress', { records }, asking),
       staysHere: ({ cardId }) => isValidDate(cardId),
     })
   }

@@ -8,6 +8,7 @@ import { keepUploadsOf } from '../media/files'
 import { Uploads } from '../media/uploads'
 import { databases } from '../sync/databases'
 import type { Owner } from '../sync/owner'
+import { Recovery } from '../sync/recovery'
 import { type Owned, SyncedTable } from '../sync/synced-table'
 import { Turns } from '../sync/turns'
 import { AnswerStatistics } from './answer-statistics'
@@ -41,6 +42,7 @@ export class LearnerData {
   readonly ownCards = new OwnCardTable(this.owner)
   readonly ownTopics = new OwnTopicTable(this.owner, this.ownCards)
   readonly uploads = new Uploads(this.owner)
+  readonly recovery = new Recovery(this.owner, () => [...this.tables, this.uploads])
   /** Whether this device has what the learner did elsewhere. At a start, the tables tell. */
   private isWhole?: boolean
   private synchronising?: Promise<void>
@@ -48,7 +50,7 @@ export class LearnerData {
 
   constructor(readonly owner: Owner) {}
 
-  get tables(): readonly Pick<SyncedTable<Owned>, 'movingFrom' | 'synchronise'>[] {
+  get tables(): readonly Pick<SyncedTable<Owned>, 'movingFrom' | 'sendAgain' | 'synchronise'>[] {
     return Object.values(this).filter(value => value instanceof SyncedTable)
   }
 
@@ -109,6 +111,7 @@ export class LearnerData {
     const { hasAccount, signal } = this.owner
     if (!hasAccount || !network.isOnline) return
     const wasIncomplete = await this.isIncomplete()
+    await this.recovery.check().catch(console.warn)
     this.uploads.sendAll().catch(console.warn)
     const ends = await Promise.allSettled(this.tables.map(table => table.synchronise()))
     if (signal.aborted) return
@@ -149,6 +152,7 @@ export const learner = perEdition(() => {
     ask,
     turns: turns(),
     changed: () => data.remind(),
+    checkService: () => data.recovery.check(),
     signal: session().signal,
   })
   return data

@@ -13,7 +13,7 @@ export class NoteTable extends SyncedTable<Note> {
   constructor(owner: Owner) {
     super(owner, {
       type: Note,
-      push: ({ ask }, notes) => ask('updateObjects', { records: notes }),
+      push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
       staysHere: ({ cardId }) => isValidDate(cardId),
     })
   }

@@ -2,6 +2,7 @@ import { isValidDate } from '../../model/basics/day'
 import { AppConstants } from '../../model/edition'
 import { Card, Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
+import { simpleName } from '../../model/records/record'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -10,9 +11,18 @@ export class OwnCardTable extends SyncedTable<Card> {
   constructor(owner: Owner) {
     super(owner, {
       type: Card,
-      push: ({ ask }, cards) => ask('updateObjects', { records: cards }),
+      push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
       staysHere: ({ id, parentId }) => isValidDate(id) || isValidDate(parentId),
     })
+  }
+
+  /** The service refuses cards whose topic it doesn't know, so topics that wait go first. */
+  protected override async pushAll() {
+    const topics = await this.waiting.load('userId = ? AND kind = ? LIMIT 1', [
+      this.owner.userId,
+      simpleName(Topic),
+    ])
+    if (!topics.length) await super.pushAll()
   }
 
   /** Stores records from the service, without sending them back. */
@@ -29,9 +39,14 @@ export class OwnTopicTable extends SyncedTable<Topic> {
   ) {
     super(owner, {
       type: Topic,
-      push: ({ ask }, topics) => ask('updateObjects', { records: topics }),
+      push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
       staysHere: ({ id }) => isValidDate(id),
     })
+  }
+
+  protected override async pushAll() {
+    await super.pushAll()
+    await this.cards.synchronise()
   }
 
   accept(topics: readonly Topic[]): Promise<boolean> {

@@ -18,7 +18,7 @@ export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
       type: ScoreHistory,
       fetch: ({ ask, userId, appId }, since) =>
         ask('getAppScoreHistories', { userId, appId, since }),
-      push: ({ ask }, records) => ask('updateObjects', { records }),
+      push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
     })
   }
 
@@ -67,7 +67,7 @@ export class ScoreTable extends SyncedTable<ScoreData> {
         const { result } = await ask('getScoreData', { userId, appId })
         return { result: result ? [result] : [] }
       },
-      push: ({ ask }, records) => ask('updateObjects', { records }),
+      push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
     })
   }
 

@@ -87,6 +87,12 @@ export class SettingTable extends SyncedTable<UserSetting> {
     ]
   }
 
+  /** Sends the settings as they are, unless another device has changed them. */
+  protected override async noteAll() {
+    const notes = await super.noteAll()
+    return notes.map(note => ({ ...note, id: `${note.id} ${note.time}`, content: '{}' }))
+  }
+
   protected override async merging(settings: readonly UserSetting[]) {
     const notes = await this.loadNotes()
     if (!notes.length) return this.store.saving(settings)

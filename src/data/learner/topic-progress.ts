@@ -15,7 +15,7 @@ export class TopicProgressTable extends SyncedTable<TopicProgress> {
       type: TopicProgress,
       fetch: ({ ask, userId, appId }, since) =>
         ask('getTopicsProgress', { parentId: '-1', userId, appId, since }),
-      push: ({ ask }, records) => ask('updateTopicProgress', { records }),
+      push: ({ ask }, records, asking) => ask('updateTopicProgress', { records }, asking),
       staysHere: ({ topicId }) => isValidDate(topicId),
     })
   }
@@ -36,7 +36,7 @@ export class TopicHistoryTable extends SyncedTable<TopicHistory> {
       type: TopicHistory,
       fetch: ({ ask, userId }, since) =>
         ask('getTopicHistories', { parentId: '-1', userId, since }),
-      push: ({ ask }, records) => ask('updateTopicHistory', { records }),
+      push: ({ ask }, records, asking) => ask('updateTopicHistory', { records }, asking),
       staysHere: ({ parentId }) => isValidDate(parentId),
     })
   }

@@ -1,5 +1,9 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/server'
+import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { mediaAddress } from '../../model/basics/media'
 import { refusalHeader } from '../../model/wire/wire'
@@ -11,18 +15,22 @@ import { learner } from '../learner/learner'
 import { useDatabases } from '../sync/databases'
 import { mediaSource } from './files'
 
+const uploadFolder = mkdtempSync(join(tmpdir(), 'uploads-'))
 let server: Awaited<ReturnType<typeof startServer>>
 const online = vi.spyOn(network, 'isOnline', 'get')
 
 beforeAll(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  server = await startServer({ port: 0, database: ':memory:', appFolder: '/nowhere' })
+  server = await startServer({ port: 0, database: ':memory:', appFolder: '/nowhere', uploadFolder })
   connect({ base: `${server.address}/` })
   online.mockReturnValue(false)
   useDatabases(await openMemoryDatabases())
   await restoreUser()
 })
-afterAll(() => server.close())
+afterAll(async () => {
+  await server.close()
+  rmSync(uploadFolder, { recursive: true })
+})
 
 /** Adds a file that isn't sent yet. */
 async function addOffline(text: string) {
@@ -89,4 +97,19 @@ test('what a proxy refuses is sent again later; what the service refuses stays h
   connect({ fetch })
   await uploads.sendAll()
   expect([await statusOf(never), await isOnlyHere(never)]).toEqual([404, true])
+})
+
+test('a file that the service has lost is sent again from the copy on the device', async () => {
+  const copies = new Map<string, Blob>()
+  vi.spyOn(mediaFiles, 'areHere', 'get').mockReturnValue(true)
+  vi.spyOn(mediaFiles, 'save').mockImplementation(async (name, file) => void copies.set(name, file))
+  vi.spyOn(mediaFiles, 'read').mockImplementation(async name => copies.get(name))
+  const { uploads } = learner()
+  const path = await addOffline('lost')
+  await uploads.sendAll()
+  expect(await statusOf(path)).toBe(200)
+  rmSync(join(uploadFolder, basename(path)))
+  await uploads.sendAgain()
+  await uploads.sendAll()
+  expect(await statusOf(path)).toBe(200)
 })

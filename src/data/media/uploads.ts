@@ -3,11 +3,12 @@ import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { mediaAddress } from '../../model/basics/media'
 import { type Bucket, largestUpload } from '../../model/basics/uploads'
-import { WaitingUpload } from '../../model/records'
+import { Sent, Waiting, WaitingUpload } from '../../model/records'
 import { refusals } from '../../model/wire/refusals'
-import { type CallFailure, upload } from '../../remote'
+import { type CallFailure, isUploaded, upload } from '../../remote'
 import { text } from '../../texts'
 import type { Owner } from '../sync/owner'
+import { waitingAgain } from '../sync/recovery'
 import { mediaName } from './files'
 
 /** After these errors an upload may succeed later, or with another account. */
@@ -29,13 +30,10 @@ export class Uploads {
    */
   async add(file: Blob, bucket: Bucket = 'userdata'): Promise<string> {
     const bytes = new Uint8Array(await file.arrayBuffer())
-    const { uploadOf } = await import('../../model/basics/upload-kind')
-    const kind = uploadOf(bytes)
+    const kind = await kindOf(bytes)
     if (!kind || bytes.length > largestUpload) throw new Error('This file can not be uploaded')
-    const { path, type } = kind
-    const { userId } = this.owner
-    const content = `data:${type};base64,${toBase64(bytes)}`
-    await this.store.save([WaitingUpload.create({ id: path, userId, bucket, content })])
+    const { path } = kind
+    await this.wait(path, bucket, bytes)
     if (this.isReachable) this.send(path).catch(console.warn)
     return path
   }
@@ -52,11 +50,19 @@ export class Uploads {
 
   /** Uploads all files that are still waiting. */
   async sendAll(): Promise<void> {
+    await this.findLost()
     const ids = await this.store.load('userId = ? AND isRefused IS NOT 1', [this.owner.userId])
     for (const { id } of ids) {
       if (!this.isReachable) return
       await this.send(id!).catch(console.warn)
     }
+  }
+
+  private async wait(path: string, bucket: string, bytes: Uint8Array<ArrayBuffer>) {
+    const type = (await kindOf(bytes))?.type
+    const content = `data:${type};base64,${toBase64(bytes)}`
+    const { userId } = this.owner
+    await this.store.save([WaitingUpload.create({ id: path, userId, bucket, content })])
   }
 
   private get store() {
@@ -84,9 +90,40 @@ export class Uploads {
     // Keeps a copy, so that this device needn't download the file again.
     const name = mediaName(mediaAddress(path))
     if (mediaFiles.areHere) await mediaFiles.save(name, file).catch(console.warn)
-    await this.store.remove('id = ?', [path])
+    const { bucket, userId } = waiting
+    const row = { id: `upload ${path}`, kind: 'upload', recordId: path, userId, content: bucket }
+    const { learner } = this.owner.databases
+    await learner.write(
+      this.store.removing('id = ?', [path]),
+      learner.store(Sent).saving([Sent.create({ ...row, sentAt: Date.now() })]),
+    )
+  }
+
+  /** Lets the files wait that were sent, since the service may have lost some. Call within a turn. */
+  async sendAgain(): Promise<void> {
+    const { databases, userId } = this.owner
+    const { learner } = databases
+    const sent = await learner.store(Sent).load("userId = ? AND kind = 'upload'", [userId])
+    await learner.store(Waiting).save(sent.map(waitingAgain))
+  }
+
+  /** Uploads the lost files again of which this device has a copy. */
+  private async findLost() {
+    const { databases, userId } = this.owner
+    const notes = databases.learner.store(Waiting)
+    for (const note of await notes.load("userId = ? AND kind = 'upload'", [userId])) {
+      const { content: bucket, recordId: path } = note
+      const file = (await isUploaded(path))
+        ? undefined
+        : await mediaFiles.read(mediaName(mediaAddress(path)))
+      if (file) await this.wait(path, bucket, new Uint8Array(await file.arrayBuffer()))
+      await notes.remove('id = ?', [note.id])
+    }
   }
 }
+
+const kindOf = async (bytes: Uint8Array) =>
+  (await import('../../model/basics/upload-kind')).uploadOf(bytes)
 
 function toBase64(bytes: Uint8Array) {
   let letters = ''

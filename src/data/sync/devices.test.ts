@@ -3,7 +3,7 @@ import { startServer } from '../../../server/server'
 import { seeded } from '../../games/testing/fixtures'
 import { newUserSetting } from '../../model/learning/settings'
 import { newTopicHistory } from '../../model/learning/topics'
-import { cardIds, openDevice } from '../testing/device'
+import { cardIds, form, openDevice } from '../testing/device'
 
 /** Each device loads the whole app, which is slow when many tests run at once. */
 vi.setConfig({ testTimeout: 600_000 })
@@ -16,14 +16,6 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 const openApp = () => openDevice(server.address)
-
-const form = {
-  account: 'lan_anh',
-  password: 'geheim12',
-  confirmation: 'geheim12',
-  name: 'Lan Anh',
-  email: 'lan@example.org',
-}
 
 test('a guest practises offline, signs up, and meets the other device with everything', async () => {
   const phone = await openApp()

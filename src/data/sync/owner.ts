@@ -18,6 +18,11 @@ export interface Owner {
   readonly turns: Turns
   /** Called after each change by the learner. */
   readonly changed: () => void
+  /**
+   * Finds out whether the service was restored from a backup, and lets everything wait again that it lost.
+   * Throws if the service can't be reached.
+   */
+  readonly checkService: () => Promise<void>
   /** Aborted when the session ends; responses that arrive later must change nothing. */
   readonly signal: AbortSignal
 }

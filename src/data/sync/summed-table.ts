@@ -2,6 +2,7 @@ import { newUuid } from '../../model/basics/uuid'
 import { Waiting } from '../../model/records'
 import { fromJson, type Json, toJson } from '../../model/records/json'
 import { refusals } from '../../model/wire/refusals'
+import type { Change } from '../../storage/connection'
 import { codeOf, type Owned, SyncedTable } from './synced-table'
 
 /**
@@ -36,14 +37,12 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
     const notes = await this.loadNotes()
     const known = await this.known(records)
     return records.flatMap(theirs => {
-      const gains = notes.filter(({ recordId }) => recordId === theirs.id)
-      if (!gains.length) return this.store.saving([theirs])
-      const gained = gains.reduce((sum, { content }) => sum + Number(content), 0)
+      if (!notes.some(({ recordId }) => recordId === theirs.id)) return this.store.saving([theirs])
       const mine = known.get(this.keyOf(theirs)) ?? theirs
       const { lastUpdate } = theirs
       const next = this.plus(
         this.options.type.copy(mine, { lastUpdate } as Partial<T>),
-        this.sumOf(theirs) - this.sumOf(mine) + gained,
+        this.sumOf(theirs) - this.sumOf(mine) + gainOf(notes, theirs),
       )
       return this.store.saving([next])
     })
@@ -51,14 +50,44 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
 
   /** Repeats an unanswered request first, to know which gains the service's sums include. */
   protected override async exchange() {
-    await this.finishLetter()
+    await this.beginExchange()
     return super.exchange()
+  }
+
+  /** Sums from before a restore of the service would include what other devices send again. */
+  private async beginExchange() {
+    if ((await this.loadNotes()).length) await this.owner.checkService()
+    await this.finishLetter()
+  }
+
+  protected override async noteAll(): Promise<Waiting[]> {
+    return []
+  }
+
+  /**
+   * After a restore of the service, the sums here are only what still waits. The next exchange fetches the
+   * service's and adds them up.
+   */
+  protected override async startingAgain(
+    notes: readonly Waiting[],
+    missing: ReadonlySet<string>,
+  ): Promise<Change[]> {
+    const records = await this.stored(notes)
+    const [letter] = await this.waiting.load('id = ?', [this.letterKey.id])
+    const isLost = letter && missing.has(letter.request)
+    return [
+      ...this.marks.removing('id = ?', [this.markId]),
+      ...(isLost ? this.settling([letter]) : []),
+      ...this.store.saving(
+        records.map(record => this.plus(record, gainOf(notes, record) - this.sumOf(record))),
+      ),
+    ]
   }
 
   /** Asks the service for records between two synchronisations, when no push is unanswered. */
   protected afterLetter<R>(ask: () => Promise<R>): Promise<R> {
     return this.exchanges.take(async () => {
-      await this.finishLetter()
+      await this.beginExchange()
       return ask()
     })
   }
@@ -101,9 +130,12 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
     const { content, request, time: mark } = letter
     const records = (JSON.parse(content) as Json[]).map(json => fromJson(this.options.type, json))
     this.owner.signal.throwIfAborted()
-    await this.deliver(records, { request, mark })
+    const isTaken = await this.deliver(records, { request, mark })
     const told = (await this.loadNotes()).filter(note => note.request === request)
-    await this.database.write(this.settling([...told, letter]))
+    await this.database.write(
+      this.settling([letter]),
+      this.settling(told, isTaken ? request : undefined),
+    )
   }
 
   private get letterKey() {
@@ -111,3 +143,9 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
     return { id: `${this.kind} letter ${userId}`, kind: `${this.kind} letter`, userId }
   }
 }
+
+/** What a record gained since the service's sum. */
+const gainOf = (notes: readonly Waiting[], record: Owned) =>
+  notes
+    .filter(({ recordId }) => recordId === record.id)
+    .reduce((sum, { content }) => sum + Number(content), 0)

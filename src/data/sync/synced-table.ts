@@ -1,7 +1,8 @@
 import { displayName } from '../../core/session'
 import { network } from '../../device/network'
 import { laterThan } from '../../model/basics/merge'
-import { KnownMark, Waiting } from '../../model/records'
+import { newUuid } from '../../model/basics/uuid'
+import { KnownMark, Sent, Waiting } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import { fromJson, type Json, toJson } from '../../model/records/json'
 import { keyOf, type RecordType, simpleName } from '../../model/records/record'
@@ -13,6 +14,7 @@ import type { Asking, Reply } from '../../remote'
 import type { Change } from '../../storage/connection'
 import { type Argument, among, type Database, type Store } from '../../storage/store'
 import type { Owner } from './owner'
+import { remembering, waitingAgain } from './recovery'
 import { Turns } from './turns'
 
 /** What differs between the tables of a learner's records. */
@@ -22,8 +24,8 @@ export interface SyncedTableOptions<T extends object> {
   /** Fetches the records that changed since a mark. Missing if records are only requested one by one. */
   fetch?(owner: Owner, since: number): Promise<Reply<readonly T[]>>
   /**
-   * Sends records. Where several devices add to a record, the request carries the `mark` that the
-   * change is based on.
+   * Sends records in one request with this id. Where several devices add to a record, it carries the
+   * `mark` that the change is based on.
    */
   push(owner: Owner, records: T[], asking: Asking): Promise<unknown>
   /** Whether the latest records must be fetched before a change is sent. */
@@ -55,7 +57,8 @@ export class SyncedTable<T extends Owned> {
   protected readonly store: Store<T>
   protected readonly exchanges = new Turns()
   protected readonly waiting: Store<Waiting>
-  private readonly marks: Store<KnownMark>
+  protected readonly marks: Store<KnownMark>
+  private readonly sent: Store<Sent>
   protected readonly kind: string
   private sending = false
 
@@ -68,6 +71,7 @@ export class SyncedTable<T extends Owned> {
     this.store = this.database.store(type)
     this.waiting = this.database.store(Waiting)
     this.marks = this.database.store(KnownMark)
+    this.sent = this.database.store(Sent)
     this.kind = simpleName(type)
   }
 
@@ -219,14 +223,16 @@ export class SyncedTable<T extends Owned> {
 
   /**
    * Sends records. Those that the service will never accept are skipped, so that they don't block
-   * later ones.
+   * later ones. Returns whether it accepted them.
    */
-  protected async deliver(records: T[], asking: Asking): Promise<void> {
+  protected async deliver(records: T[], asking: Asking): Promise<boolean> {
     try {
       await this.options.push(this.owner, records, asking)
+      return true
     } catch (error) {
       if (codeOf(error) !== refusals.impossible) throw error
       console.error(`${this.kind} stays on this device: ${error}`)
+      return false
     }
   }
 
@@ -237,17 +243,20 @@ export class SyncedTable<T extends Owned> {
   private async pushPart(notes: readonly Waiting[], mark: number): Promise<void> {
     const records = await this.recordsOf(notes)
     this.owner.signal.throwIfAborted()
-    if (notes.length === 1 && records.length) await this.deliver(records, { mark })
-    else if (records.length) {
+    const request = newUuid()
+    const asking = this.options.addsUp ? { request, mark } : { request }
+    let isTaken = records.length > 0
+    if (notes.length === 1 && isTaken) isTaken = await this.deliver(records, asking)
+    else if (isTaken) {
       try {
-        await this.options.push(this.owner, records, { mark })
+        await this.options.push(this.owner, records, asking)
       } catch (error) {
         if (codeOf(error) !== refusals.impossible) throw error
         for (const note of notes) await this.pushPart([note], mark)
         return
       }
     }
-    await this.database.write(this.settling(notes))
+    await this.database.write(this.settling(notes, isTaken ? request : undefined))
   }
 
   protected loadNotes(): Promise<Waiting[]> {
@@ -259,10 +268,55 @@ export class SyncedTable<T extends Owned> {
     return this.owner.hasAccount ? this.waiting.saving(notes.filter(note => note.id)) : []
   }
 
-  /** Deletes the notes of sent records, except those that were changed again meanwhile. */
-  protected settling(notes: readonly Waiting[]): Change[] {
+  /**
+   * Deletes the notes of sent records, except those that were changed again meanwhile. If the service has
+   * accepted the `request`, its content is remembered.
+   */
+  protected settling(notes: readonly Waiting[], request?: string): Change[] {
+    if (!notes.length) return []
     const values = notes.flatMap(({ id, time }) => [id ?? null, String(time)])
-    return notes.length ? [{ sql: 'DELETE FROM Waiting WHERE id = ? AND time = ?', values }] : []
+    return [
+      { sql: 'DELETE FROM Waiting WHERE id = ? AND time = ?', values },
+      ...this.sent.saving(request ? remembering(this.kind, this.owner.userId, request, notes) : []),
+    ]
+  }
+
+  /**
+   * Lets everything wait again that the service has lost. `missing` are the requests that it doesn't know.
+   * Call within a turn.
+   */
+  async sendAgain(missing: ReadonlySet<string>): Promise<void> {
+    const { userId } = this.owner
+    const sent = await this.sent.load('userId = ? AND kind = ?', [userId, this.kind])
+    const lost = sent.filter(({ request }) => missing.has(request))
+    const waiting = await this.loadNotes()
+    const later = new Set(waiting.map(({ id }) => id))
+    const all = [
+      ...(await this.noteAll()),
+      ...lost.filter(({ content }) => content).map(waitingAgain),
+    ]
+    const again = all.filter(({ id }) => !later.has(id))
+    await this.database.write(
+      this.noting(again),
+      this.sent.removing(among('id'), [lost.map(({ id }) => id!)]),
+      await this.startingAgain([...waiting, ...again], missing),
+    )
+  }
+
+  /**
+   * Notes for all records here: other devices may have sent some of them, and not come back. The service
+   * keeps those that are newer.
+   */
+  protected async noteAll(): Promise<Waiting[]> {
+    return (await this.load()).map(record => this.note(record))
+  }
+
+  /** More changes for a service that has lost something. `notes` are all that wait now. */
+  protected async startingAgain(
+    _notes: readonly Waiting[],
+    _missing: ReadonlySet<string>,
+  ): Promise<Change[]> {
+    return []
   }
 
   /** Creates the note for a waiting record. It has no id if the record can't be sent yet. */
@@ -295,7 +349,7 @@ export class SyncedTable<T extends Owned> {
     return known?.mark ?? -1
   }
 
-  private get markId() {
+  protected get markId() {
     return [this.kind, this.owner.userId, this.owner.appId].join(' ')
   }
 

@@ -4,7 +4,13 @@ import { text } from '../../texts'
 import type { Owner } from './owner'
 
 /** The names of the types of data, as shown to the learner. All other types are called progress. */
-const names = { Card: 'myData', Topic: 'myData', Note: 'note', UserSetting: 'setting' } as const
+const names = {
+  Card: 'myData',
+  Topic: 'myData',
+  upload: 'myData',
+  Note: 'note',
+  UserSetting: 'setting',
+} as const
 
 /** The names of the data that exists only on this device, without duplicates. */
 export async function findWaiting({ databases, userId }: Owner): Promise<string[]> {

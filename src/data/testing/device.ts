@@ -1,10 +1,21 @@
 import { vi } from 'vitest'
 import { newUuid } from '../../model/basics/uuid'
+import { AppConstants } from '../../model/edition'
+import type { Topic as TopicRecord } from '../../model/records'
 
 const topicId = '5000000000000001'
 const parentId = '5000000000000002'
 /** The cards of the single topic that each device has. */
 export const cardIds = Array.from({ length: 12 }, (_, index) => String(6000000000000000 + index))
+
+/** A filled registration form. */
+export const form = {
+  account: 'lan_anh',
+  password: 'geheim12',
+  confirmation: 'geheim12',
+  name: 'Lan Anh',
+  email: 'lan@example.org',
+}
 
 /** Loads the whole app with its own modules, so that it shares no state with other devices. */
 export async function openDevice(address: string) {
@@ -19,6 +30,8 @@ export async function openDevice(address: string) {
     { learner },
     { practice },
     { recordLostGame },
+    { addOwnCard, createOwnTopic, deleteOwnCards },
+    { findLostAccount },
   ] = await Promise.all([
     import('../account/account'),
     import('../account/sign-in'),
@@ -29,6 +42,8 @@ export async function openDevice(address: string) {
     import('../learner/learner'),
     import('../study/practice'),
     import('../../games/playing/record'),
+    import('../content/own-topics'),
+    import('../account/lost-account'),
   ])
   const [
     { openMemoryDatabases },
@@ -181,6 +196,13 @@ export async function openDevice(address: string) {
     recordLostGame,
     async mark(card: number, mark: 'bookmarked' | 'ignored') {
       await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)
+    },
+    createTopic: (name: string) => createOwnTopic(name, AppConstants.myDataRootId),
+    addCard: addOwnCard,
+    findLostAccount,
+    isLost: () => core.session().isLost,
+    async deleteCards({ id }: TopicRecord) {
+      await deleteOwnCards(await learner().ownCards.load('parentId = ?', [id]))
     },
     /** The scheduled reminders: days from today, hour and text. */
     reminders: () =>

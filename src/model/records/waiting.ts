@@ -1,8 +1,7 @@
 import { id, int, maybeText, text, time } from './fields'
 import { deviceOnly, type RecordOf, record } from './record'
 
-/** A change that the service hasn't confirmed yet. */
-export const Waiting = record('com.tavrin.shared.model.Waiting', deviceOnly, {
+const change = {
   id: maybeText(),
   /** The type of the changed record; `recordId` is its key. */
   kind: text(),
@@ -10,12 +9,25 @@ export const Waiting = record('com.tavrin.shared.model.Waiting', deviceOnly, {
   userId: text(),
   /** Data that the record itself doesn't contain. The format depends on the table. */
   content: text(),
-  /** The id of the request that contained this change, until it is answered. */
+  /** The id of the request that contained this change. */
   request: text(),
   /** The record's `lastUpdate`. */
   time: time(),
-})
+}
+
+/** A change that the service hasn't confirmed yet. It has a `request` while that is unanswered. */
+export const Waiting = record('com.tavrin.shared.model.Waiting', deviceOnly, change)
 export interface Waiting extends RecordOf<typeof Waiting> {}
+
+/**
+ * A change that the service has confirmed, in case it is restored from a backup. Each request also has a row
+ * whose id is the request's.
+ */
+export const Sent = record('com.tavrin.shared.model.Sent', deviceOnly, {
+  ...change,
+  sentAt: time(),
+})
+export interface Sent extends RecordOf<typeof Sent> {}
 
 /** A picture or recording that isn't uploaded yet. */
 export const WaitingUpload = record('com.tavrin.shared.model.WaitingUpload', deviceOnly, {

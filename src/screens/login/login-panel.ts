@@ -1,6 +1,6 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { currentUser, isLoggedIn } from '../../core/session'
+import { currentUser, isLoggedIn, session } from '../../core/session'
 import { ui } from '../../core/ui'
 import { mistakesIn, type Registration, signUp } from '../../data/account/registration'
 import { signIn } from '../../data/account/sign-in'
@@ -34,6 +34,11 @@ const fields: Record<
   },
 }
 
+function knownPart(): Partial<Registration> {
+  const { account, email, name } = currentUser()
+  return session().isLost ? { account, email, name } : { account }
+}
+
 function missingIn({ account, password }: Registration): Partial<Registration> {
   const missing: Partial<Registration> = {}
   if (!account.trim()) missing.account = text('invalidAccountName')
@@ -47,10 +52,10 @@ export class LoginPanel extends Dialog<boolean> {
   /** Why the panel opened, if the learner didn't ask for it. */
   @property() reason = ''
 
-  @state() private isNew = false
+  @state() private isNew = session().isLost
   @state() private busy?: 'form' | 'social'
   /** The typed values, shared by both forms. After a session has ended, only the password is missing. */
-  @state() private form = { ...empty, account: currentUser().account }
+  @state() private form = { ...empty, ...knownPart() }
   @state() private mistakes: Partial<Registration> = {}
 
   /** The sign-in page of the social network, if there is one. */

@@ -1,7 +1,7 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { panels } from '../../core/panels'
-import { isLoggedIn, session } from '../../core/session'
+import { isLoggedIn, session, sessionEnding } from '../../core/session'
 import { text } from '../../texts'
 import '../controls/button'
 import '../signs/icons'
@@ -57,8 +57,10 @@ export class Failed extends LitElement {
 
   protected override render() {
     if (isLoggedIn() && session().isRefused) {
-      return html`<app-empty icon="user" text=${text('sessionEnded')} role="alert">
-        <app-button @click=${() => panels.login({})}>${text('login')}</app-button>
+      return html`<app-empty icon="user" text=${sessionEnding()} role="alert">
+        <app-button @click=${() => panels.login({})}
+          >${text(session().isLost ? 'register' : 'login')}</app-button
+        >
       </app-empty>`
     }
     return html`<app-empty

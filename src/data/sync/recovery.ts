@@ -1,0 +1,126 @@
+import { Sent, Waiting } from '../../model/records'
+import { askMemory } from '../../remote/memory'
+import { among } from '../../storage/store'
+import type { Owner } from './owner'
+
+/** What can send something again that the service has lost. */
+export interface Recoverable {
+  /** Lets everything wait again that the service lacks. `missing` are the requests that it doesn't know. */
+  sendAgain(missing: ReadonlySet<string>): Promise<void>
+}
+
+/** A backup that lacks an older request lacks the latest ones, too, so only these are asked about. */
+const asked = 20
+const mostAtOnce = 1000
+/** The service remembers requests for twice as long. */
+const keptMs = 90 * 86_400_000
+
+/**
+ * After a restore from a backup, the service lacks what was sent since then. Devices notice it by the
+ * requests that the service no longer knows, and send their content again.
+ */
+export class Recovery {
+  private checking?: Promise<void>
+
+  constructor(
+    private readonly owner: Owner,
+    private readonly parts: () => readonly Recoverable[],
+  ) {}
+
+  /** Compares the service's memory with this device's. Callers at the same time share one request. */
+  check(): Promise<void> {
+    this.checking ??= this.compare().finally(() => {
+      this.checking = undefined
+    })
+    return this.checking
+  }
+
+  private get databases() {
+    const { account, learner } = this.owner.databases
+    return [learner, account]
+  }
+
+  private async compare() {
+    const { signal } = this.owner
+    const [latest, mark] = await Promise.all([this.latest(), this.knownMark()])
+    if (!latest.length && mark <= 0) return
+    const memory = await askMemory(latest)
+    if (!memory || signal.aborted) return
+    if (!memory.missing.length && memory.mark >= mark) return this.forget(latest.slice(asked))
+    console.warn('The service went back in time')
+    await this.sendAgain()
+  }
+
+  /** Lets everything wait again that the service lacks. */
+  async sendAgain() {
+    const { signal, turns } = this.owner
+    const missing = await this.missing()
+    await turns.take(async () => {
+      signal.throwIfAborted()
+      for (const part of this.parts()) await part.sendAgain(missing)
+    })
+  }
+
+  /** The requests since the last comparison and some before, the latest first. */
+  private async latest(): Promise<string[]> {
+    const where = 'userId = ? AND id = request ORDER BY sentAt DESC'
+    const load = [where, [this.owner.userId]] as const
+    const rows = await Promise.all(this.databases.map(each => each.store(Sent).load(...load)))
+    const sorted = rows.flat().sort((a, b) => b.sentAt - a.sentAt)
+    return sorted.map(({ request }) => request).slice(0, mostAtOnce)
+  }
+
+  /** The latest change of the learner, by any device, that this one has seen. */
+  private async knownMark() {
+    const sql = 'SELECT max(CAST(mark AS INTEGER)) FROM KnownMark WHERE id LIKE ?'
+    const read = [sql, [`% ${this.owner.userId} %`]] as const
+    const found = await Promise.all(this.databases.map(each => each.read(...read)))
+    return Math.max(...found.map(({ values }) => Number(values[0] ?? -1)))
+  }
+
+  /** Of all requests whose content is still here, and of those without an answer. */
+  private async missing(): Promise<ReadonlySet<string>> {
+    const sql = `SELECT request FROM Sent WHERE userId = ? UNION
+      SELECT request FROM Waiting WHERE userId = ?`
+    const { userId } = this.owner
+    const found = await Promise.all(this.databases.map(each => each.read(sql, [userId, userId])))
+    const requests = found.flatMap(({ values }) => values.map(String)).filter(Boolean)
+    const missing = new Set<string>()
+    for (let start = 0; start < requests.length; start += mostAtOnce) {
+      const memory = await askMemory(requests.slice(start, start + mostAtOnce))
+      for (const request of memory?.missing ?? []) missing.add(request)
+    }
+    return missing
+  }
+
+  private async forget(requests: readonly string[]) {
+    if (requests.length < asked) return
+    const old = String(Date.now() - keptMs)
+    for (const database of this.databases) {
+      const sent = database.store(Sent)
+      await database.write(
+        sent.removing(`id = request AND ${among('id')}`, [requests]),
+        sent.removing('sentAt < ?', [old]),
+      )
+    }
+  }
+}
+
+/** The changes that remember what a request contained, as far as the records don't tell it. */
+export function remembering(
+  kind: string,
+  userId: string,
+  request: string,
+  notes: readonly Waiting[],
+) {
+  const sentAt = Date.now()
+  const told = notes.filter(({ content }) => content)
+  return [
+    Sent.create({ id: request, kind, userId, request, sentAt }),
+    ...told.map(note => Sent.create({ ...note, request, sentAt })),
+  ]
+}
+
+/** What was sent waits again. */
+export const waitingAgain = ({ id, kind, recordId, userId, content, time }: Sent) =>
+  Waiting.create({ id, kind, recordId, userId, content, time })

@@ -1,0 +1,222 @@
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startServer } from '../../../server/server'
+import { seeded } from '../../games/testing/fixtures'
+import { newUserSetting } from '../../model/learning/settings'
+import { Card } from '../../model/records'
+import { cardIds, form, openDevice } from '../testing/device'
+
+/** Each device loads the whole app, which is slow when many tests run at once. */
+vi.setConfig({ testTimeout: 600_000 })
+
+let folder: string
+let server: Awaited<ReturnType<typeof startServer>>
+const file = (name: string) => join(folder, name)
+
+async function start(port = 0) {
+  server = await startServer({ port, database: file('study.sqlite'), appFolder: '/nowhere' })
+}
+
+function backUp() {
+  rmSync(file('copy.sqlite'), { force: true })
+  const database = new Database(file('study.sqlite'), { readonly: true })
+  database.exec(`VACUUM INTO '${file('copy.sqlite')}'`)
+  database.close()
+}
+
+async function restore() {
+  await server.close()
+  for (const ending of ['', '-wal', '-shm']) rmSync(file(`study.sqlite${ending}`), { force: true })
+  copyFileSync(file('copy.sqlite'), file('study.sqlite'))
+  await start(Number(new URL(server.address).port))
+}
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  folder = mkdtempSync(join(tmpdir(), 'restore-'))
+  await start()
+})
+afterEach(async () => {
+  await server.close()
+  rmSync(folder, { recursive: true })
+})
+
+type Device = Awaited<ReturnType<typeof openDevice>>
+
+async function openApp() {
+  const device = await openDevice(server.address)
+  device.goOnline(true)
+  return device
+}
+
+async function meet(...devices: Device[]) {
+  for (const device of devices) {
+    await device.learner().synchronise()
+    await device.rest()
+  }
+}
+
+/** What `look` doesn't tell: the settings, notes, and own topics with their cards. */
+async function lookOn({ hour, learner }: Device) {
+  const { notes, ownCards, ownTopics } = learner()
+  const isThere = 'status IS NOT -1'
+  const [cards, topics] = await Promise.all([ownCards.load(isThere), ownTopics.load(isThere)])
+  await notes.refresh(cardIds[0]!)
+  return {
+    hour: hour(),
+    note: (await notes.ofCard(cardIds[0]!))?.noteContent,
+    topics: topics.map(({ id, name }) => [id, name]).sort(),
+    cards: cards.map(({ id, parentId, frontText }) => [id, parentId, frontText]).sort(),
+  }
+}
+
+const setHour = ({ learner }: Device, hourPush: number) =>
+  learner().settings.save({ ...newUserSetting('', false), hourPush })
+
+test('what a backup lacks comes back from all devices, and counts once', async () => {
+  const phone = await openApp()
+  await phone.signUp(form)
+  await phone.play({ 0: 1, 1: 0 })
+  await phone.mark(9, 'bookmarked')
+  await setHour(phone, 20)
+  await phone.learner().notes.write(cardIds[0]!, 'early')
+  const old = await phone.createTopic('Old')
+  await phone.addCard(old, Card.create({ frontText: 'to be deleted' }))
+  const tablet = await openApp()
+  await tablet.signIn(form.account, form.password)
+  await meet(phone, tablet)
+  backUp()
+
+  await phone.play({ 2: 1, 3: 1 })
+  await tablet.play({ 1: 1, 4: 0, 5: 1 })
+  await meet(phone, tablet)
+  await phone.play({ 2: 1 })
+  await phone.mark(9, 'bookmarked')
+  await phone.mark(10, 'bookmarked')
+  await tablet.mark(11, 'ignored')
+  await setHour(tablet, 21)
+  await phone.learner().notes.write(cardIds[0]!, 'late')
+  await phone.deleteCards(old)
+  await phone.addCard(await phone.createTopic('New'), Card.create({ frontText: 'new' }))
+  await meet(phone, tablet, phone, tablet)
+  const before = await phone.look()
+  const others = await lookOn(phone)
+  expect(others).toMatchObject({
+    hour: 21,
+    note: 'late',
+    topics: { length: 2 },
+    cards: { length: 1 },
+  })
+  expect(before).toMatchObject({ answered: [[8, 6]], bookmarks: [10], ignored: [11] })
+  expect(await tablet.look()).toEqual(before)
+
+  await restore()
+  // Somebody goes on before the devices have noticed.
+  await tablet.play({ 6: 1 })
+  await tablet.rest()
+  await meet(phone, tablet, phone, tablet)
+  const after = await phone.look()
+  expect(after).toMatchObject({
+    answered: [[9, 7]],
+    points: before.points! + 3,
+    bookmarks: [10],
+    ignored: [11],
+    scores: before.scores + 1,
+  })
+  expect(await tablet.look()).toEqual(after)
+
+  const newDevice = await openApp()
+  await newDevice.signIn(form.account, form.password)
+  await meet(newDevice)
+  expect(await newDevice.look()).toEqual(after)
+  expect(await lookOn(newDevice)).toEqual(others)
+
+  await meet(phone, tablet, newDevice)
+  expect(await newDevice.look()).toEqual(after)
+})
+
+test('an account that the backup lacks goes on after a new registration, on all devices', async () => {
+  backUp()
+  const phone = await openApp()
+  await phone.signUp(form)
+  await phone.play({ 0: 1, 1: 0 })
+  await setHour(phone, 20)
+  await phone.learner().notes.write(cardIds[0]!, 'mine')
+  await phone.addCard(await phone.createTopic('Mine'), Card.create({ frontText: 'own' }))
+  const tablet = await openApp()
+  await tablet.signIn(form.account, form.password)
+  await tablet.play({ 2: 1 })
+  await meet(phone, tablet, phone, tablet)
+  const before = await phone.look()
+  const others = await lookOn(phone)
+
+  await restore()
+  await phone.play({ 3: 1 })
+  await tablet.play({ 4: 1 })
+  await meet(phone)
+  await phone.findLostAccount()
+  expect(phone.isLost()).toBe(true)
+  expect(await phone.signUp({ ...form, password: 'neu45678', confirmation: 'neu45678' })).toBe(true)
+  expect(phone.said.join()).toContain('There is some practice progress on this device')
+  await meet(phone, tablet)
+  await tablet.findLostAccount()
+  expect(tablet.isLost()).toBe(false)
+  expect(await tablet.signIn(form.account, 'neu45678')).toBe(true)
+  await meet(tablet, phone, tablet)
+
+  const after = await phone.look()
+  expect(after).toMatchObject({ answered: [[5, 4]], points: before.points! + 6, scores: 4 })
+  for (const device of [tablet, await openApp()]) {
+    if (device !== tablet) await device.signIn(form.account, 'neu45678')
+    await meet(device)
+    expect([await device.look(), await lookOn(device)]).toEqual([after, others])
+  }
+})
+
+const seed = Number(process.env.SEED || 1 + (Date.now() % 100_000))
+
+test(`sums are right after restores at any time (SEED=${seed})`, async () => {
+  const random = seeded(seed)
+  const pick = (count: number) => Math.floor(random() * count)
+  const phone = await openApp()
+  await phone.signUp(form)
+  const tablet = await openApp()
+  await tablet.signIn(form.account, form.password)
+  const devices = [phone, tablet]
+  const rest = () => Promise.all(devices.map(device => device.rest()))
+  await meet(...devices)
+  backUp()
+  let answers = 0
+  let points = 0
+  for (let step = 0; step < 50; step++) {
+    const device = devices[pick(2)]!
+    device.goOnline(random() < 0.8)
+    device.loseReplies(random() < 0.25 ? 1 + pick(5) : 0)
+    const chance = random()
+    if (chance < 0.6) {
+      const cards = Array.from({ length: 1 + pick(4) }, () => [pick(12), pick(2)])
+      const game: Record<number, 0 | 1> = Object.fromEntries(cards)
+      answers += Object.keys(game).length
+      for (const right of Object.values(game)) points += right ? 3 : 1
+      await device.play(game)
+      if (random() < 0.7) await device.rest()
+    } else if (chance < 0.8) await meet(device)
+    else {
+      await rest()
+      if (chance < 0.9) backUp()
+      else await restore()
+    }
+  }
+  await rest()
+  for (const device of devices) {
+    device.loseReplies(0)
+    device.goOnline(true)
+  }
+  await meet(phone, tablet, phone, tablet)
+  const met = await phone.look()
+  expect(await tablet.look()).toEqual(met)
+  expect([met.answered[0]?.[0], met.points]).toEqual([answers, points])
+})
