@@ -173,6 +173,8 @@ test('what was done in years reaches a new device', async () => {
   const tablet = await openApp()
   tablet.goOnline(true)
   await tablet.signIn('for_years', form.password)
+  // The sign-in doesn't wait for a long synchronisation.
+  await tablet.learner().synchronise()
   expect(await tablet.learner().histories.load()).toHaveLength(games.length)
 })
 
