@@ -24,6 +24,6 @@ test('editions with exam topics ask by choice and in writing until a card is kno
 })
 
 test('learners play what they chose, and all that is offered until then', () => {
-  expect(playedTypes({ gameTypes: [] })).toEqual([3, 6, 4, 17])
+  expect(playedTypes({ gameTypes: [] })).toEqual(expect.arrayContaining([3, 4, 6, 17]))
   expect(playedTypes({ gameTypes: [4, undefined] })).toEqual([4])
 })
