@@ -1,7 +1,10 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
-import { dirname, join, normalize, relative } from 'node:path'
+import { relative } from 'node:path'
+import { filesIn, importsOf } from './imports'
 
-/** The subfolders of each folder, by layer. Each may only import from the layers below its own. */
+/**
+ * The subfolders of each folder, by layer. Each may only import from the layers below its own. A dot
+ * stands for the files directly in the folder.
+ */
 const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
   src: [
     ['start', 'kit'],
@@ -29,44 +32,59 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ['parts'],
     ['engine'],
   ],
-  'src/model': [['wire', 'learning', 'people'], ['basics'], ['editions'], ['records']],
-  'src/widgets': [['people', 'topics', 'media'], ['dialogs'], ['layout'], ['controls'], ['signs']],
+  'src/model': [['wire', 'learning', 'people'], ['basics'], ['.'], ['editions'], ['records']],
+  'src/widgets': [
+    ['people', 'topics', 'media'],
+    ['dialogs'],
+    ['layout'],
+    ['controls'],
+    ['signs'],
+    ['.'],
+  ],
+}
+
+/** What each folder may import from other ones. Tests and benchmarks may import anything. */
+const allowed: Readonly<Record<string, readonly string[]>> = {
+  src: [],
+  // The service judges challenges with the rules of the app. Its demo signs learners up as a device does.
+  server: [
+    'src/model',
+    'src/texts',
+    'src/games/challenges/quizzes.ts',
+    'src/data/account/password.ts',
+    'scripts/edition.ts',
+  ],
+  content: ['src/model', 'src/texts', 'src/games/kinds/kinds.ts', 'src/data', 'src/storage'],
+  phone: ['src/model', 'scripts'],
+  scripts: ['src/model', 'content', 'server', 'tests/app.ts'],
 }
 
 /** Tests and their helpers may import anything. */
-const isChecked = (path: string) => /\.ts$/.test(path) && !/\.test\.ts$|\/testing\//.test(path)
+const isChecked = (path: string) => !/\.test\.ts$|\/testing\//.test(path)
 
-function files(folder: string): string[] {
-  return readdirSync(folder).flatMap(name => {
-    const path = join(folder, name)
-    if (statSync(path).isDirectory()) return files(path)
-    return isChecked(path) ? [path] : []
-  })
-}
+const files = (folder: string) => filesIn(folder).filter(isChecked)
 
-/** The subfolder that contains a path. Returns nothing for files directly in the folder. */
+/** The subfolder that contains a file, or a dot. */
 function roomOf(path: string, folder: string) {
-  const [room, ...rest] = relative(folder, path).split('/')
-  return rest.length ? room : undefined
+  const [room = '', ...rest] = relative(folder, path).split('/')
+  return rest.length ? room : '.'
 }
 
-const importsOf = (file: string) =>
-  [...readFileSync(file, 'utf8').matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g)].map(
-    ([, path = '']) => normalize(join(dirname(file), path)),
-  )
+const isIn = (path: string, place: string) => path === place || path.startsWith(`${place}/`)
 
-const outside = files('src').flatMap(file =>
-  importsOf(file)
-    .filter(target => !target.startsWith('src/'))
-    .map(target => `${file}: imports ${target} from outside src`),
+const outside = Object.entries(allowed).flatMap(([folder, others]) =>
+  files(folder).flatMap(file =>
+    importsOf(file)
+      .filter(target => ![folder, ...others].some(place => isIn(target, place)))
+      .map(target => `${file}: "${folder}" may not use ${target}`),
+  ),
 )
 
 const upwards = Object.entries(house).flatMap(([folder, floors]) => {
   const floorOf = (room: string) => floors.findIndex(floor => floor.includes(room))
   return files(folder).flatMap(file => {
     const room = roomOf(file, folder)
-    if (!room) return []
-    if (floorOf(room) < 0) return [`${file}: the folder "${room}" has no place in ${folder}`]
+    if (floorOf(room) < 0) return [`${file}: "${room}" has no place in ${folder}`]
     return importsOf(file).flatMap(target => {
       const other = target.startsWith(`${folder}/`) && roomOf(target, folder)
       const isAllowed = !other || other === room || floorOf(other) > floorOf(room)

@@ -29,12 +29,16 @@ const commands = {
   dev() {
     run('npx', ['vite', ...rest])
   },
-  test() {
-    run('npx', ['tsx', 'scripts/ensure-browser.ts'])
+  check() {
     run('npx', ['tsc', '-p', '.'])
     run('npx', ['tsc', '-p', 'tsconfig.browsers.json'])
     run('npx', ['biome', 'ci', '--colors=off', '--error-on-warnings', '.'])
     run('npx', ['tsx', 'scripts/check-imports.ts'])
+    run('npx', ['tsx', 'scripts/check-templates.ts'])
+  },
+  test() {
+    run('npx', ['tsx', 'scripts/ensure-browser.ts'])
+    commands.check()
     run('npx', ['vitest', 'run'])
     build()
     build('listening')

@@ -30,3 +30,9 @@ export class Bell extends LitElement {
     setUnreadCount(0)
   }
 }
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-bell': Bell
+  }
+}

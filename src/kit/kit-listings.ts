@@ -7,6 +7,7 @@ import '../widgets/layout/list-item'
 import '../widgets/layout/listing'
 import '../widgets/people/person'
 import type { ListingView } from '../widgets/layout/listing'
+import '../widgets/layout/message'
 
 interface Entry {
   id: number

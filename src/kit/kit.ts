@@ -41,6 +41,7 @@ import '../widgets/controls/text-field'
 import { TextForm } from '../widgets/dialogs/text-form'
 import { toast } from '../widgets/dialogs/toast'
 import '../widgets/topics/topic-item'
+import '../widgets/signs/badge'
 
 /**
  * Shows every widget in all of its states. Only available in development; `?language=21` or `62`

@@ -90,3 +90,9 @@ export class BucketPicker extends LitElement {
     `,
   ]
 }
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-bucket-picker': BucketPicker
+  }
+}

@@ -10,7 +10,7 @@ import { playedTypes } from './mix'
 /** Lets the learner choose which games to play; at least one must stay selected. */
 @customElement('app-game-types')
 export class GameTypes extends LitElement {
-  declare readonly tells: { 'game-types': readonly (number | undefined)[] }
+  declare readonly tells: { 'game-types': number[] }
 
   @property({ attribute: false }) chosen: readonly (number | undefined)[] = []
 
@@ -34,8 +34,9 @@ export class GameTypes extends LitElement {
   private toggle(type: number) {
     const played = playedTypes({ gameTypes: this.chosen })
     const others = played.filter(other => other !== type)
-    this.chosen = others.length < played.length ? others : [...others, type]
-    tell(this, 'game-types', this.chosen)
+    const chosen = others.length < played.length ? others : [...others, type]
+    this.chosen = chosen
+    tell(this, 'game-types', chosen)
   }
 
   static override styles = css`

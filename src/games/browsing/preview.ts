@@ -15,6 +15,7 @@ import { CardPanel } from '../feedback/card-panel'
 import { questionDialog } from '../kinds/question-view'
 import { Swipe } from '../parts/swipe'
 import type { Mark } from '../playing/round'
+import '../../widgets/controls/button'
 
 /** Shows answered questions one at a time, with the learner's response and the right answer. */
 @customElement('app-question-preview')

@@ -4,6 +4,7 @@ import { outcomeOf } from '../../model/learning/challenges'
 import { ChallengeCoupleInfo } from '../../model/records'
 import { ago } from '../../widgets/ago'
 import { controls } from '../../widgets/controls/controls'
+import type { Player } from './versus'
 import './versus'
 
 /** A row for a finished challenge: the players and the winner. */
@@ -14,8 +15,11 @@ export class EndedRow extends LitElement {
   protected override render() {
     const { competitorId = '', competitorName = '', hostId = '', hostName = '' } = this.couple
     const { crown, scores } = outcomeOf(this.couple)
-    const left = { people: [[hostId, hostName]], hasCrown: crown === 'host' }
-    const right = { people: [[competitorId, competitorName]], hasCrown: crown === 'competitor' }
+    const left: Player = { people: [[hostId, hostName]], hasCrown: crown === 'host' }
+    const right: Player = {
+      people: [[competitorId, competitorName]],
+      hasCrown: crown === 'competitor',
+    }
     return html`<button>
       <app-versus .left=${left} .right=${right}>
         <strong>${scores ? `${scores.host} – ${scores.competitor}` : '–'}</strong>

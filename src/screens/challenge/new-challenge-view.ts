@@ -23,6 +23,8 @@ import { tell } from '../../widgets/tell'
 import { needsAccount } from '../people/needs-account'
 import { noFriends } from '../people/no-friends'
 import { type ChallengeOptions, summaryOf, usualOptions } from './begin'
+import '../../widgets/people/portrait'
+import '../../widgets/signs/icons'
 
 const questionCounts = Array.from({ length: 21 }, (_, index) => index + 10)
 const secondChoices = Array.from({ length: 9 }, (_, index) => 20 + 5 * index)
@@ -45,7 +47,7 @@ export class NewChallengeView extends View {
     }
 
   @property({ attribute: false }) friends?: Listing<Profile>
-  @property({ attribute: false }) others?: Listing<Profile>
+  @property({ attribute: false }) others!: Listing<Profile>
   /** The number of challenges that the learner hasn't played yet. */
   @property({ type: Number }) received = 0
   /** The proposed opponent, if one was found. */
@@ -231,7 +233,7 @@ export class NewChallengeView extends View {
         >${text('challengeQuestionCount')}</app-select
       >
       <app-select
-        .options=${[[-1, text('unlimitedTime')], ...secondChoices.map(count => [count, String(count)])]}
+        .options=${[[-1, text('unlimitedTime')], ...secondChoices.map((count): [number, string] => [count, String(count)])]}
         .value=${seconds}
         @change=${change('seconds')}
         >${text('timePerQuestion')}</app-select

@@ -21,6 +21,8 @@ import '../../widgets/topics/topic-item'
 import type { TopicItem } from '../../widgets/topics/topic-item'
 import './cover'
 import { talkPage } from './talk-page'
+import '../../widgets/signs/icons'
+import '../../widgets/signs/dots'
 
 /** A course with its description, lessons, members and comments. */
 @customElement('app-course')

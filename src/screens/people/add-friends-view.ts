@@ -9,6 +9,7 @@ import '../../widgets/people/person'
 import type { Person } from '../../widgets/people/person'
 import '../../widgets/controls/search'
 import type { Search } from '../../widgets/controls/search'
+import '../../widgets/layout/message'
 
 /** Finds learners by name, and suggests some when the search field is empty. */
 @customElement('app-add-friends')

@@ -26,6 +26,7 @@ import '../../widgets/people/score-panel'
 import '../../widgets/controls/segments'
 import type { Segments } from '../../widgets/controls/segments'
 import { befriend } from './befriend'
+import '../../widgets/layout/message'
 
 type Tab = 'activity' | 'progress'
 

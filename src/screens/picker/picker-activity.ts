@@ -14,6 +14,7 @@ import { list } from '../../widgets/layout/list'
 import '../../widgets/layout/list-item'
 import '../../widgets/layout/message'
 import { tell } from '../../widgets/tell'
+import '../../widgets/signs/icons'
 
 /** The root topics of all editions. */
 const roots = new LoadOnce((parentId: Id) =>

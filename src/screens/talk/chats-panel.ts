@@ -18,6 +18,7 @@ import '../../widgets/controls/segments'
 import type { Segments } from '../../widgets/controls/segments'
 import { noFriends } from '../people/no-friends'
 import { openChat, showChat } from './open'
+import '../../widgets/layout/message'
 
 type Tab = 'friends' | 'chats'
 

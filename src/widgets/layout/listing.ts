@@ -179,6 +179,7 @@ export class ListingView<T = unknown> extends LitElement {
 
 declare global {
   interface HTMLElementTagNameMap {
-    'app-listing': ListingView
+    // biome-ignore lint/suspicious/noExplicitAny: each list has entries of its own type.
+    'app-listing': ListingView<any>
   }
 }

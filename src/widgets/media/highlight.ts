@@ -1,5 +1,5 @@
 /** Highlights words in the text of a node without changing its other markup. */
-export function highlight(root: Node, words: string[]) {
+export function highlight(root: Node, words: readonly string[]) {
   const wanted = words.map(word => word.trim()).filter(Boolean)
   if (wanted.length === 0) return
   const pattern = new RegExp(wanted.map(escapePattern).join('|'), 'giu')

@@ -14,7 +14,7 @@ import { loadTypesetter } from './typesetter'
 export class Markup extends LitElement {
   @property() text = ''
   /** Words to highlight in the text. */
-  @property({ attribute: false }) highlight: string[] = []
+  @property({ attribute: false }) highlight: readonly string[] = []
   /** Cuts the text after five lines. */
   @property({ type: Boolean, reflect: true }) brief = false
 

@@ -10,11 +10,14 @@ import { withPictures } from '../../../model/basics/media'
 import { isSameText } from '../../engine/sides'
 import { fillsHeight, paper } from '../../parts/card-look'
 import '../../parts/side'
+import { tell } from '../../../widgets/tell'
 import type { FlipQuestion } from './flip'
 
 /** Shows one side of a card. A tap turns it over and fires `change`; a tap on its hint fires `hint`. */
 @customElement('app-flip-card')
 export class FlipCard extends LitElement {
+  declare readonly tells: { hint: undefined }
+
   @property({ attribute: false }) question!: FlipQuestion
   @property({ type: Boolean }) turned = false
   /** Set when there is no other button to turn the card. */
@@ -76,7 +79,7 @@ export class FlipCard extends LitElement {
   private async toggleHint(event: Event) {
     event.stopPropagation()
     this.showsHint = !this.showsHint
-    this.dispatchEvent(new Event('hint'))
+    tell(this, 'hint')
     await this.updateComplete
     this.renderRoot.querySelector('app-markup')?.scrollIntoView({ block: 'nearest' })
   }
