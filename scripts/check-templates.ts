@@ -24,7 +24,7 @@ interface Addition {
 
 interface Template {
   readonly additions: Addition[]
-  /** The elements that aren't part of HTML, with their positions. */
+  /** The elements of the app in the template, with their positions. */
   readonly elements: Map<string, number>
 }
 
@@ -39,6 +39,11 @@ const attributePattern = new RegExp(`([^\\s=>"']+)(?:\\s*=\\s*(${valuePattern}))
 /** Attributes that all elements have. */
 const common =
   /^(aria-.+|class|data-.+|dir|hidden|id|inert|lang|part|role|slot|style|tabindex|title)$/
+
+const ownElements = 'HTMLElementTagNameMap'
+const allElements = `${ownElements} & SVGElementTagNameMap`
+/** Whether an element is defined by the app. */
+const isOwn = (tag: string) => tag.includes('-')
 
 const types = `import('${resolve('scripts/template-types')}')`
 
@@ -63,12 +68,11 @@ const properties = new Map(
   }),
 )
 
-function readTemplate({ template }: TaggedTemplateExpression, source: string): Template {
-  const additions: Addition[] = []
-  const elements = new Map<string, number>()
-  const check = (about: number, text: string) =>
-    additions.push({ at: source.length, text: `\n;${text}`, about })
-
+/**
+ * The file up to the end of a template, in which filler of the same length replaces the expressions,
+ * and the expressions by their positions.
+ */
+function markupOf({ template }: TaggedTemplateExpression, source: string) {
   const expressions = new Map<number, Expression>()
   let markup = source.slice(0, template.end)
   for (const { expression } of isTemplateExpression(template) ? template.templateSpans : []) {
@@ -77,39 +81,43 @@ function readTemplate({ template }: TaggedTemplateExpression, source: string): T
     markup = markup.slice(0, start) + filler.repeat(end - start) + markup.slice(end)
     expressions.set(start, expression)
   }
+  return { markup, expressions }
+}
 
-  tagPattern.lastIndex = template.pos
-  for (const { 1: tag = '', 2: attributes = '', index } of markup.matchAll(tagPattern)) {
-    const element = `HTMLElementTagNameMap['${tag}']`
-    const isOwn = tag.includes('-')
-    if (isOwn) {
-      elements.set(tag, index)
-      check(index, `null! as ${element}`)
+function readTemplate(template: TaggedTemplateExpression, source: string): Template {
+  const { expressions, markup } = markupOf(template, source)
+  const additions: Addition[] = []
+  const elements = new Map<string, number>()
+  const check = (about: number, text: string) =>
+    additions.push({ at: source.length, text: `\n;${text}`, about })
+
+  function checkAttribute(tag: string, [whole, name = '', value = '']: string[], at: number) {
+    const element = `${ownElements}['${tag}']`
+    const expression = value.startsWith(filler) && expressions.get(at + whole!.indexOf(filler))
+    const checkValue = (type: string) => {
+      if (!expression) return
+      const { pos, end } = unwrapped(expression)
+      additions.push({ at: pos, text: '(', about: at })
+      additions.push({ at: end, text: `) satisfies ${type}`, about: at })
     }
+    if (name.startsWith('.')) return checkValue(`${element}['${name.slice(1)}']`)
+    if (name.startsWith('@')) return checkValue(`${types}.Listener<${element}, '${name.slice(1)}'>`)
+    const plain = name.replace('?', '')
+    if (!isOwn(tag) || name.startsWith(filler) || common.test(plain)) return
+    const type = `${element}['${properties.get(plain) ?? plain}']`
+    check(at, `null! as ${type}`)
+    if (name === plain) checkValue(`${types}.Attribute<${type}>`)
+    if (value && !value.includes(filler)) {
+      check(at, `${value} satisfies ${types}.Attribute<${type}>`)
+    }
+  }
+
+  tagPattern.lastIndex = template.template.pos
+  for (const { 1: tag = '', 2: attributes = '', index } of markup.matchAll(tagPattern)) {
+    if (isOwn(tag) && !elements.has(tag)) elements.set(tag, index)
+    check(index, `null! as (${isOwn(tag) ? ownElements : allElements})['${tag}']`)
     for (const attribute of attributes.matchAll(attributePattern)) {
-      const { 0: whole, 1: name = '', 2: value = '' } = attribute
-      const at = index + 1 + tag.length + attribute.index
-      const expression = value.startsWith(filler) && expressions.get(at + whole.indexOf(filler))
-      const checkValue = (type: string) => {
-        if (!expression) return
-        const { pos, end } = unwrapped(expression)
-        additions.push({ at: pos, text: '(', about: at })
-        additions.push({ at: end, text: `) satisfies ${type}`, about: at })
-      }
-      if (name.startsWith('.')) {
-        checkValue(`${element}['${name.slice(1)}']`)
-      } else if (name.startsWith('@')) {
-        checkValue(`${types}.Listener<${element}, '${name.slice(1)}'>`)
-      } else if (isOwn && !name.startsWith(filler)) {
-        const plain = name.replace('?', '')
-        if (common.test(plain)) continue
-        const type = `${element}['${properties.get(plain) ?? plain}']`
-        check(at, `null! as ${type}`)
-        if (name === plain) checkValue(`${types}.Attribute<${type}>`)
-        if (value && !value.includes(filler)) {
-          check(at, `${value} satisfies ${types}.Attribute<${type}>`)
-        }
-      }
+      checkAttribute(tag, attribute, index + 1 + tag.length + attribute.index)
     }
   }
   return { additions, elements }
