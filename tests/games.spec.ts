@@ -131,3 +131,34 @@ test('a topic without questions is shown, with a way back', async ({ page }) => 
   await expect(page.getByRole('main').getByText('No data')).toBeVisible()
   await expect(page.locator('app-empty').getByRole('button', { name: 'Back' })).toBeVisible()
 })
+
+test('on a small screen, the question stays visible with both answers', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 568 })
+  await page.goto(`${address}?game=3`)
+  await page.locator('app-question').evaluate(element => {
+    const { question } = element as unknown as { question: { choices: { right: boolean }[] } }
+    const wrong = question.choices.filter(({ right }) => !right)
+    const right = question.choices.filter(({ right }) => right)
+    Object.assign(question, { choices: [...wrong, ...wrong, ...right] })
+    ;(element as unknown as { requestUpdate(): void }).requestUpdate()
+  })
+  await choices(page).first().tap()
+  await expect(page.getByText("Wrong answer, you'll see it again soon!")).toBeVisible()
+  for (const part of [page.getByText(/^Capital of/), choices(page).first(), choices(page).last()]) {
+    await expect(part).toBeInViewport({ ratio: 1 })
+  }
+})
+
+test('while the dictionary is on, a tap beside the words answers nothing', async ({ page }) => {
+  await page.goto(`${address}?game=3&language=24`)
+  const tapBeside = () =>
+    choices(page)
+      .first()
+      .tap({ position: { x: 300, y: 8 } })
+  await page.getByRole('button', { name: 'Dictionary' }).tap()
+  await tapBeside()
+  await page.getByRole('button', { name: 'Dictionary' }).tap()
+  await expect(choices(page).first()).toBeEnabled()
+  await tapBeside()
+  await expect(choices(page).first()).toBeDisabled()
+})

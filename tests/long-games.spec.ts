@@ -33,6 +33,12 @@ test('words are put together from tiles, or typed', async ({ page }) => {
 
 test('a passage is judged as a whole, with what was only typed', async ({ page }) => {
   await page.goto(`${address}?game=15`)
+  await button(page, 'Bookmark').tap()
+  await expect(button(page, 'Un-bookmark')).toBeVisible()
+  await button(page, 'Settings').tap()
+  await expect(page.getByText('Font size')).toBeVisible()
+  await expect(page.getByText('Your preferred games')).toHaveCount(0)
+  await button(page, 'Close').tap()
   await page.getByRole('textbox').fill('Sunday')
   await button(page, 'Clouds').tap()
   await button(page, 'Submit').tap()
@@ -42,6 +48,7 @@ test('a passage is judged as a whole, with what was only typed', async ({ page }
   await button(page, 'Submit').tap()
   await expect(page.getByText('2 Correct – 1 Incorrect')).toBeVisible()
   await leaveGame(page)
+  await expect(page.getByText('2 of 3 right')).toBeVisible()
   expect(await histories(page)).toEqual(['0', '0', '1', '1'])
 })
 
@@ -105,7 +112,11 @@ test('new cards are shown before a practice that the learner wants so', async ({
   await button(page, 'Settings').tap()
   await page.getByText('Show new questions first').tap()
   await page.reload()
-  await expect(page.getByText('You have 3 new questions')).toBeVisible()
+  const intro = page.getByText('You have 3 new questions')
+  await expect(intro).toBeVisible()
+  await button(page, 'Back').last().tap()
+  await button(page, 'Cancel').tap()
+  await expect(intro).toBeVisible()
   await button(page, 'Practice').tap()
   await expect(page.getByText('1/3')).toBeVisible()
 })

@@ -13,6 +13,9 @@ export function settings(): UserSetting {
   return current
 }
 
+/** Whether words are read aloud without a tap. */
+export const hearsWords = () => isListeningEdition(appId()) && settings().gameWithSound === 1
+
 /** Without an argument, the defaults are restored. */
 export function useSettings(next?: UserSetting) {
   current = next

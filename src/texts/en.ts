@@ -289,6 +289,7 @@ export const en = {
   exercisePassed: 'You know this topic!',
   practiceResult: 'Practice result',
   rightOf: '{0} of {1} right',
+  firstAnswersCount: 'Only your first answer to each question counts for the score.',
   reviewsDone: 'Today’s reviews are done',
   home: 'Home',
   replay: 'Re-play',

@@ -293,6 +293,7 @@ export const fr: Messages = {
   exercisePassed: 'Vous avez réussi cet exercice !',
   practiceResult: "Résultat de l'entraînement",
   rightOf: '{0} {juste|justes} sur {1}',
+  firstAnswersCount: 'Seule votre première réponse à chaque question compte pour le score.',
   reviewsDone: 'Les révisions du jour sont terminées',
   home: 'Accueil',
   replay: 'Rejouer',

@@ -292,6 +292,7 @@ export const vi: Messages = {
   exercisePassed: 'Bạn đã vượt qua bài học này!',
   practiceResult: 'Kết quả học',
   rightOf: 'Đúng {0}/{1} câu',
+  firstAnswersCount: 'Chỉ câu trả lời đầu tiên cho mỗi câu hỏi được tính vào điểm số.',
   reviewsDone: 'Đã ôn xong các câu của hôm nay',
   home: 'Trang chủ',
   replay: 'Chơi lại',

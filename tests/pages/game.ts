@@ -91,6 +91,7 @@ await openTopic(topic, cards)
 speakThrough(speaker)
 useSettings(settings())
 settings().gameTypes = [game || 3]
+settings().nativeLangId = Number(options.get('language') ?? 16)
 // There is no service that could have cards for an empty topic.
 if (!cards.length) practice.loadCards = async () => []
 if (options.has('full')) practice.save = () => Promise.reject(new Error('disk full'))

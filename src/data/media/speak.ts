@@ -41,12 +41,16 @@ export async function speak(words: string, languageId: number, pitch?: number): 
   try {
     await speech.speak({ text: toSpoken(words), locale, rate, pitch })
   } catch (error) {
-    if (speech.lacksVoice(error)) await offerVoice(name)
+    if (speech.lacksVoice(error) && !offered.has(name)) await offerVoice(name)
     throw error
   }
 }
 
+/** Words can be read aloud without a tap, so each voice is offered only once. */
+const offered = new Set<string>()
+
 async function offerVoice(language: string) {
+  offered.add(language)
   const answer = await ui.ask({
     title: text('installVoice'),
     text: text('voiceDataMissing', language),

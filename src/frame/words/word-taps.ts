@@ -23,6 +23,13 @@ import { type Word, wordAt, wordsWithin } from './words'
 const slipPx = 10
 
 /**
+ * Answers have the attribute `data-answer`. Even a tap beside their words does nothing, so that nobody
+ * answers by accident.
+ */
+const isAnswer = (event: Event) =>
+  event.composedPath().some(node => node instanceof HTMLElement && 'answer' in node.dataset)
+
+/**
  * The dictionary of a view. While it is turned on, a tap on a word shows its translation and does
  * nothing else. The arrow keys move from word to word.
  */
@@ -120,7 +127,7 @@ export class WordTaps implements ReactiveController {
 
   /** The word may be part of a button, which must not be pressed. */
   private readonly swallow = (event: MouseEvent) => {
-    if (!this.isOn || !wordAt(event)) return
+    if (!this.isOn || !(isAnswer(event) || wordAt(event))) return
     event.preventDefault()
     event.stopPropagation()
   }

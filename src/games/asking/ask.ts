@@ -1,4 +1,4 @@
-import { masteryLevel } from '../../model/learning/cards'
+import { masteryLevel, needsChoices } from '../../model/learning/cards'
 import { isShortAnswer } from '../../model/learning/study'
 import type { Card } from '../../model/records'
 import { GameType } from '../../model/records/codes'
@@ -14,6 +14,8 @@ export interface Asking extends Omit<Deck, 'cards' | 'waiting'> {
   readonly gameTypes: readonly number[]
   /** In tests, cards with short answers and no wrong choices of their own are asked as typed questions. */
   readonly isTest?: boolean
+  /** Whether the edition has an exam score. */
+  readonly isExam?: boolean
 }
 
 /** Makes up to `count` questions from the cards, in their order. Some questions use several cards. */
@@ -41,9 +43,11 @@ export function askCard(card: Card, asking: Asking & Deck): Question | undefined
   )
 }
 
-function chosenFor(card: Card, { gameTypes, isTest, listening, random }: Asking) {
+function chosenFor(card: Card, { gameTypes, isExam, isTest, listening, random }: Asking) {
   // Several right answers can only be asked as a multiple choice.
   if (card.backTexts.length > 0) return choice
+  // The questions of an exam stay as they are, also when they are reviewed.
+  if (isExam && needsChoices(card)) return choice
   const own = card.gameTypes.filter(type => type !== undefined)
   const shared = gameTypes.filter(type => own.includes(type))
   const allowed = own.length === 0 ? gameTypes : shared.length > 0 ? shared : own

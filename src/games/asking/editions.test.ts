@@ -20,7 +20,7 @@ import { general } from '../../model/editions/general'
 import { listening } from '../../model/editions/listening'
 import { scoreTable } from '../../model/learning/exam-scores'
 import { CardProgress, Topic } from '../../model/records'
-import { LanguageId, SourceCode } from '../../model/records/codes'
+import { GameType, LanguageId, SourceCode } from '../../model/records/codes'
 import { ask } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { languageChoices } from '../../widgets/dialogs/language-choices'
@@ -131,6 +131,16 @@ test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unkno
     async () => (await firstGame()).some(question => 'front' in question && question.front.isHeard),
     false,
     true,
+  ],
+  [
+    'exam',
+    'asks its questions as they are, whatever games were chosen',
+    async () => {
+      settings().gameTypes = [GameType.statement]
+      return (await firstGame()).some(({ kind }) => kind === 'statement')
+    },
+    true,
+    false,
   ],
   [
     'nestsContent',

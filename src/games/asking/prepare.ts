@@ -42,7 +42,7 @@ export async function prepareGame(
     : orderForGame(shuffled(usable, random), settings.studyOrder === 1, random)
   const cards = withTasks(await byTurn(ordered), game.source === 'CALENDAR')
   return ask(cards, count, {
-    gameTypes: playedTypes(settings),
+    gameTypes: isTest(game) ? [GameType.choice] : playedTypes(settings),
     percent: learntOf(game),
     isMixed: game.cardIds !== undefined && !game.topics?.length,
     listening: isListeningEdition(appId()) ? { isOn: settings.gameWithSound === 1 } : undefined,
@@ -133,7 +133,8 @@ export async function prepareShared(
 }
 
 async function ask(cards: readonly Card[], count: number, asking: Omit<Asking, 'lenders'>) {
-  return askCards(cards, count, { ...asking, lenders: await findLenders(cards) })
+  const isExam = scoreTable(appId()).size > 0
+  return askCards(cards, count, { ...asking, isExam, lenders: await findLenders(cards) })
 }
 
 /** The average progress in the played topics. */

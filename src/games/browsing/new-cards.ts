@@ -1,6 +1,7 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { settings } from '../../core/settings'
+import { ui } from '../../core/ui'
 import { preferences } from '../../device/preferences'
 import { shuffled } from '../../model/basics/random'
 import { text } from '../../texts'
@@ -15,12 +16,13 @@ import '../kinds/flip/flip-card'
 import { ownerOf, type Question } from '../kinds/kinds'
 import { SlideShow } from './slide-show'
 
-/** Shows new cards before they are asked. Returns true if the learner continues to the game. */
+/** Shows new cards before they are asked. Returns whether the learner continues to the game. */
 @customElement('app-new-cards')
-export class NewCards extends Dialog<true> {
+export class NewCards extends Dialog<boolean> {
   @property({ attribute: false }) cards: readonly FlipQuestion[] = []
 
   protected override look = 'page' as const
+  private isAsking = false
 
   protected override willUpdate() {
     useCardLook(this, settings())
@@ -43,6 +45,28 @@ export class NewCards extends Dialog<true> {
 
   protected override footer() {
     return html`<app-button @click=${() => this.hide(true)}>${text('practice')}</app-button>`
+  }
+
+  /** Going back leaves the game, so this asks first. A second call closes the page. */
+  override hide(goesOn?: boolean) {
+    if (goesOn !== undefined || this.isAsking) return super.hide(goesOn)
+    this.isAsking = true
+    void this.confirm()
+  }
+
+  private async confirm() {
+    // All dialogs may be closing, with a second call of `hide`.
+    await this.updateComplete
+    if (!this.isShowing) return
+    const answer = await ui.ask({
+      title: text('confirmQuitGame'),
+      text: '',
+      buttons: [text('ok'), text('cancel')],
+    })
+    this.isAsking = false
+    if (answer === 0) this.hide(false)
+    // Some browsers close a dialog without asking when Escape is pressed again.
+    else if (this.isShowing && !this.renderRoot.querySelector('dialog')?.open) void this.show()
   }
 
   static override styles = [
@@ -71,12 +95,15 @@ export const newCardsFirst = {
   set: (isOn: boolean) => preferences.set(preference, String(isOn)),
 }
 
-/** Shows the new cards of a game, if there are any. Returns whether the game should start. */
-export async function showNewCards(questions: readonly Question[]): Promise<boolean> {
+/**
+ * Shows the new cards of a game, if there are any. Returns whether the game should start; nothing if
+ * another screen opens instead.
+ */
+export async function showNewCards(questions: readonly Question[]): Promise<boolean | undefined> {
   if (!(await newCardsFirst.get())) return true
   const unknown = questions.flatMap(cardsOf).filter(card => !card.progress && !ownerOf(card))
   const cards = shuffled([...new Set(unknown)]).map(studyQuestion)
   if (!cards.length) return true
   const heading = cards[0]!.card.topicName || text('study')
-  return (await fill(new NewCards(), { heading, cards }).show()) ?? false
+  return fill(new NewCards(), { heading, cards }).show()
 }

@@ -2,6 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
 import { currentUser } from '../../core/session'
+import { settings } from '../../core/settings'
 import { practice } from '../../data/study/practice'
 import { isAdmin } from '../../model/people/users'
 import type { CardStatistic } from '../../model/records'
@@ -13,6 +14,7 @@ import '../feedback/answer-panel'
 import { cardsOf } from '../engine/question'
 import { CardPanel } from '../feedback/card-panel'
 import { questionDialog } from '../kinds/question-view'
+import { useCardLook } from '../parts/card-look'
 import { Swipe } from '../parts/swipe'
 import type { Mark } from '../playing/round'
 import '../../widgets/controls/button'
@@ -47,6 +49,7 @@ export class QuestionPreview extends Dialog {
   }
 
   protected override willUpdate() {
+    useCardLook(this, settings())
     const { length } = this.marks
     const question = this.marks[this.index]?.question
     if (this.own && question) this.kept.show(question)

@@ -2,7 +2,7 @@ import { randomInt } from '../../model/basics/random'
 import { masteryLevel } from '../../model/learning/cards'
 import type { Card } from '../../model/records'
 import type { Deck } from './question'
-import { askedSide, isWord, type Side } from './sides'
+import { askedSide, frontOf, isWord, type Side } from './sides'
 
 /** Longer texts are hard to remember after hearing them. */
 const mostWords = 7
@@ -14,9 +14,19 @@ const isAskedByEar = (card: Card, { listening, random }: Pick<Deck, 'listening' 
   card.frontText.split(/\s+/).length <= mostWords &&
   randomInt(2, random) === 0
 
+/** The most words of an expression, which is read aloud like a single word. */
+const longestExpression = 3
+
+/** The front of the card as text. In listening editions, the words of the content are read aloud, too. */
+export function sideToRead(card: Card, { listening }: Pick<Deck, 'listening'>): Side {
+  const side = askedSide(card)
+  const isExpression = card.frontText.split(/\s+/).length <= longestExpression
+  return listening && isExpression ? { ...side, language: frontOf(card).language } : side
+}
+
 /** The front of the card for a question. In listening editions, some words can only be heard. */
 export function sideToAsk(card: Card, deck: Pick<Deck, 'listening' | 'random'>): Side {
-  const side = askedSide(card)
+  const side = sideToRead(card, deck)
   return isWord(card) && isAskedByEar(card, deck) ? { ...side, isHeard: true } : side
 }
 

@@ -15,6 +15,8 @@ export interface Side {
   language: number
   /** Whether the question is only played. Its text is shown after the answer. */
   isHeard?: boolean
+  /** The text with gaps, which can be read while listening. */
+  gapped?: string
 }
 
 /**

@@ -1,5 +1,5 @@
 /** Punctuation that the learner needn't type, including curly quotes. */
-const signs = /[\\.,?"”“'’‘]/g
+const signs = /[\\.,:;?!"”“'’‘]/g
 
 /** The text without this punctuation, for comparison. */
 export const wordsOf = (text: string) =>

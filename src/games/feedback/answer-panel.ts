@@ -141,6 +141,11 @@ export class AnswerPanel extends LitElement {
         max-height: 32dvh;
         overflow: auto;
         overscroll-behavior: contain;
+        padding: var(--card-inset, 0);
+        border-radius: var(--radius-m);
+        background: var(--card-background, none);
+        color: var(--card-color, inherit);
+        font-size: max(var(--text-s), 0.72 * var(--card-size, 1.4rem));
       }
       /* Keeps the "next" button on the screen with large text on a small phone. */
       @container (max-width: 14rem) {
@@ -169,7 +174,7 @@ export class AnswerPanel extends LitElement {
         gap: 2px;
       }
       b {
-        color: var(--color-text-soft);
+        color: var(--card-color, var(--color-text-soft));
         font-size: var(--text-s);
         font-weight: var(--weight-medium);
       }

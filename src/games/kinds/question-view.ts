@@ -68,10 +68,10 @@ export function fitQuestion(screen: HTMLElement, { gameFont }: UserSetting) {
   if (question) void fitText(screen, question, usableFont(gameFont))
 }
 
-/** Styles for a dialog with one question and its feedback. */
+/** Styles for a dialog with one question and its feedback. It needs `useCardLook`. */
 export const questionDialog = css`
   .question {
-    --question-size: 1.35rem;
+    --question-size: var(--card-size);
     display: grid;
     gap: var(--space-4);
     max-width: var(--page-width);
@@ -102,15 +102,30 @@ export class QuestionView extends LitElement {
     return this.shown?.scrolls ?? false
   }
 
-  /** Scrolls until all marked answers are visible or, if they don't fit, the first ones. */
+  /**
+   * Scrolls until the question and all marked answers are visible. If there isn't enough space, the
+   * element gets the attribute `tight`: the other answers move below, and the text becomes smaller if
+   * necessary.
+   */
   showMarks(box: HTMLElement) {
-    const marks = this.shown?.renderRoot.querySelectorAll('.right, .wrong, .answer')
-    if (!marks?.length || this.scrolls) return
-    const places = [...marks].map(mark => mark.getBoundingClientRect())
-    const { bottom, top } = box.getBoundingClientRect()
-    const below = Math.max(...places.map(place => place.bottom)) - bottom
-    const above = Math.min(...places.map(place => place.top)) - top - coveredAbove
-    if (below > 0) box.scrollTop += Math.min(below + 8, above)
+    const { shown } = this
+    if (!shown || this.scrolls) return
+    const limits = box.getBoundingClientRect()
+    const measure = () => {
+      const parts = [...shown.renderRoot.querySelectorAll('.front, .part, .right, .wrong, .answer')]
+      const places = parts.map(part => part.getBoundingClientRect())
+      const above = Math.min(...places.map(({ top }) => top)) - limits.top - coveredAbove
+      const below = Math.max(...places.map(({ bottom }) => bottom)) - limits.bottom
+      return { above, below }
+    }
+    let place = measure()
+    for (const step of ['close', 'small']) {
+      if (place.below <= place.above) break
+      shown.setAttribute('tight', step)
+      place = measure()
+    }
+    if (place.above < 0) box.scrollTop += place.above
+    else if (place.below > 0) box.scrollTop += Math.min(place.below + 8, place.above)
   }
 
   /** Renders without a box of its own, so that the question's element takes part in the parent's layout. */

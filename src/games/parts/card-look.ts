@@ -47,6 +47,16 @@ export const fillsHeight = css`
   }
 `
 
+/** For an answered question that must share a small screen with the feedback. */
+export const tight = css`
+  :host([tight]) {
+    gap: var(--space-2);
+  }
+  :host([tight='small']) {
+    --question-size: 1.05rem;
+  }
+`
+
 /** The colours of right and wrong answers. */
 export const tones = css`
   .right,

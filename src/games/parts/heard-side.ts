@@ -64,6 +64,7 @@ export class HeardSide extends LitElement {
 
   protected override render() {
     const { isOn, isSilent, side } = this
+    const shown = isOn && !isSilent ? side.gapped : side.text
     return html`${
       side.image
         ? html`<app-picture .src=${mediaAddress(side.image)} .alt=${text('picture')}></app-picture>`
@@ -71,7 +72,7 @@ export class HeardSide extends LitElement {
     }
     ${isOn ? this.button() : nothing}
     ${isOn && isSilent ? html`<p role="status">${text('readInstead')}</p>` : nothing}
-    ${isOn && !isSilent ? nothing : html`<app-markup .text=${withPictures(side.text)}></app-markup>`}`
+    ${shown ? html`<app-markup .text=${withPictures(shown)}></app-markup>` : nothing}`
   }
 
   private button() {

@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { hearsWords } from '../../core/settings'
 import type { Heard } from '../../data/media/player'
 import { canSpeak } from '../../data/media/speak'
 import { mediaAddress, withPictures } from '../../model/basics/media'
@@ -29,6 +30,8 @@ export class SideView extends LitElement {
    * reads it aloud.
    */
   @property({ type: Boolean }) zoom = false
+  /** Set for a question in a game: words are read aloud without a tap, if the learner wants it. */
+  @property({ type: Boolean }) speaks = false
   /** Seconds until the recording starts. */
   @property({ type: Number }) countdown = 0
   /** After the answer, text that was only played is shown as well. */
@@ -48,7 +51,7 @@ export class SideView extends LitElement {
       ${side.image && this.zoom ? html`<button @click=${this.enlarge}>${picture}</button>` : nothing}
       ${side.image && !this.zoom ? picture : nothing}
       ${side.text ? html`<app-markup class=${side.isHeard && side.text.includes('<br>') ? 'long transcript' : isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
-      ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0}></app-sound>` : nothing}
+      ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0} .begins=${this.speaks && !this.answered && 'text' in heard && hearsWords()}></app-sound>` : nothing}
     `
   }
 

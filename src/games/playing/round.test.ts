@@ -61,7 +61,7 @@ test('a game is played again with each of its cards once, without ignored ones',
   expect(playedCards(dropQuestion(beginRound(questions)))).toEqual([...cards.slice(2), cards[0]])
 })
 
-test('the result counts cards: each of a pair, a passage as one, none twice', () => {
+test('the result counts cards: each of a pair, the questions of a passage, none twice', () => {
   const [a, b, text, c, d] = [1, 2, 3, 4, 5].map(id => card(id))
   const result = (card = a!, right = true) => ({ card, right, skill: '0' })
   const part = (card = a!, right = true) => ({ ...result(card, right), isPart: true as const })
@@ -74,7 +74,7 @@ test('the result counts cards: each of a pair, a passage as one, none twice', ()
     round = answerQuestion(round, { right: false, results }, undefined, 5)
     round = nextQuestion(round)!
   }
-  expect(firstResults(round.marks).sort()).toEqual([false, false, true])
+  expect(firstResults(round.marks).sort()).toEqual([false, false, true, true])
 })
 
 test('a question that the learner ignores does not come again', () => {

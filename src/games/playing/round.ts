@@ -18,7 +18,7 @@ export interface Mark {
   first?: {
     right: boolean
     response: unknown
-    /** The results that are counted; a passage counts as one. */
+    /** The results that are counted; for a passage, those of its questions. */
     results?: readonly Result[]
   }
 }
@@ -66,7 +66,7 @@ export const playedCards = ({ marks }: Round) => [
   ...new Set(marks.filter(mark => !mark.dropped).flatMap(({ question }) => cardsOf(question))),
 ]
 
-/** The first result for each card, as counted for boxes and the calendar. */
+/** The first result for each card and each question of a passage. */
 export function firstResults(marks: readonly Mark[]): boolean[] {
   const results = marks.flatMap(({ first }) => first?.results ?? [])
   // Reversed, so that the first result of each card overwrites the later ones.
@@ -87,7 +87,8 @@ export function answerQuestion(
   const { right, results } = verdict
   const points = verdict.points ?? pointsFor(question.gameType, right)
   const state = right ? Math.max(mark.state, 1) + 1 : 1
-  const first = mark.first ?? { right, response, results: results.filter(one => !one.isPart) }
+  const parts = results.filter(({ isPart }) => isPart)
+  const first = mark.first ?? { right, response, results: parts.length ? parts : results }
   const answers = results.map(
     ({ card, right, skill, isPart }, index): Answer => ({
       cardId: card.id!,

@@ -22,7 +22,7 @@ export class CategoryActivity extends TopicListActivity<'category'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('options', changeStudyOptions)
+    this.when('options', () => changeStudyOptions())
     this.onOtherData()
   }
 

@@ -15,10 +15,13 @@ import { chooseOption } from '../../widgets/dialogs/option-sheet'
 import '../../widgets/controls/switch'
 import { fill } from '../../widgets/tell'
 
-/** Edits the learner's study settings. They are saved once, when the dialog closes. */
-export async function changeStudyOptions() {
+/**
+ * Edits the learner's study settings. They are saved once, when the dialog closes. For a test, the games
+ * can't be chosen.
+ */
+export async function changeStudyOptions({ isTest = false } = {}) {
   const before = settings()
-  const dialog = fill(new StudyOptions(), { setting: before })
+  const dialog = fill(new StudyOptions(), { setting: before, hasGames: !isTest })
   await dialog.show()
   if (dialog.setting !== before) await attempt(() => learner().settings.save(dialog.setting))
 }
@@ -27,16 +30,21 @@ export async function changeStudyOptions() {
 export class StudyOptions extends Dialog {
   override heading = text('setting')
   @property({ attribute: false }) setting!: UserSetting
+  @property({ type: Boolean }) hasGames = true
 
   protected override look = 'sheet' as const
 
   protected override content() {
     const { setting } = this
     return html`
-      <app-game-types
-        .chosen=${setting.gameTypes}
-        @game-types=${({ detail: gameTypes }: CustomEvent<number[]>) => this.change({ gameTypes })}
-      ></app-game-types>
+      ${
+        this.hasGames
+          ? html`<app-game-types
+              .chosen=${setting.gameTypes}
+              @game-types=${({ detail: gameTypes }: CustomEvent<number[]>) => this.change({ gameTypes })}
+            ></app-game-types>`
+          : nothing
+      }
       ${
         EditionConfig.nestsContent
           ? html`<app-list-item

@@ -4,6 +4,7 @@ import { settings } from '../../core/settings'
 import { View } from '../../frame/view'
 import type { Question } from '../../games/kinds/kinds'
 import { askedQuestion, fitQuestion, questionScreen } from '../../games/kinds/question-view'
+import { useCardLook } from '../../games/parts/card-look'
 import type { QuestionElement } from '../../games/parts/question-element'
 import { pointsFor } from '../../games/playing/points'
 import '../../games/playing/test-cells'
@@ -92,6 +93,10 @@ export class ChallengeGameView extends View {
       <strong>${said}</strong>
       ${isRight ? html`<span>${text('speedPoints')} +${points}</span>` : nothing}
     </p>`
+  }
+
+  protected override willUpdate() {
+    useCardLook(this, settings())
   }
 
   protected override updated(changed: PropertyValues<this>) {

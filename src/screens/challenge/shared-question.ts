@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import type { CardIds } from '../../core/places'
+import { settings } from '../../core/settings'
 import { withLoading } from '../../core/ui'
 import { player } from '../../data/media/player'
 import { sounds } from '../../device/sounds'
@@ -10,6 +11,7 @@ import type { Verdict } from '../../games/engine/question'
 import { CardPanel } from '../../games/feedback/card-panel'
 import { kindOf, type Question } from '../../games/kinds/kinds'
 import { questionDialog } from '../../games/kinds/question-view'
+import { useCardLook } from '../../games/parts/card-look'
 import type { QuestionElement } from '../../games/parts/question-element'
 import { text } from '../../texts'
 import { Dialog } from '../../widgets/dialogs/dialog'
@@ -30,6 +32,7 @@ export class SharedQuestion extends Dialog {
   protected override look = 'page' as const
 
   protected override willUpdate() {
+    useCardLook(this, settings())
     this.kept.show(this.question)
   }
 

@@ -93,11 +93,13 @@ export class GameActivity extends Activity<'game'> {
       return
     }
     await loadViews(questions)
-    if (!this.isStudy && !(await showNewCards(questions))) super.onBack()
-    if (this.signal.aborted) return
+    const isOnce = isTest(this.game)
+    // Before a test, its answers aren't shown.
+    const goesOn = this.isStudy || isOnce || (await showNewCards(questions))
+    if (goesOn === false) super.onBack()
+    if (!goesOn || this.signal.aborted) return
     sounds.play('SFX_StartGame.wav')
     this.startTime = Date.now()
-    const isOnce = isTest(this.game)
     if (isOnce) void this.allowMoves()
     this.show(beginRound(questions, isOnce))
     if (!this.isStudy && !isJudged(this.card)) practice.noteTask(this.card).catch(console.warn)
@@ -324,7 +326,10 @@ export class GameActivity extends Activity<'game'> {
   /** Applies new colours and text size immediately. Other changes start a new game. */
   private async changeSettings() {
     const before = settings()
-    const dialog = fill(new GameSettings(), { setting: before, hasGames: !this.isStudy })
+    const dialog = fill(new GameSettings(), {
+      setting: before,
+      hasGames: !this.isStudy && !this.isFixed,
+    })
     when(
       dialog,
       'setting',
@@ -342,12 +347,20 @@ export class GameActivity extends Activity<'game'> {
       isOtherSound ||
       questionCount(after) !== questionCount(before) ||
       (!this.isStudy && String(after.gameTypes) !== String(before.gameTypes))
-    // Passages, tasks and tests don't depend on the changed settings, so they aren't restarted.
     const { response, round } = this.view
-    const isFixed = !this.isStudy && round && (ownerOf(this.card) || currentMark(round).isOnce)
     if (this.signal.aborted) return
-    if (isOtherGame && !isFixed) await this.restart()
+    if (isOtherGame && !this.isFixed) await this.restart()
     else if (isOtherSound && round && response === undefined) this.show(round)
+  }
+
+  /** Passages, tasks and tests don't depend on the chosen games, so they aren't restarted. */
+  private get isFixed() {
+    const { round } = this.view
+    return (
+      !this.isStudy &&
+      round !== undefined &&
+      Boolean(ownerOf(this.card) || currentMark(round).isOnce)
+    )
   }
 
   private async restart() {

@@ -24,7 +24,7 @@ export class GameSettings extends Dialog {
 
   override heading = text('setting')
   @property({ attribute: false }) setting!: UserSetting
-  /** Whether the games can be chosen, which isn't so for the study game. */
+  /** Whether the games can be chosen, which isn't so for the study game, passages and tests. */
   @property({ type: Boolean }) hasGames = false
   @state() private showsTheme = false
   @state() private newFirst = false

@@ -63,7 +63,13 @@ export class GameView extends View {
       this.hasSlides && this.round && this.state === 'ready'
         ? html`<app-icon-button icon="play" label=${text('slideShow')} @click=${() => tell(this, 'slide-show')}></app-icon-button>`
         : nothing
-    }${this.words.button()}<app-icon-button icon="options" label=${text('setting')} @click=${() => tell(this, 'options')}></app-icon-button>`
+    }${this.round && !this.isCounted ? this.kept.bookmark() : nothing}${this.words.button()}<app-icon-button icon="options" label=${text('setting')} @click=${() => tell(this, 'options')}></app-icon-button>`
+  }
+
+  /** A single long text needs the space, so the progress bar is left out. */
+  private get isCounted() {
+    const { round } = this
+    return !round || round.marks.length > 1 || kindOf(currentMark(round).question).repeats
   }
 
   protected override content() {
@@ -74,8 +80,7 @@ export class GameView extends View {
       </app-empty>`
     }
     const { question } = currentMark(round)
-    // A single long text needs the space, so the progress bar is left out.
-    const isCounted = round.marks.length > 1 || kindOf(question).repeats
+    const { isCounted } = this
     return html`${isCounted ? this.bar(round) : nothing}
       ${this.again ? html`<p class="again">${text('wrongLastTime')}</p>` : nothing}
       ${askedQuestion(

@@ -68,8 +68,10 @@ export class ResultActivity extends Activity<'endGame'> {
       seconds: place.seconds,
     }
     // Only tests count towards the exam score.
-    if (topic?.examCardNum && scoreTable(ownAppId()).size)
+    if (topic?.examCardNum && scoreTable(ownAppId()).size) {
       view.exam = await learner().scores.current()
+      view.isRepeated = marks.some(({ question }) => question.card.progress?.history.length)
+    }
     if (topic) {
       view.hasDetail = true
       this.boxes = await practice.loadBoxes(topic)

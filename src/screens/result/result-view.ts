@@ -54,6 +54,8 @@ export class ResultView extends View {
   @property({ attribute: false }) today!: Today
   /** Only set in editions with an exam score. */
   @property({ attribute: false }) exam?: ScoreData
+  /** Whether the learner had answered some questions of the test before. */
+  @property({ type: Boolean }) isRepeated = false
   @property() bucket: Bucket = 'all'
   @property({ type: Boolean }) hasDetail = false
 
@@ -70,7 +72,8 @@ export class ResultView extends View {
       name=${displayName()}
       .listening=${listening}
       .reading=${reading}
-    ></app-score-panel>`
+    ></app-score-panel>
+    ${this.isRepeated ? html`<p class="hint">${text('firstAnswersCount')}</p>` : nothing}`
   }
 
   private summary() {
@@ -198,6 +201,11 @@ export class ResultView extends View {
         margin: 0;
         font-weight: var(--weight-bold);
         font-variant-numeric: tabular-nums;
+      }
+      .hint {
+        color: var(--color-text-soft);
+        text-align: center;
+        text-wrap: balance;
       }
       .topic p {
         display: flex;

@@ -95,7 +95,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.when('start', () => this.play('practice'))
     this.when('study', () => this.play('study'))
     this.when('theory', () => this.read())
-    this.when('options', changeStudyOptions)
+    this.when('options', () => changeStudyOptions({ isTest: this.view.isTest }))
     this.when('edit', () => this.changeTopic())
     this.when('add-card', () => this.addCards())
     this.when('upload', () => this.upload())

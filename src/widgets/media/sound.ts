@@ -11,6 +11,9 @@ import { toast } from '../dialogs/toast'
 /** The time to look at the question before the countdown starts. */
 const lookMs = 500
 
+/** Whether the learner was told that the device has no voice, for texts that begin without a tap. */
+let hasToldOnce = false
+
 /** A recording that was added on another device may not be uploaded yet. */
 export function whyNotHeard(heard: Heard) {
   if (!('sound' in heard)) return text('readInstead')
@@ -26,6 +29,8 @@ export class Sound extends LitElement {
   @property({ attribute: false }) heard!: Heard
   /** Seconds until the recording starts automatically. */
   @property({ type: Number }) countdown = 0
+  /** Speaks without a tap. */
+  @property({ type: Boolean }) begins = false
   /** Shows only the button, without the slider. */
   @property({ type: Boolean }) brief = false
 
@@ -66,9 +71,10 @@ export class Sound extends LitElement {
   override connectedCallback() {
     super.connectedCallback()
     player.addEventListener('change', this.refresh)
-    // A question that was answered meanwhile has no countdown any more.
-    const begin = () => this.countdown && this.play(this.countdown)
-    if (this.countdown) this.beginning = setTimeout(begin, lookMs)
+    // A question that was answered meanwhile is silent.
+    const begins = () => this.countdown > 0 || this.begins
+    const begin = () => begins() && this.play(this.countdown, true)
+    if (begins()) this.beginning = setTimeout(begin, lookMs)
   }
 
   /** Stops the sound when the question is gone. */
@@ -89,7 +95,7 @@ export class Sound extends LitElement {
     else player.stop()
   }
 
-  private async play(countdown = 0) {
+  private async play(countdown = 0, isUntapped = false) {
     const run = {}
     this.run = run
     this.isPlaying = true
@@ -98,7 +104,9 @@ export class Sound extends LitElement {
     this.isPlaying = false
     // Some browsers don't play sounds before the first tap. This is no error: the learner can tap the
     // button.
-    if (ending === 'failed' && !countdown) toast(whyNotHeard(this.heard))
+    if (ending !== 'failed' || countdown || (isUntapped && hasToldOnce)) return
+    hasToldOnce ||= isUntapped
+    toast(whyNotHeard(this.heard))
   }
 
   private move(event: Event) {

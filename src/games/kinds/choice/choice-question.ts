@@ -2,13 +2,15 @@ import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement } from 'lit/decorators.js'
 import { classMap } from 'lit/directives/class-map.js'
 import { currentUser } from '../../../core/session'
+import { hearsWords } from '../../../core/settings'
+import { player } from '../../../data/media/player'
 import { isAdmin } from '../../../model/people/users'
 import { text } from '../../../texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
+import { asked, tight, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
-import '../../parts/side'
-import { asked, tones } from '../../parts/card-look'
+import { heardOf } from '../../parts/side'
 import type { Choice, ChoiceQuestion } from './choice'
 
 /** Seconds to read the answers before the recording starts. */
@@ -20,7 +22,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
   protected override render() {
     const { front, choices } = this.question
     const rightCount = choices.filter(choice => choice.right).length
-    return html`<app-side class="front" part="front" zoom .side=${front} ?answered=${this.answered} .countdown=${this.answered || front.isHeard ? 0 : countdown}></app-side>
+    return html`<app-side class="front" part="front" zoom speaks .side=${front} ?answered=${this.answered} .countdown=${this.answered || front.isHeard ? 0 : countdown}></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
       <div class=${classMap({ choices: true, several: rightCount > 1, short: choices.every(({ text }) => text.length === 1) })} part="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
   }
@@ -28,6 +30,9 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
   /** The feedback panel covers part of the screen, so the right answer is scrolled into view. */
   protected override updated(changed: PropertyValues<this>) {
     if (!this.answered || changed.get('answered') !== false) return
+    const { choices, isTurned } = this.question
+    const heard = isTurned && hearsWords() && heardOf(choices.find(({ right }) => right)!)
+    if (heard) void player.play(heard)
     requestAnimationFrame(() =>
       this.renderRoot.querySelector('.right')?.scrollIntoView({ block: 'nearest' }),
     )
@@ -39,6 +44,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
     const mark =
       isPicked || (this.answered && choice.right) ? (choice.right ? 'right' : 'wrong') : ''
     return html`<button
+      data-answer
       class=${mark || (choice.right && isAdmin(currentUser()) ? 'known' : '')}
       ?disabled=${this.answered || isPicked}
       @click=${() => this.respond([...picked, index])}
@@ -54,6 +60,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
   static override styles = [
     controls,
     asked,
+    tight,
     tones,
     css`
       :host {
@@ -159,6 +166,16 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       /* Marks the right answer for administrators, who check the questions. */
       .known {
         border-color: #09ae84;
+      }
+      :host([tight]) .front {
+        min-height: 0;
+        padding-block: 0;
+      }
+      :host([tight]) .choices {
+        gap: var(--space-2);
+      }
+      :host([tight]) button:not(.right, .wrong) {
+        order: 1;
       }
       .right .sign,
       .wrong .sign {

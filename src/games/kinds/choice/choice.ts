@@ -28,6 +28,8 @@ export interface ChoiceQuestion extends QuestionData {
   kind: 'choice'
   front: Side
   choices: readonly Choice[]
+  /** Whether a word is asked from its translation. */
+  isTurned?: boolean
 }
 
 /**
@@ -78,6 +80,7 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
       // Language 0: the answer side isn't read aloud.
       front: isBackwards ? { ...frontOf(asked), language: 0 } : sideToAsk(card, deck),
       choices: inOrder([...right, ...wrong], random),
+      isTurned: isBackwards,
     }
   },
 

@@ -1,6 +1,7 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { styleMap } from 'lit/directives/style-map.js'
+import { hearsWords } from '../../../core/settings'
 import { player } from '../../../data/media/player'
 import { GameType } from '../../../model/records/codes'
 import { text } from '../../../texts'
@@ -96,6 +97,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     const heard = isDown || !(side.sound || isHidden) ? undefined : heardOf(side)
     return html`<div class="tile ${heard ? 'heard' : ''}">
       <button
+        data-answer
         class="${name} ${isDown ? 'down' : ''}"
         style=${styleMap({ '--pair': pairColors[pair % pairColors.length]! })}
         aria-pressed=${isSelected}
@@ -121,7 +123,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
   private tap(position: number) {
     player.stop()
     const { side } = this.question.tiles[position]!
-    const heard = (side.isHeard || side.sound) && heardOf(side)
+    const heard = (side.isHeard || side.sound || hearsWords()) && heardOf(side)
     if (heard) void player.play(heard)
     this.respond([...(this.response ?? []), position])
   }

@@ -5,7 +5,7 @@ import { text } from '../../../texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/media/markup'
 import { wordsOf } from '../../engine/typed'
-import { paper, tones } from '../../parts/card-look'
+import { paper, tight, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import type { OrderQuestion } from './order'
 
@@ -80,6 +80,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
     const isDragged = drag?.word === word && mark !== 'used' && isFar(drag)
     const move = isDragged && `translate(${drag.x - drag.startX}px, ${drag.y - drag.startY}px)`
     return html`<button
+      data-answer
       class="paper ${mark} ${isDragged ? 'dragged' : ''}"
       style=${styleMap({ transform: move || null })}
       ?disabled=${this.answered || mark === 'used'}
@@ -145,6 +146,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
   static override styles = [
     controls,
     paper,
+    tight,
     tones,
     css`
       :host {

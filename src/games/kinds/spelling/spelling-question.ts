@@ -9,7 +9,7 @@ import '../../../widgets/controls/icon-button'
 import '../../../widgets/signs/icons'
 import '../../../widgets/controls/text-field'
 import type { TextField } from '../../../widgets/controls/text-field'
-import { asked, paper, tones } from '../../parts/card-look'
+import { asked, paper, tight, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
 import { type SpellingQuestion, spelling, type Written } from './spelling'
@@ -172,6 +172,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     controls,
     asked,
     paper,
+    tight,
     tones,
     css`
       :host {

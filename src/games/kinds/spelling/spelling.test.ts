@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Card, CardProgress } from '../../../model/records'
+import { SourceCode } from '../../../model/records/codes'
 import { card, deck } from '../../testing/fixtures'
 import { spelling } from './spelling'
 
@@ -31,6 +32,24 @@ test('the answer is heard, unless the question is only a sound', () => {
   const sounds = { frontSound: 'question.mp3', backSound: 'answer.mp3', backText: 'cold' }
   expect(make(sounds)?.front.sound).toBe('answer.mp3')
   expect(make({ ...sounds, frontText: '' })?.front.sound).toBe('question.mp3')
+})
+
+test('half of the well-known words are heard in their example', () => {
+  const word = card(1, {
+    frontText: 'cold',
+    backText: 'kalt',
+    backHint: 'It is cold.',
+    database: SourceCode.vocabulary,
+    progress: CardProgress.create({ history: [1, 1, 1, 1] }),
+  })
+  const hear = (draw: number, more: Partial<Card> = {}) =>
+    spelling.make({ ...word, ...more }, { ...game, random: () => draw, listening: { isOn: true } })
+  expect(hear(0.9)?.answer).toBe('cold')
+  expect(hear(0)?.answer).toBe('cold')
+  const sentence = hear(0, { backHint: 'The water is cold.' })!
+  expect(sentence.front).toMatchObject({ text: 'The water is cold.', isHeard: true })
+  expect(sentence.answer).toBe('The water is cold')
+  expect(spelling.explain(sentence).why).toBe('cold: kalt')
 })
 
 test('is judged when it is sent', () => {

@@ -1,4 +1,4 @@
-import { shuffled } from '../../../model/basics/random'
+import { type Random, randomInt, shuffled } from '../../../model/basics/random'
 import { masteryLevel, needsChoices } from '../../../model/learning/cards'
 import { isShortAnswer } from '../../../model/learning/study'
 import type { Card } from '../../../model/records'
@@ -10,11 +10,14 @@ import {
   explainSides,
   frontOf,
   isShown,
+  isWord,
   rightAnswers,
   type Side,
+  sideOf,
 } from '../../engine/sides'
 import { isTypedRight, plainText } from '../../engine/typed'
 import type { Kind } from '../kind'
+import { dictate } from './dictation'
 
 export interface SpellingQuestion extends QuestionData {
   kind: 'spelling'
@@ -25,6 +28,8 @@ export interface SpellingQuestion extends QuestionData {
   letters?: readonly string[]
   /** Whether the learner writes the front of the card instead of the back. */
   isTurned?: boolean
+  /** Whether the learner writes a part of the example instead of the word. */
+  isSentence?: boolean
 }
 
 /** Other accepted spellings. */
@@ -42,6 +47,13 @@ const writingSkill = '-400'
 
 /** Longer answers are typed, which is faster than using tiles. */
 const mostLetters = 10
+
+/** Half of the well-known words are asked through their example, if that is a whole sentence. */
+const isDictated = (card: Card, random?: Random) =>
+  isWord(card) &&
+  masteryLevel(card) > 3 &&
+  card.backHint.trim().split(/\s+/).length > 3 &&
+  randomInt(2, random) === 0
 
 /** The learner writes the answer; for new cards with letter tiles. */
 export const spelling: Kind<SpellingQuestion, Written> = {
@@ -65,6 +77,12 @@ export const spelling: Kind<SpellingQuestion, Written> = {
     // These characters can be typed on every keyboard.
     if (!isSuited || !/^[a-z0-9 ]+$/i.test(backText.trim())) return undefined
     const question = { ...typedQuestion(isTurned ? turned(card) : card), card, isTurned }
+    if (listening?.isOn && isDictated(card, random)) {
+      const { answer, ...heard } = dictate(plainText(card.backHint), card.frontText)
+      const hint = `${card.frontText}: ${card.backText}`
+      const front = { ...frontOf(card), ...heard, hint, image: card.backImage, isHeard: true }
+      return { ...question, front, answer, isSentence: true }
+    }
     if (listening?.isOn && masteryLevel(card) > 1) {
       return { ...question, front: { ...frontOf(card), hint: card.backText, isHeard: true } }
     }
@@ -79,8 +97,10 @@ export const spelling: Kind<SpellingQuestion, Written> = {
     return { right, results: [{ card, right, skill: writingSkill }] }
   },
 
-  explain: ({ card, front, isTurned }) =>
-    explainSides(card, front, rightAnswers(isTurned ? turned(card) : card)),
+  explain({ answer, card, front, isSentence, isTurned }) {
+    if (isSentence) return explainSides(card, front, [sideOf(answer)])
+    return explainSides(card, front, rightAnswers(isTurned ? turned(card) : card))
+  },
 
   view: async () => (await import('./spelling-question')).SpellingQuestionView,
 }

@@ -4,7 +4,7 @@ import { text } from '../../../texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
 import type { Side } from '../../engine/sides'
-import { fillsHeight, paper, tones } from '../../parts/card-look'
+import { fillsHeight, paper, tight, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
 import type { StatementQuestion } from './statement'
@@ -22,7 +22,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
     const really = answered && !isTrue
     return html`<div class="statement">
         <div class="part paper">
-          <app-side zoom .side=${front} ?answered=${answered}></app-side>
+          <app-side zoom speaks .side=${front} ?answered=${answered}></app-side>
           ${really ? this.truth(answer) : nothing}
         </div>
         <app-icon class=${sign} name=${sign}></app-icon>
@@ -59,6 +59,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
     controls,
     fillsHeight,
     paper,
+    tight,
     tones,
     css`
       :host {
@@ -107,6 +108,20 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       .statement > .right,
       .statement > .wrong {
         background: var(--tone-text);
+      }
+      :host([tight]) .statement {
+        padding-top: 0;
+      }
+      :host([tight]) .part {
+        gap: var(--space-2);
+        min-height: 0;
+        padding: var(--space-2);
+      }
+      :host([tight]) .truth {
+        padding-top: var(--space-2);
+      }
+      :host([tight]) button {
+        min-height: var(--touch);
       }
       .truth {
         display: flex;

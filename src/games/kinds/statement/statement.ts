@@ -1,10 +1,9 @@
 import { randomInt } from '../../../model/basics/random'
 import type { Card } from '../../../model/records'
 import { GameType } from '../../../model/records/codes'
-import { sideToAsk } from '../../engine/listening'
+import { sideToAsk, sideToRead } from '../../engine/listening'
 import type { QuestionData } from '../../engine/question'
 import {
-  askedSide,
   explainSides,
   frontOf,
   isComplete,
@@ -55,7 +54,7 @@ export const statement: Kind<StatementQuestion, boolean> = {
       kind: 'statement',
       card,
       gameType: GameType.statement,
-      front: askedSide(card),
+      front: sideToRead(card, deck),
       answer,
     } as const
     if (randomInt(2, random) === 1) return { ...base, shown: answer, isTrue: true }
