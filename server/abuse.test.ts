@@ -1,6 +1,6 @@
 import { connect } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
-import { expect, inject, test } from 'vitest'
+import { expect, inject, test, vi } from 'vitest'
 import { newUuid } from '../src/model/basics/uuid'
 import {
   Card,
@@ -20,6 +20,7 @@ import { Quota } from './quota'
 import { createTables } from './tables'
 import { appId, type Device } from './testing/device'
 import { useService } from './testing/service'
+import { cards } from './topics'
 
 const { database, guest, learner } = useService()
 
@@ -291,4 +292,27 @@ test('heaps of requests, replies and stored texts are cut short', async () => {
   }
   const asked = { parentId, since: undefined, limit: -1 }
   await expect(device.call('getCards', asked)).rejects.toEqual(impossible)
+})
+
+test('a guest with many long calls delays no learner at the same address, and none is done in vain', async () => {
+  const device = await learner('sara-saver')
+  const ids = Array.from({ length: 3000 }, (_, index) => String(index))
+  const since = new Map(ids.map(id => [id, -1]))
+  const text = writeRequest('/', 'getCardsOfParents', { parentIds: ids, since, limit: -1 })
+  const run = vi.spyOn(cards.getCardsOfParents as unknown as { run(): unknown }, 'run')
+  const { hostname, port } = new URL(device.address)
+  let answered = 0
+  const sockets = Array.from({ length: 60 }, () => {
+    const socket = connect(Number(port), hostname)
+    const headers = `Host: x\r\n${sessionHeader}: ${newUuid()}\r\nContent-Length: ${text.length}`
+    socket.write(`POST /tavrin/dataservice HTTP/1.1\r\n${headers}\r\n\r\n${text}`)
+    return socket.once('data', () => answered++).on('error', () => {})
+  })
+  await vi.waitFor(() => expect(run).toHaveBeenCalled())
+  await device.call('updateCardProgress', { records: [device.progress('7')] })
+  expect(answered).toBeLessThan(sockets.length / 2)
+
+  for (const socket of sockets) socket.destroy()
+  await guest().call('getCardsOfParents', { parentIds: ['1'], since: new Map(), limit: -1 })
+  expect(run.mock.calls.length).toBeLessThan(sockets.length)
 })

@@ -1,11 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { isEmail, isUserName, longestName } from '../src/model/people/checks'
 import { UserInfo } from '../src/model/records'
-import { networkOf } from './attempts'
 import { type Account, type Caller, nameOf, newSession } from './caller'
 import type { OtherServices, ServiceContext } from './context'
 import { defineMethods, everyone, learners } from './methods'
-import { hashPassword, isPassword } from './passwords'
+import { withPasswords } from './passwords'
 import { Refused } from './refused'
 import { endSession, openSession, toUser } from './sessions'
 import type { SocialPerson } from './social-network'
@@ -51,16 +50,18 @@ export const signingIn = defineMethods({
       if (!password || !isEmail(email) || name.length > longestName) {
         throw new Refused('impossible', 'The new account needs a password and an e-mail address')
       }
-      await attempts.count(`new accounts from ${networkOf(caller.headers.address)}`, mostNew)
-      if (await accountNamed(store, account)) return () => refusedUser(taken)
-      const hash = await hashPassword(password)
-      return async () => {
-        if (await accountNamed(store, account)) return refusedUser(taken)
-        const id = (wasSignedIn && (await lostId(store, user.id))) || randomUUID()
-        await store.put('Account', { id, account, name, email, password: hash })
-        await words.save('account', id, nameOf({ account, name }))
-        return openSession(caller, id, session, context)
-      }
+      return withPasswords(caller, async passwords => {
+        await attempts.count(`new accounts from ${caller.network}`, mostNew)
+        if (await accountNamed(store, account)) return () => refusedUser(taken)
+        const hash = await passwords.hash(password)
+        return async () => {
+          if (await accountNamed(store, account)) return refusedUser(taken)
+          const id = (wasSignedIn && (await lostId(store, user.id))) || randomUUID()
+          await store.put('Account', { id, account, name, email, password: hash })
+          await words.save('account', id, nameOf({ account, name }))
+          return openSession(caller, id, session, context)
+        }
+      })
     },
   },
   signIn: {
@@ -72,13 +73,17 @@ export const signingIn = defineMethods({
       const session = newSession(next, caller.headers)
       const name = account.trim().toLowerCase()
       const found = await accountNamed(store, name)
-      const [there, ...others] = await triesOf(store, caller, session.device, name, found)
-      for (const [counted, most] of [there!, ...others]) await attempts.count(counted, most)
-      if (!found) return () => refusedUser(unknown)
-      if (!(await isPassword(password, found.password))) return () => refusedUser(wrongPassword)
-      await attempts.forget(there![0])
-      for (const [counted] of others) await attempts.forgive(counted)
-      return () => openSession(caller, found.id, session, context)
+      return withPasswords(caller, async passwords => {
+        const [there, ...others] = await triesOf(store, caller, session.device, name, found)
+        for (const [counted, most] of [there!, ...others]) await attempts.count(counted, most)
+        if (!found) return () => refusedUser(unknown)
+        if (!(await passwords.matches(password, found.password))) {
+          return () => refusedUser(wrongPassword)
+        }
+        await attempts.forget(there![0])
+        for (const [counted] of others) await attempts.forgive(counted)
+        return () => openSession(caller, found.id, session, context)
+      })
     },
   },
   loginWith3RD: {
@@ -91,7 +96,7 @@ export const signingIn = defineMethods({
       const session = newSession(next, caller.headers)
       const person = await tried(caller, context, () => askNetwork(context, user.facebookToken))
       // A random password: until its owner chooses one, only the network opens the account.
-      const password = await hashPassword(randomUUID())
+      const password = await withPasswords(caller, ({ hash }) => hash(randomUUID()))
       return async () => {
         const known = await people.social.userOf(person.id)
         const id = known ?? randomUUID()
@@ -146,8 +151,12 @@ export const ownAccount = defineMethods({
       if ((isRenamed && !isNamed) || user.name.length > longestName) {
         throw new Refused('impossible', 'The account can not have this name')
       }
-      if (user.password) await attempts.count(`password of ${before.id}`, mostChanges)
-      const hash = user.password ? await hashPassword(user.password) : before.password
+      const hash = user.password
+        ? await withPasswords(caller, async passwords => {
+            await attempts.count(`password of ${before.id}`, mostChanges)
+            return passwords.hash(user.password!)
+          })
+        : before.password
       const person = user.facebookToken ? await askNetwork(context, user.facebookToken) : undefined
       return async () => {
         if (isRenamed && (await accountNamed(store, account))) return taken
@@ -233,7 +242,7 @@ async function save(
 
 /** Runs what may fail too often from one address. */
 async function tried<T>(caller: Caller, { attempts }: ServiceContext, run: () => Promise<T>) {
-  const address = `address ${networkOf(caller.headers.address)}`
+  const address = `address ${caller.network}`
   await attempts.count(address, perAddress)
   const result = await run()
   await attempts.forgive(address)
@@ -243,7 +252,7 @@ async function tried<T>(caller: Caller, { attempts }: ServiceContext, run: () =>
 /** The counters of a sign-in and their limits. On a known device, failures elsewhere don't matter. */
 async function triesOf(
   store: Store,
-  { headers }: Caller,
+  { network }: Caller,
   device: string,
   account: string,
   found?: Account,
@@ -252,7 +261,6 @@ async function triesOf(
   if (found && (await store.first(sql, found.id, device))) {
     return [[`account ${account} on ${device}`, perAccountThere]] as const
   }
-  const network = networkOf(headers.address)
   const everywhere = [`address ${network}`, perAddress] as const
   if (!found) return [everywhere]
   const there = [`account ${account} from ${network}`, perAccountThere] as const

@@ -2,6 +2,7 @@ import { createHash, createHmac } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
 import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../src/model/wire/wire'
 import { Attempts, networkOf, placeOf } from './attempts'
+import { noConnection, type RequestConnection } from './queue'
 import { Refused } from './refused'
 import type { Store } from './store'
 
@@ -94,6 +95,7 @@ export class Caller {
   private constructor(
     private readonly store: Store,
     readonly headers: RequestHeaders,
+    readonly connection: RequestConnection,
     /** As the tables name it. */
     readonly session: string,
     readonly account: Account | undefined,
@@ -101,7 +103,7 @@ export class Caller {
     readonly hasEnded: boolean,
   ) {}
 
-  static async of(store: Store, headers: RequestHeaders) {
+  static async of(store: Store, headers: RequestHeaders, connection = noConnection) {
     const session = nameOfSession(headers.session)
     const account = await store.first<Account>(
       'SELECT Account.* FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?',
@@ -109,7 +111,7 @@ export class Caller {
     )
     const hasEnded =
       !account && (await store.first('SELECT 1 FROM Session WHERE id = ?', session)) !== undefined
-    return new Caller(store, headers, session, account, hasEnded)
+    return new Caller(store, headers, connection, session, account, hasEnded)
   }
 
   /** By which the caller is counted. */

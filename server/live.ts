@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { parseJson } from '../src/model/records/json'
 import { type LiveChange, type LiveLine, mostPaths } from '../src/model/wire/live'
-import { networkOf } from './attempts'
-import { Caller, type RequestHeaders } from './caller'
+import type { Caller } from './caller'
+import { everyone } from './methods'
 import { Presence } from './presence'
 import { Refused } from './refused'
 import { among } from './rows'
@@ -23,7 +23,7 @@ interface Stream {
   /** The account, or a guest's session. */
   readonly owner: string
   /** Where it was opened, counted apart for guests. */
-  readonly place: string
+  readonly group: string
   readonly paths: Map<string, AbortController>
   /** Changes of the paths, one after the other. */
   work: Promise<void>
@@ -72,29 +72,22 @@ export class Live {
   }
 
   /** Writes what happens on the stream until the signal ends. */
-  async open(
-    headers: RequestHeaders,
-    write: (text: string) => void,
-    end: () => void,
-    signal: AbortSignal,
-  ) {
+  async open(caller: Caller, write: (text: string) => void, end: () => void, signal: AbortSignal) {
     const { store, streams } = this
-    const caller = await Caller.of(store, headers)
-    if (caller.account?.status === -1) throw new Refused('locked', 'Your account has been locked')
-    if (caller.hasEnded) throw new Refused('needsAccount', 'You must login to use this feature')
-    const owner = caller.account?.id ?? caller.session
+    caller.mustBe(everyone)
+    const owner = caller.id
     const own = this.streamsOf(owner)
     if (own.length >= mostStreams) this.end(own[0]!)
     const kind = kindOf(caller)
-    const place = `${kind} at ${networkOf(headers.address)}`
-    if ([...streams].filter(other => other.place === place).length >= mostThere[kind]) {
+    const { group } = caller
+    if ([...streams].filter(other => other.group === group).length >= mostThere[kind]) {
       throw new Refused('tooManyAttempts', 'Too many pages are open at this address')
     }
     const stream: Stream = {
       id: randomUUID(),
       caller,
       owner,
-      place,
+      group,
       paths: new Map(),
       work: Promise.resolve(),
       signal,
@@ -119,8 +112,7 @@ export class Live {
   }
 
   /** Adds paths to a stream, and removes others. */
-  async ask(headers: RequestHeaders, text: string) {
-    const { session } = await Caller.of(this.store, headers)
+  async ask({ session }: Caller, text: string) {
     const { stream, add = [], remove = [] } = (parseJson(text) ?? {}) as Partial<LiveChange>
     const paths = [add, remove].flat()
     if (

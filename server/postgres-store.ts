@@ -87,10 +87,12 @@ export class PostgresStore extends Store<pg.PoolClient> {
   }
 
   async all<T>(sql: string, ...values: Argument[]) {
+    this.checkConnection()
     return (await this.query(sql, values)).rows as T[]
   }
 
   async lists(sql: string, ...values: Argument[]) {
+    this.checkConnection()
     const rows = (await this.query(sql, values, 'array')).rows as Value[][]
     for (const row of rows) this.spend(row)
     return rows

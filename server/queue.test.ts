@@ -32,7 +32,7 @@ test('a caller with few requests waits for no greedy one, and nobody for those w
   const queue = new GroupQueue(2, 3)
   const order: string[] = []
   const work = async (id: string, connection = new Connection()) => {
-    const leave = await queue.enter({ id, group: 'school' }, { connection })
+    const leave = await queue.enter({ id, group: 'school', connection })
     order.push(id)
     await setTimeout(20)
     leave()

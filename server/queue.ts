@@ -1,13 +1,13 @@
 import { Unavailable } from './refused'
 
 /** The connection of a request. A response of Node.js is one. */
-export interface Connection {
+export interface RequestConnection {
   readonly closed: boolean
   once(event: 'close', listener: () => void): unknown
 }
 
 /** For work that isn't done for a request. */
-export const noConnection: Connection = { closed: false, once() {} }
+export const noConnection: RequestConnection = { closed: false, once() {} }
 
 /** Work that needs a place in a queue. */
 interface Turn {
@@ -15,7 +15,7 @@ interface Turn {
   readonly caller?: string
   readonly size?: number
   /** When it closes, the turn is given up. */
-  readonly connection?: Connection
+  readonly connection?: RequestConnection
 }
 
 interface Waiting extends Required<Turn> {
@@ -34,6 +34,8 @@ interface Lane {
   readonly waiting: Waiting[]
 }
 
+/** For calls. Some wait in two queues, and the app gives up after thirty seconds. */
+export const maxWaitMs = 5000
 /** Those who wait need memory too. */
 const maxWaiting = 1000
 
@@ -83,8 +85,8 @@ export class Queue {
     }
   }
 
-  async run<T>(key: string, work: () => Promise<T>): Promise<T> {
-    const leave = await this.enter(key)
+  async run<T>(key: string, work: () => Promise<T>, turn?: Turn): Promise<T> {
+    const leave = await this.enter(key, turn)
     try {
       return await work()
     } finally {
@@ -153,6 +155,12 @@ export function endTurn(leave: () => void, start: number) {
 }
 const shortMs = 50
 
+interface GroupMember {
+  readonly id: string
+  readonly group: string
+  readonly connection: RequestConnection
+}
+
 /** Limits what runs for each caller, and for all callers in a group, such as those with the same address. */
 export class GroupQueue {
   private readonly ofCaller: Queue
@@ -164,13 +172,11 @@ export class GroupQueue {
   }
 
   /** Waits for a turn and returns the function that ends it. */
-  async enter(
-    { id: caller, group }: { id: string; group: string },
-    options: Omit<Turn, 'caller'> = {},
-  ): Promise<() => void> {
-    const leaveOwn = await this.ofCaller.enter(caller, options)
+  async enter({ id: caller, group, connection }: GroupMember, size = 1): Promise<() => void> {
+    const turn = { caller, connection, size }
+    const leaveOwn = await this.ofCaller.enter(caller, turn)
     try {
-      const leaveGroup = await this.ofGroup.enter(group, { ...options, caller })
+      const leaveGroup = await this.ofGroup.enter(group, turn)
       return () => {
         leaveGroup()
         leaveOwn()

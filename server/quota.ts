@@ -49,12 +49,10 @@ export class Quota {
     this.tables = tables
   }
 
-  /** Runs a request that stores data, if the account and the address have room for it. */
-  use<T>(caller: Caller, characters: number, run: () => Promise<T>): Promise<T> {
-    return this.useAddress(caller, characters, async () => {
-      if (caller.account) await this.take(caller.account.id, characters)
-      return run()
-    })
+  /** Refuses what a caller wants to store, if the account or the address has no room for it. */
+  async check(caller: Caller, characters: number) {
+    await this.checkAddress(caller)
+    if (caller.account) await this.take(caller.account.id, characters)
   }
 
   async take(userId: string, characters: number) {
@@ -73,20 +71,19 @@ export class Quota {
     known.characters -= characters
   }
 
-  /**
-   * Refuses until the day is over once too much came from the address. Only what was accepted counts, and
-   * that of guests apart.
-   */
-  async useAddress<T>({ account, network }: Caller, size: number, run: () => Promise<T>) {
-    const name = `megabytes from ${account ? '' : 'guests at '}${network}`
-    await this.attempts.check(name, mostSteps, dayMs)
-    const result = await run()
+  /** Refuses until the day is over, once too much was stored from the address. */
+  checkAddress(caller: Caller) {
+    return this.attempts.check(counterOf(caller), mostSteps, dayMs)
+  }
+
+  /** Counts what was stored. */
+  async count(caller: Caller, size: number) {
+    const name = counterOf(caller)
     const sum = (this.sent.get(name) ?? 0) + size
     this.sent.set(name, sum % step)
     for (let counted = step; counted <= sum; counted += step) {
       await this.attempts.count(name, Number.POSITIVE_INFINITY, dayMs)
     }
-    return result
   }
 
   /** Forgets less than a step for each address. */
@@ -108,3 +105,7 @@ export class Quota {
     return sum
   }
 }
+
+/** Guests are counted apart, so that they can't use up what learners need. */
+const counterOf = ({ account, network }: Caller) =>
+  `megabytes from ${account ? '' : 'guests at '}${network}`

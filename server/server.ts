@@ -249,7 +249,7 @@ function openStreams(server: FastifyInstance, service: Service) {
     }
     try {
       const headers = headersOf(request)
-      await service.run(headers, () => live.open(headers, write, end, closed.signal))
+      await service.run(headers, raw, caller => live.open(caller, write, end, closed.signal))
     } catch (error) {
       if (!(error instanceof Refused)) log(error)
       if (!raw.headersSent) raw.statusCode = statusOf(error)
@@ -260,7 +260,7 @@ function openStreams(server: FastifyInstance, service: Service) {
     reply.headers(forAnyOrigin)
     try {
       const headers = headersOf(request)
-      await service.run(headers, () => live.ask(headers, textOf(request)))
+      await service.run(headers, reply.raw, caller => live.ask(caller, textOf(request)))
       return reply.code(204).send()
     } catch (error) {
       if (!(error instanceof Refused)) log(error)

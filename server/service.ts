@@ -12,8 +12,15 @@ import {
   openContext,
   type ServiceContext,
 } from './context'
-import { learners } from './methods'
-import { type Connection, endTurn, GroupQueue, noConnection, Queue } from './queue'
+import { learners, type Method } from './methods'
+import {
+  endTurn,
+  GroupQueue,
+  maxWaitMs,
+  noConnection,
+  Queue,
+  type RequestConnection,
+} from './queue'
 import { Quota } from './quota'
 import { Receipts } from './receipts'
 import { Refused } from './refused'
@@ -42,9 +49,9 @@ export interface EncodedReply {
 export class Service {
   private readonly quota: Quota
   private readonly receipts: Receipts
-  private readonly calls = new GroupQueue(2, 8)
+  private readonly calls = new GroupQueue(2, 8, maxWaitMs)
   /** Calls that wait for other services. */
-  private readonly remoteCalls = new Queue(20)
+  private readonly remoteCalls = new Queue(20, maxWaitMs)
   /** Transactions. Those of one learner lock the same rows, and a long one delays all others. */
   private readonly writes = new GroupQueue(1, 2)
   /** Long requests, since parsing one keeps the whole process busy. */
@@ -69,17 +76,18 @@ export class Service {
   async answer(
     text: string,
     headers: RequestHeaders,
-    connection: Connection = noConnection,
+    connection: RequestConnection = noConnection,
   ): Promise<EncodedReply> {
     try {
-      const caller = await this.callerOf(headers)
-      const leave = await this.calls.enter(caller, { connection })
+      const caller = await this.callerOf(headers, connection)
+      const leave = await this.calls.enter(caller)
       try {
         const request = await this.parse(text, caller)
-        if (!request.method.asksOtherServices) return await this.reply(request, caller, connection)
+        if (!request.method.asksOtherServices) return await this.reply(request, caller)
         leave()
-        const reply = () => this.reply(request, caller, connection)
-        return await this.remoteCalls.run(caller.group, reply)
+        const reply = () => this.reply(request, caller)
+        const turn = { caller: caller.id, connection }
+        return await this.remoteCalls.run(caller.group, reply, turn)
       } finally {
         leave()
       }
@@ -89,25 +97,31 @@ export class Service {
   }
 
   /** Runs other work of a caller in the same queue as calls. */
-  async run(headers: RequestHeaders, work: () => Promise<void>) {
-    const leave = await this.calls.enter(await this.callerOf(headers))
-    await work().finally(leave)
+  async run<T>(
+    headers: RequestHeaders,
+    connection: RequestConnection,
+    work: (caller: Caller) => Promise<T>,
+  ) {
+    const caller = await this.callerOf(headers, connection)
+    const leave = await this.calls.enter(caller)
+    return work(caller).finally(leave)
   }
 
   /** Waits until there is memory for a long request. Returns the function that frees it. */
-  async reserveMemory(headers: RequestHeaders, bytes: number, connection: Connection) {
-    const caller = await this.callerOf(headers)
+  async reserveMemory(headers: RequestHeaders, bytes: number, connection: RequestConnection) {
+    const caller = await this.callerOf(headers, connection)
     checkSize(caller, bytes)
-    return this.requestMemory.enter(caller, { size: bytes, connection })
+    return this.requestMemory.enter(caller, bytes)
   }
 
-  private callerOf(headers: RequestHeaders) {
-    return Caller.of(this.context.store, headers)
+  private callerOf(headers: RequestHeaders, connection?: RequestConnection) {
+    return Caller.of(this.context.store, headers, connection)
   }
 
   private async parse(text: string, caller: Caller): Promise<ParsedRequest> {
     if (text.length < longRequest) return parse(text, caller)
-    const leave = await this.parsing.enter(caller.group, { caller: caller.id })
+    const { connection, group, id } = caller
+    const leave = await this.parsing.enter(group, { caller: id, connection })
     const start = performance.now()
     try {
       return parse(text, caller)
@@ -117,23 +131,20 @@ export class Service {
   }
 
   /** Applies the method's rules and runs it. */
-  private async reply(
-    request: ParsedRequest,
-    caller: Caller,
-    connection: Connection,
-  ): Promise<EncodedReply> {
+  private async reply(request: ParsedRequest, caller: Caller): Promise<EncodedReply> {
     const { method, size } = request
     const { name } = request
     if (caller.role === 'learner' && method.resultForOthers !== undefined) {
       return { text: writeReply(name, method.resultForOthers as never) }
     }
     caller.mustBe(method.callers)
-    const run = () => this.context.store.bounded(maxRead, () => this.runMethod(request, caller))
-    const storesMore = method.way !== 'read' && method.storesMore
-    const text = storesMore ? await this.quota.use(caller, size, run) : await run()
+    const run = () =>
+      this.context.store.bounded(maxRead, caller.connection, () => this.runMethod(request, caller))
+    if (storesMore(method)) await this.quota.check(caller, size)
+    const text = await run()
     if (text.length > longReply) {
-      const size = text.length
-      const leave = await this.replyMemory.enter(caller, { size, connection })
+      const leave = await this.replyMemory.enter(caller, text.length)
+      const { connection } = caller
       if (connection.closed) leave()
       else connection.once('close', leave)
     }
@@ -150,10 +161,10 @@ export class Service {
       case 'read':
         return reply(await method.run(caller, args, context))
       case 'write':
-        return reply(await this.write(caller, () => method.run(caller, args, context)))
+        return reply(await this.write(caller, request, () => method.run(caller, args, context)))
       case 'slowWrite': {
         const change = await method.run(caller, args, context)
-        return reply(await this.write(caller, change))
+        return reply(await this.write(caller, request, change))
       }
       case 'once':
         return this.writeOnce(caller, request, async () =>
@@ -176,17 +187,19 @@ export class Service {
     }
   }
 
-  private async write<T>(caller: Caller, change: () => Promise<T> | T) {
+  private async write<T>(caller: Caller, request: ParsedRequest, change: () => Promise<T> | T) {
     const leave = await this.writes.enter(caller)
     const start = performance.now()
-    return this.context.store.write(change).finally(() => endTurn(leave, start))
+    const result = await this.context.store.write(change).finally(() => endTurn(leave, start))
+    if (storesMore(request.method)) await this.quota.count(caller, request.size)
+    return result
   }
 
   /** Stores the reply in the same transaction as the change, and only returns it if the request is repeated. */
   private writeOnce(caller: Caller, request: ParsedRequest, change: () => Promise<string>) {
     const { receipts } = this
     const receipt = receipts.of(caller, request)
-    return this.write(caller, async () => {
+    return this.write(caller, request, async () => {
       const earlier = await receipts.find(receipt)
       if (earlier !== undefined) return earlier
       const reply = await change()
@@ -196,16 +209,12 @@ export class Service {
   }
 
   /** Which of these requests the caller never sent, and the mark of its last change. */
-  async recall(headers: RequestHeaders, requests: readonly string[]) {
-    const caller = await this.callerOf(headers)
-    caller.mustBe(learners)
-    const leave = await this.calls.enter(caller)
-    try {
-      const mark = await this.context.store.mark(caller.signedIn().id)
+  recall(headers: RequestHeaders, requests: readonly string[]) {
+    return this.run(headers, noConnection, async caller => {
+      caller.mustBe(learners)
+      const mark = await this.context.store.mark(caller.id)
       return { missing: await this.receipts.missing(caller, requests), mark }
-    } finally {
-      leave()
-    }
+    })
   }
 
   /** Returns the function that stores a picture or recording and returns its path, if the caller may send any. */
@@ -225,10 +234,12 @@ export class Service {
     const caller = await this.callerOf(headers)
     caller.mustBe(learners)
     const { id } = caller.signedIn()
-    const keep = (content: Buffer, bucket: string) =>
-      this.quota.useAddress(caller, content.length, () =>
-        this.context.uploads.keep(id, content, bucket),
-      )
+    const keep = async (content: Buffer, bucket: string) => {
+      await this.quota.checkAddress(caller)
+      const path = await this.context.uploads.keep(id, content, bucket)
+      await this.quota.count(caller, content.length)
+      return path
+    }
     return { id, keep }
   }
 
@@ -246,6 +257,8 @@ export class Service {
     this.context.content.close()
   }
 }
+
+const storesMore = (method: Method) => method.way !== 'read' && method.storesMore
 
 /**
  * The reply for a refused call. Failures of the service itself are thrown on. A request that it can't read

@@ -199,6 +199,7 @@ export class SqliteStore extends Store<Connection> {
       if (this.resting.push(goOn) === 1) setImmediate(this.wakeNext)
     })
     this.restedAt = performance.now()
+    this.checkConnection()
   }
 
   private readonly wakeNext = () => {

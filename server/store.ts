@@ -1,7 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { Id } from '../src/model/records/fields'
 import type { Value } from '../src/model/records/row'
-import { Refused } from './refused'
+import type { RequestConnection } from './queue'
+import { Refused, Unavailable } from './refused'
 
 /** A list stands for the values of `among`. */
 export type Argument = Value | Buffer | undefined | readonly (string | undefined)[]
@@ -25,7 +26,13 @@ interface Transaction<Connection> {
 /** What a statement belongs to. One storage for both, since each makes all waiting slower. */
 interface Surroundings<Connection> {
   readonly transaction?: Transaction<Connection>
-  readonly budget?: { left: number }
+  readonly call?: Call
+}
+
+interface Call {
+  /** How many characters it may still read. */
+  left: number
+  readonly connection: RequestConnection
 }
 
 /**
@@ -62,16 +69,24 @@ export abstract class Store<Connection = unknown> {
     return (await this.all<T>(sql, ...values))[0]
   }
 
-  /** Runs a call whose lists may have so many characters together, since they stay in memory. */
-  bounded<T>(most: number, run: () => T): T {
-    return this.surroundings.run({ budget: { left: most } }, run)
+  /**
+   * Runs a call whose lists may have so many characters together, since they stay in memory. Outside of
+   * transactions it ends when its connection closes.
+   */
+  bounded<T>(most: number, connection: RequestConnection, run: () => T): T {
+    return this.surroundings.run({ call: { left: most, connection } }, run)
+  }
+
+  protected checkConnection() {
+    const { call, transaction } = this.surroundings.getStore() ?? {}
+    if (call?.connection.closed && !transaction) throw new Unavailable('The caller has left')
   }
 
   protected spend(row: readonly Value[]) {
-    const budget = this.surroundings.getStore()?.budget
-    if (!budget) return
-    for (const value of row) if (typeof value === 'string') budget.left -= value.length
-    if (budget.left < 0) throw new Refused('impossible', 'This is too much at once')
+    const call = this.surroundings.getStore()?.call
+    if (!call) return
+    for (const value of row) if (typeof value === 'string') call.left -= value.length
+    if (call.left < 0) throw new Refused('impossible', 'This is too much at once')
   }
 
   /** Adds a row, or writes it in place of the one with the same `key`. */
@@ -88,18 +103,18 @@ export abstract class Store<Connection = unknown> {
   /** Runs all of it or nothing; what it returns is on the disk by then. */
   async write<T>(run: () => Promise<T> | T): Promise<T> {
     if (this.transaction) return run()
-    const budget = this.surroundings.getStore()?.budget
+    const call = this.surroundings.getStore()?.call
     let afterwards: Transaction<Connection>['afterwards'] = []
     const result = await this.transact(async connection => {
       const transaction: Transaction<Connection> = { connection, afterwards: [], isOver: false }
       try {
-        return await this.surroundings.run({ budget, transaction }, async () => run())
+        return await this.surroundings.run({ call, transaction }, async () => run())
       } finally {
         afterwards = transaction.afterwards
         transaction.isOver = true
       }
     })
-    for (const act of afterwards) act()
+    for (const act of afterwards) this.begin(act)
     return result
   }
 
@@ -159,7 +174,12 @@ export abstract class Store<Connection = unknown> {
   afterwards(act: () => void) {
     const { transaction } = this
     if (transaction) transaction.afterwards.push(act)
-    else act()
+    else this.begin(act)
+  }
+
+  /** What goes on after the call has none of its limits. */
+  private begin(act: () => void) {
+    this.surroundings.run({}, act)
   }
 
   /** Calls the listener with what is published after this has resolved. What came before is in the tables. */

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { newUuid } from '../../src/model/basics/uuid'
 import { CardProgress, UserInfo } from '../../src/model/records'
 import type { ArgumentsOf, MethodName } from '../../src/model/wire/methods'
@@ -50,7 +51,14 @@ export class Device {
   }
 
   async call<K extends MethodName>(name: K, args: ArgumentsOf<K>, headers = {}) {
-    const response = await this.post(writeRequest(`${this.address}/`, name, args), headers)
+    const request = writeRequest(`${this.address}/`, name, args)
+    const named = { [requestHeader]: newUuid(), ...headers }
+    let response = await this.post(request, named)
+    // The service is busy, and has done nothing yet.
+    for (let tries = 1; response.status === 503 && tries < 60; tries++) {
+      await setTimeout(500)
+      response = await this.post(request, named)
+    }
     const reply = readReply(name, await response.text())
     if ('exception' in reply) throw new CallFailed(reply.exception.code, reply.exception.message)
     this.mark = Number(response.headers.get(markHeader) ?? this.mark)

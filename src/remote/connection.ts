@@ -81,7 +81,8 @@ export async function post({ text, request, mark, session }: Letter) {
       signal: ending.signal,
     })
     if (response.status !== 200) {
-      throw new CallFailure('network', `${response.status} ${response.statusText}`)
+      const { status, statusText } = response
+      throw new CallFailure('network', `${status} ${statusText}`, status)
     }
     const answer = await read(response, () => wait(patienceMs))
     const newMark = response.headers.get(markHeader)

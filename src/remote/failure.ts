@@ -3,7 +3,7 @@ import { WireFailure, type WireProblem } from '../model/wire/wire'
 /**
  * Why a call failed:
  * - `offline`: the device has no network, so nothing was sent
- * - `network`: there was no response, or it wasn't from the service
+ * - `network`: there was no response, or it wasn't from the service; `code` is its HTTP status, if any
  * - `incompatible`: the app and the service have different versions
  * - `serialization`: the arguments can't be converted
  * - `damaged`: the response is invalid

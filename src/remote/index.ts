@@ -75,12 +75,21 @@ async function send<K extends MethodName>(
       mark,
       session,
     }
+    const waits = busyWaitsMs.values()
     for (let left = retries; ; left--) {
       if (online && !connection.isOnline()) throw new CallFailure('offline')
       try {
         return await exchange(name, letter)
       } catch (error) {
-        if (left <= 0 || asCallFailure(error).problem !== 'network') throw error
+        const { code, problem } = asCallFailure(error)
+        if (code === busyStatus) {
+          const waitMs = waits.next().value
+          if (!waitMs) throw error
+          left++
+          // Not all devices at the same moment.
+          await delay(waitMs * (0.5 + Math.random()))
+          if (own !== currentSession()) throw error
+        } else if (left <= 0 || problem !== 'network') throw error
       }
     }
   } catch (error) {
@@ -96,6 +105,12 @@ async function send<K extends MethodName>(
     hideLoading?.()
   }
 }
+
+/** The service has done nothing yet, because it is busy or its database is away. */
+const busyStatus = 503
+/** The pauses before the same request is sent again then. */
+const busyWaitsMs = [1000, 3000, 6000]
+const delay = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 const userAgent = globalThis.navigator?.userAgent ?? ''
 

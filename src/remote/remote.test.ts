@@ -110,6 +110,26 @@ test('what creates something is sent once', async () => {
   expect(requests).toHaveLength(1)
 })
 
+test('a busy service is asked again after a while, also for what is sent once', async () => {
+  vi.useFakeTimers()
+  const busy = () => new Response('Please try again in a moment', { status: 503 })
+  const added = ok(writeReply('addNewTopicServer', Topic.create({ id: '7' })))
+  answerWith(busy, busy, added)
+  const adding = call('addNewTopicServer', { topic: Topic.create() })
+  await vi.advanceTimersByTimeAsync(400)
+  expect(requests).toHaveLength(1)
+  await vi.runAllTimersAsync()
+  expect(await adding).toMatchObject({ id: '7' })
+  expect(requests.map(({ headers }) => headers)).toEqual(Array(3).fill(requests[0]!.headers))
+
+  requests = []
+  answerWith(busy, busy, busy, busy, busy)
+  const failing = failureOf(call('addNewTopicServer', { topic: Topic.create() }))
+  await vi.runAllTimersAsync()
+  expect(await failing).toBe('network')
+  expect(requests).toHaveLength(4)
+})
+
 test('a device without a network is told so before anything is sent', async () => {
   isOnline = false
   answerWith(unreachable)
