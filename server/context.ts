@@ -33,6 +33,8 @@ export interface ServiceContext {
   readonly uploads: Uploads
   /** Missing if push messages aren't configured. */
   readonly push?: Push
+  /** The version of the phone apps in the stores. Learners with older ones are told about it. */
+  readonly newestApp?: string
 }
 
 /** Services of others, which only methods with `asksOtherServices` can use. */
@@ -50,6 +52,7 @@ export interface ContextSettings extends Partial<OtherServices> {
   readonly appFolder: string
   readonly uploadFolder: string
   readonly push?: PushSettings
+  readonly newestApp?: string
 }
 
 export async function openContext({
@@ -57,6 +60,7 @@ export async function openContext({
   appFolder,
   uploadFolder,
   push,
+  newestApp,
   outside = new Map(),
   network,
   lookups = {},
@@ -79,6 +83,7 @@ export async function openContext({
     topicChanges: new TopicChanges({ rows, store, tables, words }),
     uploads: new Uploads(store, uploadFolder),
     push: push && new Push(store, push),
+    newestApp,
     outside,
     network,
     lookups,

@@ -43,6 +43,7 @@ async function start(): ReturnType<typeof startServer> {
       lookups: lookupsOf(process.env),
       apps: phoneApps(process.env),
       push: pushSettings(process.env),
+      newestApp: process.env.APP_VERSION,
     })
   } catch (error) {
     if (!(error instanceof Unavailable)) throw error

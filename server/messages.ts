@@ -1,5 +1,5 @@
 import { CursorResults, MessageInfo } from '../src/model/records'
-import { MessageKind } from '../src/model/records/codes'
+import { MessageKind, versionNotice } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
 import { parseJson } from '../src/model/records/json'
 import { type Account, type Caller, nameOf } from './caller'
@@ -24,7 +24,7 @@ export const messages = defineMethods({
   getMessageByUser: {
     way: 'read',
     callers: everyone,
-    async run(caller, { userId, cursor, newest, appId }, { store }) {
+    async run(caller, { userId, cursor, newest, appId }, { newestApp, store }) {
       const own = await caller.own(userId)
       const newer = `sendTime > ? ORDER BY sendTime LIMIT ${mostNewer}`
       const since = cursor ? await find(store, own, appId, newer, newest) : []
@@ -34,7 +34,7 @@ export const messages = defineMethods({
       const last = older.at(-1)
       return CursorResults.create({
         cursor: last ? String(last.sendTime) : cursor,
-        results: [...since.reverse(), ...older],
+        results: [...since.reverse(), ...older, ...(cursor ? [] : versionNotices(newestApp, last))],
       })
     },
   },
@@ -76,6 +76,20 @@ export const messages = defineMethods({
     },
   },
 })
+
+/** Phone apps show this if they are older. */
+function versionNotices(newestApp: string | undefined, last: MessageInfo | undefined) {
+  if (!newestApp) return []
+  const notice = {
+    // No other message has this id.
+    id: '1',
+    content: JSON.stringify({ appversion: newestApp }),
+    noticeClass: versionNotice,
+    // Devices ask for messages that are newer than those they have.
+    sendTime: last?.sendTime ?? 0,
+  }
+  return [MessageInfo.create(notice)]
+}
 
 type Sending = Pick<ServiceContext, 'attempts' | 'live' | 'push' | 'store'>
 

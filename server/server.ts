@@ -46,6 +46,8 @@ export interface Settings {
   apps?: PhoneApps
   /** The service that reaches learners' phones. */
   push?: PushSettings
+  /** The version of the phone apps in the stores. */
+  newestApp?: string
 }
 
 const builtApp = join(import.meta.dirname, '..', builtFolder)
@@ -70,6 +72,7 @@ export async function startServer({
   lookups,
   apps,
   push,
+  newestApp,
 }: Settings) {
   const network = social && new SocialNetwork(social)
   const service = await Service.open({
@@ -80,6 +83,7 @@ export async function startServer({
     network,
     lookups,
     push,
+    newestApp,
   })
   const server = fastify({
     bodyLimit: maxBytes,

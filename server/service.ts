@@ -58,6 +58,8 @@ export class Service {
   private readonly parsing = new Queue(1)
   private readonly requestMemory = new GroupQueue(memoryPerCaller, memoryPerGroup)
   private readonly replyMemory = new GroupQueue(memoryPerCaller, memoryPerGroup)
+  /** Pictures of the web, which are in memory while they are copied: for each address, and for all. */
+  private readonly copying = new GroupQueue(3, 6)
 
   private constructor(private readonly context: ServiceContext & OtherServices) {
     this.quota = new Quota(context)
@@ -223,11 +225,16 @@ export class Service {
   }
 
   /** Stores a picture of the web in the same way. */
-  async copy(headers: RequestHeaders, address: string, bucket: string): Promise<string> {
-    const { id, keep } = await this.sender(headers)
+  async copy(headers: RequestHeaders, address: string, bucket: string, connection: Connection) {
+    const { id, group, keep } = await this.sender(headers)
     const { attempts, lookups } = this.context
     await attempts.count(`pictures copied by ${id}`, mostCopied)
-    return keep(await fetchPicture(address, lookups), bucket)
+    const leave = await this.copying.enter({ id: group, group: 'all' }, { connection })
+    try {
+      return await keep(await fetchPicture(address, lookups), bucket)
+    } finally {
+      leave()
+    }
   }
 
   private async sender(headers: RequestHeaders) {
@@ -240,7 +247,7 @@ export class Service {
       await this.quota.count(caller, content.length)
       return path
     }
-    return { id, keep }
+    return { id, group: caller.group, keep }
   }
 
   /** Deletes responses and counters that are too old to matter. */

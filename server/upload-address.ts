@@ -62,7 +62,7 @@ export async function takeUploads(
     scope.post(copyAddress, async (request, reply) => {
       const { bucket = '', fileUrlGoogle = '' } = request.query as Record<string, string>
       const name = String(bucket).slice(0, 100)
-      const path = await service.copy(headersOf(request), String(fileUrlGoogle), name)
+      const path = await service.copy(headersOf(request), String(fileUrlGoogle), name, reply.raw)
       return reply.headers(forAnyOrigin).type('text/plain').send(path)
     })
   })

@@ -118,3 +118,20 @@ test('the reminder comes at the chosen hour, or not at all', async ({ page }) =>
   await shell.call('LocalNotifications', 'requestPermissions')
   await expect(hour).toHaveValue('13')
 })
+
+test('a guest with an older phone app learns once that there is a newer one', async ({ page }) => {
+  const server = await startServer({
+    port: 0,
+    database: ':memory:',
+    appFolder: process.env.APP_FOLDER,
+    newestApp: '99.0',
+  })
+  await enterShell(page)
+  await open(page, server.address)
+  await button(page, 'Notifications (1)').tap()
+  const notice = page.getByText('A new version of this App is available')
+  await expect(notice).toBeVisible()
+  await button(page, 'Back').tap()
+  await expect(button(page, 'Notifications')).toBeVisible()
+  await server.close()
+})

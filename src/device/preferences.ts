@@ -19,6 +19,7 @@ export type PreferenceKey =
   | 'sessionId'
   | 'deviceId'
   | 'newCardsFirst'
+  | 'seenVersion'
   | '12_topic_selected'
   | `syn_profile_${string}`
   | `${string}_auto_create_challenge`

@@ -1,6 +1,8 @@
 import { ownAppId, perEdition } from '../../core/edition'
 import { isLoggedIn, perSession, session, userId } from '../../core/session'
 import { setUnreadCount } from '../../core/unread'
+import { isPhoneApp } from '../../device/platform'
+import { preferences } from '../../device/preferences'
 import { isNewerVersion } from '../../model/basics/versions'
 import { AppConstants } from '../../model/edition'
 import { MessageInfo } from '../../model/records'
@@ -18,17 +20,19 @@ const mostNewer = 100
 
 /** The learner's messages and notifications, the latest first. */
 export const inbox = perEdition(() => {
-  const learner = isLoggedIn() ? userId() : undefined
+  // Guests only get the notice of a newer phone app. Browsers load new versions by themselves.
+  const receiver = isLoggedIn() || isPhoneApp() ? userId() : undefined
   const edition = ownAppId()
   const askFor = async (cursor: string | undefined, newest: number) => {
-    const asked = { userId: learner, cursor, newest, appId: edition }
+    const asked = { userId: receiver, cursor, newest, appId: edition }
     const { result } = await ask('getMessageByUser', asked)
-    return { items: (result?.results ?? []) as MessageInfo[], cursor: result?.cursor }
+    const items = (result?.results ?? []) as MessageInfo[]
+    return { items: await withSeen(items), cursor: result?.cursor }
   }
   const list: Listing<MessageInfo, string> = new Listing({
     idOf: ({ id }) => id,
     load: async cursor => {
-      if (!learner) return { items: [] }
+      if (!receiver) return { items: [] }
       // Each page also contains the messages that arrived since the last request.
       const page = await askFor(cursor, newestOf(list.items))
       const { items } = page
@@ -60,8 +64,11 @@ const newestOf = (messages: readonly MessageInfo[]) =>
 export async function markMessages(messages: readonly MessageInfo[], status: 1 | 2) {
   const list = inbox()
   for (const message of messages) list.put(MessageInfo.copy(message, { status }))
-  const ids = messages.map(({ id }) => id!)
-  await ask('setMessageStatus', { ids, status }).catch(console.warn)
+  for (const notice of messages.filter(isNotice)) {
+    await preferences.set('seenVersion', versionIn(notice))
+  }
+  const ids = messages.filter(message => !isNotice(message)).map(({ id }) => id!)
+  if (ids.length) await ask('setMessageStatus', { ids, status }).catch(console.warn)
 }
 
 /** The ids of the conversations and comments that are open, and of the objects that they are about. */
@@ -94,7 +101,10 @@ function countUnread() {
  * as online.
  */
 export function hearMessages() {
-  if (!isLoggedIn()) return
+  if (!isLoggedIn()) {
+    if (isPhoneApp()) countMessages().catch(console.warn)
+    return
+  }
   listen(`user/${userId()}`, countMessages, session().signal)
 }
 
@@ -125,7 +135,21 @@ function withNotice(messages: readonly MessageInfo[]): readonly MessageInfo[] {
 
 const isNotice = ({ noticeClass }: MessageInfo) => noticeClass === versionNotice
 
-function tellsOfNewVersion({ content = '' }: MessageInfo) {
+const tellsOfNewVersion = (notice: MessageInfo) =>
+  isNewerVersion(versionIn(notice), AppConstants.version)
+
+function versionIn({ content = '' }: MessageInfo) {
   const { appversion } = (parseJson(content) ?? {}) as { appversion?: unknown }
-  return typeof appversion === 'string' && isNewerVersion(appversion, AppConstants.version)
+  return typeof appversion === 'string' ? appversion : ''
+}
+
+/** The service sends the same notice to everybody, so each device remembers whether it was seen. */
+async function withSeen(messages: MessageInfo[]): Promise<MessageInfo[]> {
+  if (!messages.some(isNotice)) return messages
+  const seen = await preferences.get('seenVersion')
+  return messages.map(message =>
+    isNotice(message) && versionIn(message) === seen
+      ? MessageInfo.copy(message, { status: 1 })
+      : message,
+  )
 }
