@@ -225,11 +225,16 @@ export class Service {
   }
 
   /** Stores a picture of the web in the same way. */
-  async copy(headers: RequestHeaders, address: string, bucket: string, connection: Connection) {
+  async copy(
+    headers: RequestHeaders,
+    address: string,
+    bucket: string,
+    connection: RequestConnection,
+  ) {
     const { id, group, keep } = await this.sender(headers)
     const { attempts, lookups } = this.context
     await attempts.count(`pictures copied by ${id}`, mostCopied)
-    const leave = await this.copying.enter({ id: group, group: 'all' }, { connection })
+    const leave = await this.copying.enter({ id: group, group: 'all', connection })
     try {
       return await keep(await fetchPicture(address, lookups), bucket)
     } finally {
