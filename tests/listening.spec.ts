@@ -1,14 +1,14 @@
 import { expect, type Page } from '@playwright/test'
 import { openMenu } from './accounts'
-import { answerRight, answerWrong, button, heading, open, test } from './app'
+import { answerRight, answerWrong, button, heading, leaveGame, open, test } from './app'
 
 /** Replaces speech synthesis: records the texts, and finishes quickly. */
-function speakAloud() {
+function speakAloud(voices: { lang: string }[] = []) {
   const said: string[] = []
   const speechSynthesis = {
     speaking: true,
     pending: false,
-    getVoices: () => [],
+    getVoices: () => voices,
     cancel: () => {},
     speak(utterance: SpeechSynthesisUtterance) {
       said.push(utterance.text)
@@ -75,6 +75,12 @@ test('a test asks each question once, back and forth, and gives a score', async 
   await expect(page.getByText('5 of 6 right')).toBeVisible()
   await expect(page.getByText(/Level/)).toHaveCount(0)
   const total = await page.locator('app-score-panel strong').innerText()
+  const onlyFirst = page.getByText('Only your first answer to each question counts')
+  await expect(onlyFirst).toHaveCount(0)
+  await button(page, 'Re-play').tap()
+  await answerRight(page)
+  await leaveGame(page)
+  await expect(onlyFirst).toBeVisible()
   await button(page, 'Home').tap()
   await expect(score(page).first()).toHaveText(total)
   expect(Number(total)).toBeGreaterThan(0)
@@ -129,6 +135,29 @@ test('words of the exam and of every day are learnt, and advice is at hand', asy
   await openTest(page, 'Vocabulary')
   await page.locator('app-topic-item').first().getByRole('button').first().tap()
   await expect(page.locator('app-question')).toBeVisible()
+})
+
+test('words are read aloud by themselves, unless the device has no voice for English', async ({
+  page,
+}) => {
+  const silent = page.getByText('This device has no voice for this text')
+  await page.addInitScript(speakAloud)
+  await open(page)
+  await choose(page, 'Words')
+  // Only multiple choice begins with an English word.
+  await openTest(page, 'Words')
+  await button(page, 'Settings').tap()
+  await page.getByText('Spelling', { exact: true }).last().tap()
+  await button(page, 'Close').tap()
+  await expect(page.locator('app-choice-question')).toBeVisible()
+  await expect.poll(async () => (await said(page)).length).toBeGreaterThan(0)
+  await expect(silent).toHaveCount(0)
+
+  await page.addInitScript(speakAloud, [{ lang: 'de-DE' }])
+  await open(page)
+  await openTest(page, 'Words')
+  await expect(silent).toBeVisible()
+  expect(await said(page)).toEqual([])
 })
 
 test('a lesson has its film above the text, and something to try below', async ({ page }) => {

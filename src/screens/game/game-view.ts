@@ -157,8 +157,13 @@ export class GameView extends View {
   private async makeRoom() {
     await this.panelElement?.updateComplete
     const { box, panelElement: panel, questionElement: question } = this
-    // Long texts are scrolled in any case.
-    if (!panel || !question || question.querySelector('app-question')?.scrolls) return
+    if (!panel || !question) return
+    // Long texts are scrolled in any case, but need half of the screen.
+    if (question.querySelector('app-question')?.scrolls) {
+      const height = box.clientHeight + panel.detailsHeight
+      panel.room = Math.max(Math.floor(height - innerHeight / 2), 0)
+      return
+    }
     question.style.flex = 'none'
     const bottom = question.getBoundingClientRect().bottom + box.scrollTop
     question.style.flex = ''
