@@ -63,7 +63,9 @@ export function wordsIn(languageCode: string, pictures: readonly string[]): Map<
       (own && (languages.map(language => own.get(language)).find(Boolean) ?? ''))
     if (byHand) sure.set(picture, byHand)
     if (byHand !== undefined) continue
-    const word = listed.get(key)?.replace(/ \(.*\)$/, '')
+    const name = listed.get(key)?.replace(/ \(.*\)$/, '')
+    // In the Hindi list, other names and the kind of thing follow.
+    const word = /^hi/.test(locale) ? name?.split(', ')[0] : name
     if (word && !isCaption(word, key, locale, englishNames().get(key))) found.set(picture, word)
   }
 
