@@ -95,7 +95,7 @@ const buttons = () => html`
     <app-button id="failed" look="secondary">${text('save')}</app-button>
     <app-button disabled>${text('save')}</app-button>
   </div>
-  <app-button class="wide" icon="play">${text('tutorialPracticeListTitle')}</app-button>
+  <app-button class="wide" icon="play">${text('tutorialPracticeTopicTitle')}</app-button>
   <div class="row">
     <app-icon-button icon="bell" label=${text('notifications')} count="7"></app-icon-button>
     <app-icon-button icon="comment" label=${text('comment')} count="128"></app-icon-button>
@@ -114,12 +114,12 @@ const buttons = () => html`
 
 const forms = () => html`
   <app-switch checked>${text('soundEffectsInApp')}</app-switch>
-  <app-switch>${text('hintPickTopic')}</app-switch>
+  <app-switch>${text('hintPracticeButton')}</app-switch>
   <app-select .options=${[10, 20].map(count => [count, String(count)])} .value=${20}
     >${text('numberOfQuestions')}</app-select
   >
   <div class="row">
-    <app-checkbox checked>${text('dontAskAgain')}</app-checkbox>
+    <app-checkbox checked>${text('bookmark')}</app-checkbox>
     <app-checkbox>${text('includePrivateCards')}</app-checkbox>
   </div>
   <app-text-field label=${text('email')} type="email" placeholder="name@example.org"></app-text-field>
@@ -127,7 +127,7 @@ const forms = () => html`
   <app-text-field
     label=${text('account')}
     value="ab"
-    error=${text('userNameTooShort')}
+    error=${text('invalidAccountName')}
   ></app-text-field>
   <app-search></app-search>
   <app-text-field label=${text('note')} rows="2" value=${text('notePlaceholder')}></app-text-field>

@@ -96,7 +96,6 @@ export const en = {
   profileUpdated: 'Profile has successfully been updated',
   nameMissing: 'Please give a name',
   nameTooLong: 'At most {0} characters',
-  userNameTooShort: 'The user name must contain at least 6 characters',
 
   // Settings
   preferredGames: 'Your preferred games<br>',
@@ -142,14 +141,12 @@ export const en = {
   createSpeaking: 'Create Speaking',
   createWriting: 'Create Writing',
   confirmIgnoreQuestion: 'Do you want to ignore this question? You will not see it again',
-  dontAskAgain: "Don't ask again",
   downloadMedia: 'Download media',
   downloadMediaHint:
     'Download Media allows downloading all images and audio files to local storage for offline usage',
   edit: 'Edit',
   experienceShort: 'EXP',
   help: 'Help',
-  ranking: 'Ranking',
   ignoredQuestions: 'Ignored questions',
   bringBack: 'Ask it again',
   broughtBack: 'The question will be asked again',
@@ -541,7 +538,6 @@ export const en = {
 
   // Tutorial
   tutorialPracticeTopicTitle: 'Practicing a topic',
-  tutorialPracticeListTitle: 'Practicing a list of topics',
   tutorialTopicInfoTitle: 'Topic information',
   tutorialStatisticsTitle: 'Statistics',
   tutorialOptionsTitle: 'Practicing Options',
@@ -555,8 +551,6 @@ export const en = {
   hintFlashcard: 'Thousands of flashcards that help you remember terms and vocabulary very quickly',
   hintSettingGame: 'You can change the practice settings and select your favorite game types',
   hintPracticeButton: 'Practicing with multiple modes will make your study more efficient',
-  hintPickTopic:
-    'Check to select this topic, you can select multiple topics for studying or practicing',
 
   // Dictionary, speech, pictures and notes
   pickFromLibrary: 'Album',
@@ -611,7 +605,6 @@ export const en = {
   joined: 'Joined',
   ratingLabel: 'Rating',
   languageLabel: 'Language',
-  vietnamese: 'Vietnamese',
   contentInProgressLater: 'This content is still being prepared, please come back later',
   lessonReleasedOn: 'This lesson will be released on {0}',
   membersLoaded: 'Loaded {0} more {member|members}',

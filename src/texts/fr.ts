@@ -98,7 +98,6 @@ export const fr: Messages = {
   profileUpdated: 'Votre profil a été mis à jour',
   nameMissing: 'Veuillez indiquer un nom',
   nameTooLong: '{0} caractères au plus',
-  userNameTooShort: "Le nom d'utilisateur doit contenir au moins 6 caractères",
 
   // Settings
   preferredGames: 'Vos types de jeux préférés<br>',
@@ -144,14 +143,12 @@ export const fr: Messages = {
   createSpeaking: 'Nouveau texte oral',
   createWriting: 'Nouveau texte écrit',
   confirmIgnoreQuestion: 'Voulez-vous ignorer cette question ? Vous ne la verrez plus',
-  dontAskAgain: 'Ne plus demander',
   downloadMedia: 'Télécharger les médias',
   downloadMediaHint:
     "Télécharger les médias enregistre toutes les images et tous les sons sur l'appareil pour une utilisation hors ligne",
   edit: 'Modifier',
   experienceShort: 'EXP',
   help: 'Aide',
-  ranking: 'Classement',
   ignoredQuestions: 'Questions ignorées',
   bringBack: 'Ne plus ignorer',
   broughtBack: 'La question sera de nouveau posée',
@@ -548,7 +545,6 @@ export const fr: Messages = {
 
   // Tutorial
   tutorialPracticeTopicTitle: "S'entraîner sur un sujet",
-  tutorialPracticeListTitle: "S'entraîner sur plusieurs sujets",
   tutorialTopicInfoTitle: 'Informations sur le sujet',
   tutorialStatisticsTitle: 'Statistiques',
   tutorialOptionsTitle: "Options d'entraînement",
@@ -564,7 +560,6 @@ export const fr: Messages = {
   hintSettingGame:
     "Vous pouvez modifier les réglages de l'entraînement et choisir vos types de jeux préférés",
   hintPracticeButton: "S'entraîner de plusieurs façons rend votre étude plus efficace",
-  hintPickTopic: 'Cochez ce sujet pour le travailler, vous pouvez en sélectionner plusieurs',
 
   // Dictionary, speech, pictures and notes
   pickFromLibrary: 'Album',
@@ -623,7 +618,6 @@ export const fr: Messages = {
   joined: 'Inscrit',
   ratingLabel: 'Évaluation',
   languageLabel: 'Langue',
-  vietnamese: 'Vietnamien',
   contentInProgressLater: 'Ce contenu est en cours de préparation, veuillez revenir plus tard',
   lessonReleasedOn: 'Cette leçon sera publiée le {0}',
   membersLoaded: '{0} {membre chargé|membres chargés} de plus',

@@ -97,7 +97,6 @@ export const vi: Messages = {
   profileUpdated: 'Cập nhật thông tin thành công!',
   nameMissing: 'Vui lòng nhập tên',
   nameTooLong: 'Tối đa {0} ký tự',
-  userNameTooShort: 'Tên tài khoản phải có ít nhất 6 ký tự',
 
   // Settings
   preferredGames: 'Dạng trò chơi yêu thích<br>',
@@ -144,14 +143,12 @@ export const vi: Messages = {
   createWriting: 'Tạo bài viết',
   confirmIgnoreQuestion:
     'Bạn có muốn bỏ câu này? Bạn sẽ không gặp lại câu này trong những lần tiếp theo',
-  dontAskAgain: 'Không hỏi lại',
   downloadMedia: 'Tải dữ liệu',
   downloadMediaHint:
     'Tải dữ liệu sẽ lưu tất cả hình ảnh và âm thanh vào thiết bị để dùng khi không có mạng',
   edit: 'Sửa',
   experienceShort: 'EXP',
   help: 'Trợ giúp',
-  ranking: 'Xếp hạng',
   ignoredQuestions: 'Câu hỏi bỏ qua',
   bringBack: 'Không bỏ qua nữa',
   broughtBack: 'Câu hỏi sẽ xuất hiện trở lại',
@@ -542,7 +539,6 @@ export const vi: Messages = {
 
   // Tutorial
   tutorialPracticeTopicTitle: 'Luyện tập một chủ đề',
-  tutorialPracticeListTitle: 'Luyện tập nhiều chủ đề',
   tutorialTopicInfoTitle: 'Thông tin chủ đề',
   tutorialStatisticsTitle: 'Thống kê',
   tutorialOptionsTitle: 'Tuỳ chọn luyện tập',
@@ -558,7 +554,6 @@ export const vi: Messages = {
     'Bạn có thể thay đổi thông số luyện tập và chọn các loại hình luyện tập yêu thích',
   hintPracticeButton:
     'Luyện tập với nhiều cơ chế khác nhau sẽ giúp việc học của bạn hiệu quả hơn. ',
-  hintPickTopic: 'Chọn chủ đề này để luyện tập, bạn có thể chọn nhiều chủ đề cùng lúc',
 
   // Dictionary, speech, pictures and notes
   pickFromLibrary: 'Album',
@@ -615,7 +610,6 @@ export const vi: Messages = {
   joined: 'Đã tham gia',
   ratingLabel: 'Đánh giá',
   languageLabel: 'Ngôn ngữ',
-  vietnamese: 'Tiếng Việt',
   contentInProgressLater: 'Nội dung đang hoàn thiện, vui lòng trở lại sau',
   lessonReleasedOn: 'Bài học sẽ phát hành vào {0}',
   membersLoaded: 'Đã tải thêm {0} thành viên',

@@ -71,7 +71,9 @@ export class NewChallengeView extends View {
     if (!this.friends) {
       return needsAccount('challenge')
     }
-    return html`${this.lobby()}${this.settings()}${this.proposal()}
+    return html`${this.lobby()}${this.settings()}
+      <div class="title"><h2>${text('opponent')}</h2></div>
+      ${this.proposal()}
       <div class="title"><h2>${text('orChallengeFriends')}</h2>${this.everybody()}</div>
       <app-segments
         label=${text('selectOpponent')}

@@ -92,7 +92,8 @@ export class LoginPanel extends Dialog<boolean> {
       ${this.submission('login')}
       ${
         this.page
-          ? html`<app-button
+          ? html`<p class="or">${text('or')}</p>
+            <app-button
               look="secondary"
               .state=${this.busy === 'social' ? 'busy' : 'idle'}
               @click=${this.submitSocially}
@@ -194,6 +195,19 @@ export class LoginPanel extends Dialog<boolean> {
       p {
         margin: 0;
         font-weight: var(--weight-medium);
+      }
+      .or {
+        display: flex;
+        align-items: center;
+        gap: var(--space-3);
+        color: var(--color-text-soft);
+        font-weight: normal;
+      }
+      .or::before,
+      .or::after {
+        flex: 1;
+        border-top: 1px solid var(--color-line);
+        content: '';
       }
       .reason {
         display: flex;

@@ -110,6 +110,7 @@ export class ResultView extends View {
           ? html`<app-bucket-picker .counts=${counts} .selected=${this.bucket}></app-bucket-picker>`
           : nothing
       }
+      ${counts && percent < 100 ? html`<p class="note">${text('levelCompletionNote')}</p>` : nothing}
       ${
         counts && counts.wrong >= manyWrong
           ? html`<app-button look="plain" @click=${() => tell(this, 'retry-wrong')}
@@ -206,6 +207,9 @@ export class ResultView extends View {
         color: var(--color-text-soft);
         text-align: center;
         text-wrap: balance;
+      }
+      .topic .note {
+        font-size: var(--text-s);
       }
       .topic p {
         display: flex;
