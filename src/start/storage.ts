@@ -29,8 +29,8 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
     news => (news === 'missing' ? tellMissing() : fire('LearnerDataChangedEvent')),
     isNew ? patiently(fetchEngine) : undefined,
   )
-  useDatabases(databases)
   const own = Promise.all([open('learner'), open('account')])
+  useDatabases(databases, isNew ? own : undefined)
   const content = patiently(() => open('content'))
   const complete = Promise.all([own, content]).then(() => {})
   complete.catch(() => {}) // Errors are handled where `complete` is awaited.

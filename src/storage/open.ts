@@ -1,6 +1,6 @@
 import { type Connection, type Requests, StorageError, type StorageProblem } from './connection'
 import type { DatabaseName } from './databases'
-import { answerEarly } from './new-device'
+import { connectSafely } from './safe-connection'
 import { Databases } from './store'
 import workerUrl from './worker?worker&url'
 
@@ -34,9 +34,8 @@ export function beginOpening(
   onNews: (news: ContentNews) => void = () => {},
   engine?: Promise<void>,
 ): Opening {
-  const connection = engine
-    ? answerEarly(engine.then(() => connect(startWorker(), onNews)))
-    : connect(startWorker(), onNews)
+  const start = () => connect(startWorker(), onNews)
+  const connection = connectSafely(engine ? engine.then(start) : Promise.resolve(start()), !!engine)
   return { databases: new Databases(connection), open: connection.open }
 }
 

@@ -33,8 +33,8 @@ export class SettingTable extends SyncedTable<UserSetting> {
   async apply(): Promise<void> {
     const setting = await this.current()
     if (this.owner.signal.aborted) return
-    if (setting) await use(setting)
-    else useSettings(this.blank())
+    useSettings(setting ?? this.blank())
+    if (setting) await speak(setting)
   }
 
   /** New learners get default settings, but keep the language that was chosen on this device. */
@@ -56,14 +56,18 @@ export class SettingTable extends SyncedTable<UserSetting> {
     if (user.id === next.userId) user.privacy = next.privacy
     const before = settings()
     // Applied before saving, so that a change made meanwhile builds on this one.
-    await use(next)
+    useSettings(next)
     try {
-      await this.owner.turns.take(async () => this.database.write(await this.keeping(next)))
+      const { hasAccount, turns } = this.owner
+      // Nothing else changes a guest's settings, so these needn't wait for other work.
+      if (!hasAccount) await this.store.save([next])
+      else await turns.take(async () => this.database.write(await this.keeping(next)))
     } catch (error) {
-      await use(before)
+      useSettings(before)
       throw error
     }
     this.send()
+    await speak(next)
   }
 
   override async receiving([setting]: readonly UserSetting[]) {
@@ -109,10 +113,10 @@ export class SettingTable extends SyncedTable<UserSetting> {
   }
 }
 
-async function use(setting: UserSetting) {
-  useSettings(setting)
-  await preferences.set('nativeLanguage', String(setting.nativeLangId))
-  await setLanguage(setting.nativeLangId)
+/** Uses the learner's language. If its texts can't be loaded now, the next start does it. */
+async function speak({ nativeLangId }: UserSetting) {
+  await preferences.set('nativeLanguage', String(nativeLangId))
+  await setLanguage(nativeLangId).catch(console.warn)
 }
 
 function changesBetween(before: UserSetting, after: UserSetting) {

@@ -3,6 +3,7 @@ import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { cardsToReview } from '../../data/study/reviews'
+import { isFirstVisit } from '../../data/sync/databases'
 import { network } from '../../device/network'
 import { Day } from '../../model/basics/day'
 import { text } from '../../texts'
@@ -24,6 +25,7 @@ export interface Today {
 }
 
 export async function loadToday(): Promise<Today> {
+  if (isFirstVisit()) return countFirst()
   const { days, progress } = learner()
   const start = Day.start(Date.now())
   const [today, counts, all] = await Promise.all([
@@ -37,6 +39,17 @@ export async function loadToday(): Promise<Today> {
   const reviewed = today?.cardNumsStudied ?? 0
   const isDone = due === 0 && practised - reviewed >= questionCount(settings())
   return { due, waiting, practised, reviewed, isDone }
+}
+
+/** On a first visit, nothing is due yet. */
+async function countFirst(): Promise<Today> {
+  const { owner, progress } = learner()
+  const records = await progress.load('appId = ?', [owner.appId])
+  const practised = records.filter(
+    ({ cardType, history }) => cardType !== -1 && history.length > 0,
+  ).length
+  const isDone = practised >= questionCount(settings())
+  return { due: 0, waiting: 0, practised, reviewed: 0, isDone }
 }
 
 /** A game with the next due questions of a day. Returns nothing if none can be asked. */

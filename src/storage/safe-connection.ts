@@ -1,0 +1,124 @@
+import { newUuid } from '../model/basics/uuid'
+import { type Change, type Connection, StorageError } from './connection'
+import { type DatabaseName, databasePlans } from './databases'
+import { EarlyRows } from './early-rows'
+import { type JournalEntry, journal, type StoredEntry } from './journal'
+
+/** The databases with the learner's own data. */
+const ownNames = ['learner', 'account'] as const
+type OwnName = (typeof ownNames)[number]
+const isOwn = (name: DatabaseName): name is OwnName => ownNames.includes(name as OwnName)
+
+/** Larger changes come from synchronisations and imports, which are repeated if they are interrupted. */
+const mostValues = 5000
+
+/**
+ * A connection that loses nothing if the app is closed while the databases are loading or busy: changes
+ * to the learner's data are also stored in the journal until the databases have them.
+ *
+ * A new device has no data, so it answers requests before the databases are open, from what was
+ * written so far.
+ */
+export function connectSafely(later: Promise<Connection>, isNew: boolean): Connection {
+  const rows = { learner: rowsOf('learner'), account: rowsOf('account') }
+  let isEarly = isNew
+  let added = 0
+  const recalled = isNew ? recall() : Promise.resolve()
+  const opened = later.then(async connection => {
+    if (isNew) await Promise.all(ownNames.map(connection.open))
+    // Repeated until nothing was written meanwhile.
+    for (let moved = -1; moved !== added; ) {
+      moved = added
+      await moveJournal(connection)
+    }
+    isEarly = false
+    return connection
+  })
+  opened.catch(() => {}) // The error is handled where a database is opened.
+
+  async function recall() {
+    for (const { name, changes } of await loadJournal()) keep(name, changes)
+  }
+
+  function keep(name: DatabaseName, changes: readonly Change[]) {
+    if (isOwn(name)) for (const change of changes) rows[name].write(change)
+  }
+
+  return {
+    open: async name => (await (isOwn(name) ? opened : later)).open(name),
+    async read(name, sql, args) {
+      if (!isOwn(name)) return (await later).read(name, sql, args)
+      await recalled
+      const early = isEarly ? rows[name].read(sql, args) : undefined
+      return early ?? (await opened).read(name, sql, args)
+    },
+    async write(name, changes) {
+      if (!isOwn(name)) return (await later).write(name, changes)
+      await recalled
+      const entry: JournalEntry = { id: newUuid(), name, changes }
+      if (!isEarly) return writeSafely(await opened, entry)
+      keep(name, changes)
+      added++
+      try {
+        await journal.add(entry)
+      } catch (error) {
+        console.warn('Not stored yet:', error)
+        await (await opened).write(name, changes)
+      }
+    },
+  }
+}
+
+const rowsOf = (name: OwnName) => new EarlyRows(databasePlans[name].tables)
+
+const loadJournal = () =>
+  journal.load().catch((error): readonly StoredEntry[] => {
+    console.warn(error)
+    return []
+  })
+
+async function writeSafely(connection: Connection, entry: JournalEntry) {
+  const { name, changes } = entry
+  const size = changes.reduce((sum, { values }) => sum + values.length, 0)
+  if (size > mostValues) return connection.write(name, changes)
+  const noted = journal.add(entry)
+  try {
+    await connection.write(name, [...changes, marking(entry)])
+  } finally {
+    noted.then(key => journal.remove(key)).catch(console.warn)
+  }
+}
+
+/** Moves the entries that are left to their databases. */
+async function moveJournal(connection: Connection) {
+  const entries = await loadJournal()
+  if (!entries.length) return
+  for (const name of ownNames) {
+    const own = entries.filter(entry => entry.name === name)
+    if (!own.length) continue
+    const last = `SELECT content FROM Kept WHERE id = '${lastEntry}'`
+    const [known] = (await connection.read(name, last, [])).values
+    const done = own.findIndex(({ id }) => id === known) + 1
+    for (const entry of own.slice(done)) {
+      await connection.write(name, [...entry.changes, marking(entry)]).catch(skipWrong)
+    }
+  }
+  await journal.remove(entries[0]!.key, entries.at(-1)!.key)
+}
+
+/** A change that SQLite refuses must not keep the app from starting. */
+function skipWrong(error: unknown) {
+  if (!(error instanceof StorageError) || error.problem !== 'statement') throw error
+  console.error(error)
+}
+
+const lastEntry = 'last journal entry'
+
+/**
+ * Stores in the same transaction which entry was written, so that it isn't repeated if the app is
+ * closed before the journal is up to date.
+ */
+const marking = ({ id }: JournalEntry): Change => ({
+  sql: 'INSERT OR REPLACE INTO Kept(id, content) VALUES(?, ?)',
+  values: [lastEntry, id],
+})

@@ -1,0 +1,71 @@
+import { type BrowserContext, chromium, expect, type Page } from '@playwright/test'
+import { openMenu } from './accounts'
+import { answerRight, button, open, test } from './app'
+
+/** Ends all processes of a browser at once, so that it can't store anything more. */
+async function kill(context: BrowserContext) {
+  const session = await context.browser()!.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  const closed = context.waitForEvent('close')
+  for (const { id } of processInfo) process.kill(id, 'SIGKILL')
+  await closed
+}
+
+const sound = (page: Page) => page.getByRole('switch', { name: 'Sound' })
+const openness = (page: Page) => page.getByRole('switch', { name: 'Visible to others' })
+
+test('what a learner does before SQLite has loaded outlives the browser, once', async ({
+  launchOptions,
+  hasTouch,
+  viewport,
+}, testInfo) => {
+  const profile = testInfo.outputPath('profile')
+  const visit = async (hasEngine: boolean) => {
+    const options = { ...launchOptions, hasTouch, viewport }
+    const context = await chromium.launchPersistentContext(profile, options)
+    if (!hasEngine) await context.route('**/sqlite3-*.wasm', () => {})
+    const page = context.pages()[0]!
+    await open(page)
+    return { context, page }
+  }
+
+  const first = await visit(false)
+  await openMenu(first.page, 'Settings')
+  await sound(first.page).uncheck()
+  await openness(first.page).uncheck()
+  await kill(first.context)
+
+  const { context, page } = await visit(false)
+  await openMenu(page, 'Settings')
+  await expect(openness(page)).not.toBeChecked()
+  await sound(page).check()
+  await page.reload()
+  await openMenu(page, 'Discussion')
+  await page.getByRole('textbox').fill('Half a thought')
+  await button(page, 'Back').tap()
+  await page.locator('app-next-step .big').tap()
+  await answerRight(page)
+  await button(page, 'Continue').tap()
+  await answerRight(page)
+  await expect(button(page, 'Continue')).toBeVisible()
+  await kill(context)
+
+  const practised = []
+  for (const hasEngine of [false, true, true]) {
+    const { context, page } = await visit(hasEngine)
+    await openMenu(page, 'Settings')
+    await expect(sound(page)).toBeChecked()
+    await expect(openness(page)).not.toBeChecked()
+    await button(page, 'Back').tap()
+    practised.push(
+      await page
+        .getByText(/You practiced \d+ questions/)
+        .first()
+        .innerText(),
+    )
+    await openMenu(page, 'Discussion')
+    await expect(page.getByRole('textbox')).toHaveValue('Half a thought')
+    await kill(context)
+  }
+  expect(new Set(practised).size, practised.join()).toBe(1)
+})
