@@ -70,9 +70,14 @@ test('a word is found without the signs around it, and by its plain form', () =>
   found('running', 'run')
   found('baked', 'bake')
   found('carried', 'carry')
-  found('biggest', 'big')
+  found('skies', 'sky')
+  found('tapped', 'tap')
+  found('stopping', 'stop')
+  found('travelled', 'travel')
   found('they’re', 'they')
   found('dog’s', 'dog')
+  const others = { taped: 'tap', sites: 'sit', bitter: 'bit', shed: 'she', earring: 'ear' }
+  for (const [word, other] of Object.entries(others)) expect(plainForms(word)).not.toContain(other)
 })
 
 const meaningOf = async (word: string) => {

@@ -1,4 +1,4 @@
-import { plainForms } from '../../model/basics/words'
+import { plainForms, singularForms } from '../../model/basics/words'
 import { among } from '../../storage/store'
 import { databases } from '../sync/databases'
 import { findPackedWord } from './vocabulary'
@@ -18,7 +18,8 @@ export async function findMeanings(word: string, languageId: number): Promise<st
   const meanings = await load(words, languageId).catch(() => new Map<string, string[]>())
   const known = candidates.find(forms => forms.some(form => meanings.has(form)))
   if (known) return [...new Set(known.flatMap(form => meanings.get(form) ?? []))]
-  return findPackedWord(words, languageId)
+  // These words are names of things, so verbs aren't among them: nobody is "watching" a wristwatch.
+  return findPackedWord([...singularForms(word), ...listed], languageId)
 }
 
 /** Finds the base forms of words. There may be several: `leaves` is a form of both `leaf` and `leave`. */
