@@ -6,6 +6,7 @@ import {
   gameOf,
 } from '../src/model/learning/challenge-run'
 import { answersOf, type Quiz } from '../src/model/learning/challenges'
+import { GameType } from '../src/model/records/codes'
 import { refusals } from '../src/model/wire/refusals'
 import { appId, type Device } from './testing/device'
 import { useService } from './testing/service'
@@ -113,12 +114,21 @@ test('two opponents answer at the same moment, and only their own first answers 
   expect(await idsIn(bob, 'Completes')).toEqual([ofBob.id])
 })
 
-test('a wrong choice that is called right wins nothing, for neither player', async () => {
-  const [zoe, kim] = await learners('zoe', 'kim')
-  const cheated = (players: readonly Device[], more: Partial<ChallengeRun> = {}) =>
-    quizzes.reduce(
-      run => answerQuiz(run, { right: true, index: 1 }, run.since + 1),
-      played([], players, more),
+test.each([
+  ['choice', {}, { index: 1 }],
+  ['spelling', { gameType: GameType.spelling }, { index: 0, text: 'no' }],
+  [
+    'word order',
+    { gameType: GameType.order, questionText: 'They say ___ every day' },
+    { index: 0, text: 'say They yes every day' },
+  ],
+])('a wrong %s that is called right wins nothing, for neither player', async (name, more, sent) => {
+  const [zoe, kim] = await learners(`zoe-${name[0]}`, `kim-${name[0]}`)
+  const asked = quizzes.map(quiz => ({ ...quiz, ...more }))
+  const cheated = (players: readonly Device[], received: Partial<ChallengeRun> = {}) =>
+    asked.reduce(
+      run => answerQuiz(run, { right: true, ...sent }, run.since + 1),
+      played([], players, { quizzes: asked, ...received }),
     )
   const game = gameOf(cheated([zoe, kim]))
   const [couple] = await zoe.call('updateChallenge', { userId: zoe.userId, game })
