@@ -68,7 +68,16 @@ test('a text is read aloud, and the learner recorded', async ({ page }) => {
     }
     Object.assign(navigator.mediaDevices, {
       enumerateDevices: async () => [{ kind: 'audioinput' }],
-      getUserMedia: async () => new AudioContext().createMediaStreamDestination().stream,
+      async getUserMedia() {
+        const audio = new AudioContext()
+        const microphone = audio.createMediaStreamDestination()
+        const tone = audio.createOscillator()
+        tone.connect(microphone)
+        tone.start()
+        // On a busy machine it starts late, and a recording without any sound can't be played.
+        await audio.resume()
+        return microphone.stream
+      },
     })
   })
   await page.goto(`${address}?game=18`)

@@ -1,5 +1,8 @@
+import { appId } from '../../core/edition'
 import type { Place } from '../../core/places'
+import { scoreTable } from '../../model/learning/exam-scores'
 import { isTask } from '../../model/learning/topics'
+import { TopicType } from '../../model/records/codes'
 import { CategoryView } from './category-view'
 import { changeStudyOptions } from './study-options'
 import { TopicListActivity } from './topic-list-activity'
@@ -22,7 +25,8 @@ export class CategoryActivity extends TopicListActivity<'category'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('options', () => changeStudyOptions())
+    const isTest = this.place.topic.type === TopicType.tests && scoreTable(appId()).size > 0
+    this.when('options', () => changeStudyOptions({ isTest }))
     this.onOtherData()
   }
 
