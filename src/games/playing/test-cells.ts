@@ -52,6 +52,7 @@ export class TestCells extends LitElement {
     controls,
     css`
       :host {
+        --cell: max(32px, 2.25 * var(--text-s));
         display: flex;
         flex: 1;
         min-width: 0;
@@ -62,22 +63,21 @@ export class TestCells extends LitElement {
         display: grid;
         flex: none;
         place-items: center;
-        width: var(--touch);
-        height: var(--touch);
+        width: max(var(--touch), var(--cell) + 4px);
+        height: max(var(--touch), var(--cell) + 4px);
+      }
+      :host([still]) {
+        --cell: max(26px, 1.8 * var(--text-s));
       }
       :host([still]) button {
-        flex: 1 0 28px;
-        height: 32px;
-      }
-      :host([still]) span {
-        width: 26px;
-        height: 26px;
+        flex: 1 0 calc(var(--cell) + 2px);
+        height: calc(var(--cell) + 6px);
       }
       span {
         display: grid;
         place-items: center;
-        width: 32px;
-        height: 32px;
+        width: var(--cell);
+        height: var(--cell);
         border: 2px solid transparent;
         border-radius: var(--radius-s);
         background: var(--color-sunken);

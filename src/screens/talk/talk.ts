@@ -223,6 +223,25 @@ export class TalkView extends LitElement {
       overflow: auto;
       border-bottom: 1px solid var(--color-line);
     }
+    /* With large text on a phone, the subject would cover the entries, so it scrolls with them. */
+    @container (max-width: 16rem) {
+      :host {
+        overflow: hidden auto;
+        overscroll-behavior: contain;
+      }
+      .entries {
+        flex: 1 0 auto;
+        overflow: visible;
+      }
+      ::slotted(.about) {
+        max-height: none;
+      }
+      app-composer {
+        position: sticky;
+        z-index: 1;
+        bottom: 0;
+      }
+    }
   `
 }
 

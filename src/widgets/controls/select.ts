@@ -32,6 +32,7 @@ export class Select extends LitElement {
     css`
       :host {
         display: block;
+        min-width: 0;
       }
       /* If both don't fit in a line, the list moves below the text and fills the width. */
       label {

@@ -13,7 +13,7 @@ export class Expander extends LitElement {
 
   protected override render() {
     return html`<details ?open=${this.open} @toggle=${this.toggled}>
-      <summary>${this.heading}<span>${this.text}</span><app-icon name="open"></app-icon></summary>
+      <summary><span class="words">${this.heading}<small>${this.text}</small></span><app-icon name="open"></app-icon></summary>
       <slot></slot>
     </details>`
   }
@@ -43,12 +43,20 @@ export class Expander extends LitElement {
       summary::-webkit-details-marker {
         display: none;
       }
-      span {
-        flex: 1 0 auto;
+      .words {
+        display: flex;
+        flex: 1;
+        flex-wrap: wrap;
+        align-items: center;
+        justify-content: space-between;
+        gap: 0 var(--space-3);
+        min-width: 0;
+        overflow-wrap: anywhere;
+      }
+      small {
         color: var(--color-text-soft);
         font-size: var(--text-s);
         font-weight: normal;
-        text-align: end;
       }
       app-icon {
         color: var(--color-text-soft);
