@@ -170,7 +170,7 @@ test('the search finds topics of all tabs, and back ends it', async ({ page }) =
 
 test('own topics need an account, and are there again after a restart', async ({ page }) => {
   await tab(page, 'My Data').tap()
-  await expect(page.getByText('You must log in to use this feature')).toBeVisible()
+  await expect(page.locator('app-login')).toContainText('You must log in to use this feature')
   await page.goBack()
   await expect(tab(page, 'Practice')).toHaveAttribute('aria-selected', 'true')
   await expect(button(page, 'Register')).toHaveCount(0)

@@ -93,13 +93,10 @@ export abstract class View extends LitElement {
   /** Focuses the content, so that screen readers announce the new screen and the keyboard scrolls it. */
   protected override firstUpdated() {
     const { scroller } = this
-    scroller.tabIndex = -1
+    scroller.tabIndex = this.isText ? 0 : -1
     scroller.focus({ preventScroll: true })
-    const letGo = () => {
-      if (this.isText) scroller.tabIndex = 0
-      else scroller.removeAttribute('tabindex')
-    }
-    scroller.addEventListener('blur', letGo, { once: true })
+    if (this.isText) return
+    scroller.addEventListener('blur', () => scroller.removeAttribute('tabindex'), { once: true })
   }
 
   /** Returns whether a search was open. */

@@ -1,5 +1,6 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { isLoggedIn } from '../../core/session'
 import { network } from '../../device/network'
 import { sharing } from '../../device/share'
 import { PagedView } from '../../frame/paged-view'
@@ -15,6 +16,7 @@ import '../../widgets/signs/dots'
 import { tell } from '../../widgets/tell'
 import '../category/topic-list'
 import type { Shelf, TopicList } from '../category/topic-list'
+import { needsAccount } from '../people/needs-account'
 import './next-step'
 import type { NextStep } from './next-step'
 
@@ -104,6 +106,7 @@ export class HomeView extends PagedView {
   }
 
   private shelfPage(shelf: Shelf) {
+    if (isOwn(shelf.folder) && !isLoggedIn()) return needsAccount('folder')
     // Own topics may still be on their way too.
     if (this.isArriving && isOwn(shelf.folder) && !shelf.topics?.length) return this.nextStep(shelf)
     return html`${this.nextStep(shelf)}${this.extras?.before(shelf)}

@@ -35,6 +35,7 @@ export class TheoryView extends View {
     const { pages } = this
     return pages.length
       ? html`<article>
+          <h2 class="said">${text('theory')}</h2>
           <app-markup style="font-size: ${this.size}em" .text=${pages.map(cleaned).join('\n')}></app-markup>
         </article>`
       : html`<app-empty icon="book" text=${text('emptyTheory')}></app-empty>`

@@ -20,7 +20,7 @@ export class IconButton extends LitElement {
 
   protected override render() {
     return html`<button
-      aria-label=${this.count > 0 ? `${this.label} (${this.count})` : this.label}
+      aria-label=${this.count > 0 ? `${this.label}: ${this.count}` : this.label}
       title=${this.label}
       aria-pressed=${this.pressed ?? nothing}
       ?disabled=${this.disabled}

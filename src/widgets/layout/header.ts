@@ -62,7 +62,8 @@ export class Header extends LitElement {
   }
 
   private searchBox() {
-    return html`<input
+    return html`<h1 class="said">${this.heading}</h1>
+      <input
       type="search"
       enterkeyhint="search"
       aria-label=${text('search')}
