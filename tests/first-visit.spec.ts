@@ -1,3 +1,4 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { type BrowserContext, chromium, expect, type Page } from '@playwright/test'
 import { openMenu } from './accounts'
 import { answerRight, button, open, test } from './app'
@@ -68,4 +69,27 @@ test('what a learner does before SQLite has loaded outlives the browser, once', 
     await kill(context)
   }
   expect(new Set(practised).size, practised.join()).toBe(1)
+})
+
+test('a browser that stores nothing can be used, and says what that means', async ({
+  launchOptions,
+}, testInfo) => {
+  const profile = testInfo.outputPath('profile')
+  mkdirSync(`${profile}/Default`, { recursive: true })
+  const blocked = { profile: { default_content_setting_values: { cookies: 2 } } }
+  writeFileSync(`${profile}/Default/Preferences`, JSON.stringify(blocked))
+  const context = await chromium.launchPersistentContext(profile, {
+    ...launchOptions,
+    hasTouch: true,
+  })
+  const page = context.pages()[0]!
+  await open(page)
+  await expect(page.getByText('Your progress is lost')).toBeVisible()
+  await button(page, 'Ok').tap()
+  await openMenu(page, 'Settings')
+  await sound(page).uncheck()
+  await button(page, 'Back').tap()
+  await openMenu(page, 'Settings')
+  await expect(sound(page)).not.toBeChecked()
+  await context.close()
 })

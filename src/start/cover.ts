@@ -31,7 +31,8 @@ export const cover = {
     else {
       const details = make('details', String(error))
       details.prepend(make('summary', text('detail')))
-      element.append(make('p', `${text('startFailed')} ${text('startFailedHint')}`), retry, details)
+      const hint = text(problem === 'unsupported' ? 'unsupportedBrowser' : 'startFailedHint')
+      element.append(make('p', `${text('startFailed')} ${hint}`), retry, details)
     }
   },
 

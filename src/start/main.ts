@@ -1,8 +1,9 @@
 import '../model/basics/older-browsers'
 import { LitElement } from 'lit'
 import { fire } from '../core/events'
-import { navigateThrough } from '../core/places'
-import { onOtherPerson, onSession, userId } from '../core/session'
+import { panels } from '../core/panels'
+import { currentPlace, navigateThrough } from '../core/places'
+import { isLoggedIn, onOtherPerson, onSession, userId } from '../core/session'
 import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
 import { bringUpToDate, restoreUser } from '../data/account/account'
@@ -46,11 +47,12 @@ void start()
 
 async function start() {
   try {
-    const { complete, loadWords } = await withPatience(patienceMs, prepare())
+    const { complete, isTemporary, loadWords } = await withPatience(patienceMs, prepare())
     await openFirstScreen()
     // Gives the browser time to draw the first screen.
     await pause(200)
     await complete
+    if (isTemporary() && !isLoggedIn()) void offerLogin()
     keepForOffline()
     // Loaded in advance, since most learners start a game next.
     void routes.game.load().catch(console.warn)
@@ -61,6 +63,14 @@ async function start() {
     console.error(error)
     lastHome.release()
     cover.showFailure(error)
+  }
+}
+
+/** For browsers that keep no data, such as some private windows. */
+async function offerLogin() {
+  const buttons = [text('login'), text('ok')]
+  if ((await ui.ask({ text: text('notKeptHere'), buttons })) === 0) {
+    await panels.login({ next: currentPlace() })
   }
 }
 

@@ -10,6 +10,8 @@ import { beginOpening } from '../storage/open'
 import { text } from '../texts'
 
 export interface Storage {
+  /** Whether all data is lost when the page is closed. Known when `complete` has resolved. */
+  isTemporary(): boolean
   /** Resolves when all databases are open and filled. Rejects if the device can't store data. */
   readonly complete: Promise<void>
   /** Loads the vocabulary and, if the learner needs one, the dictionary. */
@@ -25,8 +27,13 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   const missing = new Promise<void>(resolve => {
     tellMissing = resolve
   })
+  let isTemporary = false
   const { databases, open } = beginOpening(
-    news => (news === 'missing' ? tellMissing() : fire('LearnerDataChangedEvent')),
+    news => {
+      if (news === 'temporary') isTemporary = true
+      else if (news === 'missing') tellMissing()
+      else fire('LearnerDataChangedEvent')
+    },
     isNew ? patiently(fetchEngine) : undefined,
   )
   const own = Promise.all([open('learner'), open('account')])
@@ -41,7 +48,8 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
     await open('vocabulary')
     if (hasDictionary()) await open('dictionary')
   }
-  if (hasContent) return { complete, loadWords }
+  const more = { isTemporary: () => isTemporary, loadWords }
+  if (hasContent) return { complete, ...more }
 
   useFirstContent((await import('virtual:first-content')).default)
   const arrived = complete.then(() => {
@@ -49,7 +57,7 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
     fire('LearnerDataChangedEvent')
   })
   arrived.catch(() => {})
-  return { complete: arrived, loadWords }
+  return { complete: arrived, ...more }
 }
 
 /** Repeats a download until it succeeds. Tells the learner once that some content is still missing. */

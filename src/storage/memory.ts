@@ -1,6 +1,16 @@
-import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
+import sqlite3InitModule, { type Database, type Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import { createEngine } from './engine'
 import { Databases } from './store'
+
+/** Opens a database in memory, with the content of a file if there is one. */
+export function openInMemory({ capi, oo1, wasm }: Sqlite3Static, bytes?: Uint8Array): Database {
+  const database = new oo1.DB(':memory:')
+  if (!bytes?.length) return database
+  const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE
+  const place = wasm.allocFromTypedArray(bytes)
+  capi.sqlite3_deserialize(database, 'main', place, bytes.length, bytes.length, flags)
+  return database
+}
 
 /**
  * Databases in memory, for tests and for use without a browser. They are empty, except for those whose
@@ -9,17 +19,8 @@ import { Databases } from './store'
 export async function openMemoryDatabases(
   files: ReadonlyMap<string, Uint8Array> = new Map(),
 ): Promise<Databases> {
-  const { capi, oo1, wasm } = await sqlite()
-  const open = async ({ file }: { file: string }) => {
-    const database = new oo1.DB(':memory:')
-    const bytes = new Uint8Array(files.get(file) ?? [])
-    if (!bytes.length) return database
-    const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE
-    const place = wasm.allocFromTypedArray(bytes)
-    capi.sqlite3_deserialize(database, 'main', place, bytes.length, bytes.length, flags)
-    return database
-  }
-  return new Databases(createEngine(open))
+  const sqlite3 = await sqlite()
+  return new Databases(createEngine(async ({ file }) => openInMemory(sqlite3, files.get(file))))
 }
 
 let loading: ReturnType<typeof sqlite3InitModule> | undefined

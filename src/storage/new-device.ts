@@ -1,13 +1,13 @@
 import sqliteUrl from '@sqlite.org/sqlite-wasm/sqlite3.wasm?url'
 import workerUrl from './worker?worker&url'
 
-/** Whether nothing was ever stored on this device. Returns false if the browser can't tell. */
+/** Whether nothing was ever stored on this device, or can't be, as in some private windows. */
 export async function isNewDevice(): Promise<boolean> {
   try {
     const folder = await navigator.storage.getDirectory()
     return Boolean((await folder.keys().next()).done)
   } catch {
-    return false
+    return true
   }
 }
 

@@ -11,13 +11,17 @@ export interface WorkerMessage {
   readonly args: readonly unknown[]
 }
 
-/** A message from the worker: the response to a request, or news about the content. */
+/** A message from the worker: the response to a request, or news about the databases. */
 export type WorkerReply =
-  | { readonly news: ContentNews }
+  | { readonly news: StorageNews }
   | { readonly id: number; readonly result: unknown }
   | { readonly id: number; readonly problem: StorageProblem; readonly reason: string }
 
-export type ContentNews = 'missing' | 'renewed'
+/**
+ * The content must be downloaded or was replaced, or the browser keeps no files, so that all data is lost
+ * when the page is closed.
+ */
+export type StorageNews = 'missing' | 'renewed' | 'temporary'
 
 /** The databases of this device. Requests wait until the databases are open. */
 export interface Opening {
@@ -31,7 +35,7 @@ export interface Opening {
  * until it has finished, requests are answered as far as possible.
  */
 export function beginOpening(
-  onNews: (news: ContentNews) => void = () => {},
+  onNews: (news: StorageNews) => void = () => {},
   engine?: Promise<void>,
 ): Opening {
   const start = () => connect(startWorker(), onNews)
@@ -48,7 +52,7 @@ export async function openDatabases(): Promise<Databases> {
 
 const startWorker = () => new Worker(workerUrl, { type: 'module' })
 
-function connect(worker: Worker, onNews: (news: ContentNews) => void): Connection {
+function connect(worker: Worker, onNews: (news: StorageNews) => void): Connection {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   let lastId = 0
   let failure: StorageError | undefined
@@ -61,7 +65,9 @@ function connect(worker: Worker, onNews: (news: ContentNews) => void): Connectio
     else caller?.resolve(reply.result)
   }
   worker.onerror = event => {
-    failure = new StorageError('unsupported', event.message ?? 'The worker did not start')
+    // Without a message, the worker's file couldn't be loaded.
+    const { message } = event
+    failure = new StorageError(message ? 'unsupported' : 'content', message ?? 'No worker')
     for (const { reject } of waiting.values()) reject(failure)
     waiting.clear()
   }

@@ -3,16 +3,19 @@ import sqlite3InitModule, { type SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
 import { StorageError } from './connection'
 import type { DatabasePlan } from './databases'
 import { createEngine } from './engine'
+import { openInMemory } from './memory'
 import type { WorkerMessage, WorkerReply } from './open'
 import { fetchPacked, findPacked, type PackedDatabase } from './packed'
 
 const say = (reply: WorkerReply) => postMessage(reply)
+const loading = loadSqlite()
 const pool = openPool()
 pool.catch(() => {}) // The error is handled where `pool` is awaited.
 
 const engine = createEngine(async plan => {
   const files = await pool
-  return new files.OpfsSAHPoolDb(await placeOf(plan, files))
+  if (files) return new files.OpfsSAHPoolDb(await placeOf(plan, files))
+  return openInMemory(await loading, plan.packed && (await download(plan.file)))
 })
 
 self.onmessage = async ({ data: { id, method, args } }: MessageEvent<WorkerMessage>) => {
@@ -34,12 +37,27 @@ function toStorageError(error: unknown) {
 /** The browser's error name, and SQLite's errors when a write fails. */
 const isFull = /QuotaExceeded|SQLITE_FULL|SQLITE_IOERR/
 
-/** Only one tab can open the files. The lock shows whether another tab is using them or is just closing. */
-async function openPool(): Promise<SAHPoolUtil> {
-  const sqlite3 = sqlite3InitModule()
+async function loadSqlite() {
+  try {
+    return await sqlite3InitModule()
+  } catch (error) {
+    throw new StorageError(/fetch/i.test(String(error)) ? 'content' : 'unsupported', String(error))
+  }
+}
+
+/**
+ * Only one tab can open the files. The lock shows whether another tab is using them or is just closing.
+ * Returns nothing if the browser has no private files, as in some private windows; then everything is
+ * kept in memory.
+ */
+async function openPool(): Promise<SAHPoolUtil | undefined> {
+  if (!(await hasFiles())) {
+    say({ news: 'temporary' })
+    return undefined
+  }
   await holdLock()
   const files = await patiently(async () =>
-    (await sqlite3).installOpfsSAHPoolVfs({
+    (await loading).installOpfsSAHPoolVfs({
       // Without this, a failed start would delete the learner's data.
       preserveOnInitFailure: true,
       forceReinitIfPreviouslyFailed: true,
@@ -47,6 +65,16 @@ async function openPool(): Promise<SAHPoolUtil> {
   )
   await files.reserveMinimumCapacity(12)
   return files
+}
+
+async function hasFiles() {
+  try {
+    await navigator.storage.getDirectory()
+    return 'createSyncAccessHandle' in FileSystemFileHandle.prototype
+  } catch (error) {
+    console.warn(error)
+    return false
+  }
 }
 
 function holdLock() {
@@ -57,7 +85,11 @@ function holdLock() {
     }
     navigator.locks
       .request('databases', { signal: AbortSignal.timeout(1500) }, hold)
-      .catch(() => reject(new StorageError('in use', 'Another tab has the databases open')))
+      .catch(error => {
+        // If the browser has no locks, the files themselves tell whether they are in use.
+        if (error.name !== 'TimeoutError') resolve()
+        else reject(new StorageError('in use', 'Another tab has the databases open'))
+      })
   })
 }
 
@@ -92,6 +124,16 @@ async function placeOf({ file, packed }: DatabasePlan, files: SAHPoolUtil): Prom
   try {
     const latest = await findPacked(file, true)
     return latest ? await install(latest, files) : `/${file}`
+  } catch (error) {
+    throw new StorageError('content', String(error))
+  }
+}
+
+async function download(file: string): Promise<Uint8Array | undefined> {
+  say({ news: 'missing' })
+  try {
+    const latest = await findPacked(file, true)
+    return latest && (await fetchPacked(latest))
   } catch (error) {
     throw new StorageError('content', String(error))
   }

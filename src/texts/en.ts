@@ -588,8 +588,10 @@ export const en = {
     'This part of the app can not be loaded. There may be a new version: try again with a fresh start.',
   restComesLater: 'The app isn’t complete yet. The rest comes as soon as you are online.',
   startFailed: 'The app could not start.',
-  startFailedHint:
-    'Please check your internet connection. In a private window the app can’t keep its data.',
+  startFailedHint: 'Please check your internet connection.',
+  unsupportedBrowser: 'Please update this browser, or use another one.',
+  notKeptHere:
+    'This browser doesn’t keep data of the app. Your progress is lost when you close or reload this window, unless you sign in.',
   noticeTitle: 'Notice',
   updateRequired: 'Please update to the new version of the app to use it',
   serializationFailed: 'A serialization error occurred. Please try again later: {0}',

@@ -600,8 +600,10 @@ export const fr: Messages = {
   restComesLater:
     'L’application n’est pas encore complète. Le reste viendra dès que vous serez en ligne.',
   startFailed: 'L’application n’a pas pu démarrer.',
-  startFailedHint:
-    'Vérifiez votre connexion Internet. Dans une fenêtre privée, l’application ne peut pas conserver ses données.',
+  startFailedHint: 'Vérifiez votre connexion Internet.',
+  unsupportedBrowser: 'Mettez ce navigateur à jour ou utilisez-en un autre.',
+  notKeptHere:
+    'Ce navigateur ne conserve pas les données de l’application. Votre progression sera perdue si vous fermez ou rechargez cette fenêtre sans vous connecter.',
   noticeTitle: 'Avis',
   updateRequired: "Veuillez installer la nouvelle version de l'application pour l'utiliser",
   serializationFailed: 'Les données n’ont pas pu être envoyées. Veuillez réessayer plus tard : {0}',

@@ -592,8 +592,10 @@ export const vi: Messages = {
     'Không tải được phần này của ứng dụng. Có thể đã có phiên bản mới: hãy thử khởi động lại.',
   restComesLater: 'Ứng dụng chưa tải xong. Phần còn lại sẽ được tải ngay khi bạn có mạng.',
   startFailed: 'Không thể khởi động ứng dụng.',
-  startFailedHint:
-    'Vui lòng kiểm tra kết nối mạng. Trong cửa sổ riêng tư, ứng dụng không thể lưu dữ liệu.',
+  startFailedHint: 'Vui lòng kiểm tra kết nối mạng.',
+  unsupportedBrowser: 'Vui lòng cập nhật trình duyệt này hoặc dùng trình duyệt khác.',
+  notKeptHere:
+    'Trình duyệt này không lưu dữ liệu của ứng dụng. Tiến độ của bạn sẽ mất khi đóng hoặc tải lại cửa sổ này, trừ khi bạn đăng nhập.',
   noticeTitle: 'Thông báo',
   updateRequired: 'Vui lòng cập nhật phiên bản mới của ứng dụng để sử dụng',
   serializationFailed: 'Không gửi được dữ liệu. Vui lòng thử lại sau: {0}',
