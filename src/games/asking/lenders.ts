@@ -1,4 +1,5 @@
 import { practice } from '../../data/study/practice'
+import { groupBy } from '../../model/basics/group'
 import type { Card } from '../../model/records'
 import type { Deck } from '../engine/question'
 import { borrowsAnswers } from '../kinds/choice/choice'
@@ -6,5 +7,10 @@ import { borrowsAnswers } from '../kinds/choice/choice'
 /** Loads other cards whose answers can be used as wrong choices, for cards that have none. */
 export async function findLenders(cards: readonly Card[]): Promise<Deck['lenders']> {
   const lenders = await practice.loadLenders(cards.filter(borrowsAnswers))
-  return ({ parentId }) => lenders.get(parentId!) ?? []
+  // The cards of the game lend too. Otherwise their answers would only appear where they are right.
+  const ofGame = groupBy(cards, ({ parentId }) => parentId!)
+  return ({ parentId = '' }) => {
+    const all = [...(ofGame.get(parentId) ?? []), ...(lenders.get(parentId) ?? [])]
+    return [...new Map(all.map(card => [card.id, card])).values()]
+  }
 }

@@ -19,23 +19,22 @@ import { writeQuiz } from './quizzes'
 export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz[]> {
   const loaded = await practice.loadCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
   const fair = loaded.filter(card => isPlayable(card) && (!isWord(card) || card.backImage))
-  const cards = inTurns(orderForGame(shuffled(fair), settings().studyOrder === 1)).map(
-    withoutTranslation,
-  )
-  const lenders = await findLenders(cards)
-  const deck: Deck & Asking = {
+  const drawn = inTurns(orderForGame(shuffled(fair), settings().studyOrder === 1))
+  const lenders = await findLenders(drawn)
+  const cards = drawn.map(withoutTranslation)
+  const deck: Omit<Deck & Asking, 'waiting'> = {
     cards,
-    waiting: [],
     gameTypes: [GameType.choice],
     percent: 0,
     isMixed: true,
     lenders: card => lenders(card).map(withoutTranslation),
   }
   const quizzes: Quiz[] = []
-  for (const card of cards) {
+  for (const [index, card] of cards.entries()) {
     if (quizzes.length === count) break
-    const question = askCard(card, deck)
-    const choices = question && choice.make(card, deck)?.choices
+    const rest = { ...deck, waiting: cards.slice(index + 1) }
+    const question = askCard(card, rest)
+    const choices = question && choice.make(card, rest)?.choices
     const quiz = choices && writeQuiz(question, choices)
     if (quiz) quizzes.push(quiz)
   }

@@ -45,7 +45,10 @@ describe('choices', () => {
       card(3, { hasChild: 1 }),
       ...[4, 5, 6, 7, 8, 9].map(id => card(id)),
     ]
-    expect(ask(card(1), lenders).wrong).toEqual(['answer 4', 'answer 5'])
+    const { wrong } = ask(card(1), lenders)
+    expect(wrong).toHaveLength(2)
+    expect(wrong).not.toContain('answer 1')
+    expect(wrong).not.toContain('answer 3')
     expect(ask(card(1), lenders, 3).wrong).toHaveLength(3)
     expect(ask(card(1), lenders, 5).wrong).toHaveLength(4)
   })

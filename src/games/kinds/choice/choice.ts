@@ -2,12 +2,12 @@ import { type Random, shuffled } from '../../../model/basics/random'
 import { masteryLevel } from '../../../model/learning/cards'
 import type { Card } from '../../../model/records'
 import { GameType } from '../../../model/records/codes'
+import { borrowAnswers } from '../../engine/borrowing'
 import { isTurned, sideToAsk, turned } from '../../engine/listening'
 import type { QuestionData } from '../../engine/question'
 import {
   explainSides,
   frontOf,
-  isComplete,
   isShown,
   lookOf,
   rightAnswers,
@@ -54,10 +54,10 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
   owns: () => false,
 
   make(card, deck) {
-    const { lenders, random } = deck
+    const { random } = deck
     const isBackwards = isTurned(card, deck)
-    const sidesOf = isBackwards ? turned : (same: Card) => same
-    const asked = sidesOf(card)
+    const sidesOf = isBackwards ? turned : undefined
+    const asked = isBackwards ? turned(card) : card
     const right = rightAnswers(asked).map(side => ({ ...side, right: true }))
     // Answers that exist only as sound aren't suitable: nobody can remember them all.
     if (!right.every(isShown)) return undefined
@@ -65,11 +65,11 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
     const taken = new Set([...card.backTexts.map(sideOf), ...right].map(lookOf))
     let wrong = withoutTwins(own, taken)
     if (wrong.length === 0) {
-      const borrowed = lenders(card)
-        .filter(other => other.id !== card.id && other.hasChild !== 1 && isComplete(other))
-        .flatMap(other => rightAnswers(sidesOf(other)).slice(0, 1))
-        .filter(isShown)
-        .map(answer => ({ ...answer, hint: '', right: false }))
+      const borrowed = borrowAnswers(card, deck, sidesOf).map(({ answer }) => ({
+        ...answer,
+        hint: '',
+        right: false,
+      }))
       wrong = withoutTwins(borrowed, taken).slice(0, borrowedAt(masteryLevel(card)))
     }
     if (wrong.length === 0) return undefined

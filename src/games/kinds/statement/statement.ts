@@ -1,12 +1,12 @@
 import { randomInt } from '../../../model/basics/random'
 import type { Card } from '../../../model/records'
 import { GameType } from '../../../model/records/codes'
+import { borrowAnswers } from '../../engine/borrowing'
 import { sideToAsk, sideToRead } from '../../engine/listening'
-import type { QuestionData } from '../../engine/question'
+import type { Deck, QuestionData } from '../../engine/question'
 import {
   explainSides,
   frontOf,
-  isComplete,
   isShown,
   meaningOf,
   rightAnswers,
@@ -43,10 +43,10 @@ export const statement: Kind<StatementQuestion, boolean> = {
   owns: () => false,
 
   make(card, deck) {
-    const { lenders, random } = deck
+    const { random } = deck
     const answers = rightAnswers(card)
     if (!answers.every(isShown)) return undefined
-    const wrong = wrongAnswers(card, answers, lenders(card))
+    const wrong = wrongAnswers(card, answers, deck)
     // Without a wrong answer, every statement would be true.
     if (!wrong.length) return undefined
     const [answer] = answers as [Side]
@@ -73,17 +73,17 @@ export const statement: Kind<StatementQuestion, boolean> = {
 }
 
 /**
- * The card's own wrong choices or, if it has none, the answers of other cards. Right answers and cards
+ * The card's own wrong choices or, if it has none, the answer of another card. Right answers and cards
  * with the same question are left out.
  */
-function wrongAnswers(card: Card, answers: readonly Side[], lenders: readonly Card[]) {
+function wrongAnswers(card: Card, answers: readonly Side[], deck: Deck) {
   const right = new Set([...answers, ...card.backTexts.map(sideOf)].map(meaningOf))
   const isWrong = ({ shown }: { shown: Side }) => !right.has(meaningOf(shown))
   const own = card.multiChoices.filter(text => text.trim()).map(text => ({ shown: sideOf(text) }))
   if (own.length) return own.filter(isWrong)
   const asked = meaningOf(frontOf(card))
-  return lenders
-    .filter(other => other.hasChild !== 1 && isComplete(other))
-    .map(other => ({ shown: rightAnswers(other)[0]!, other: frontOf(other) }))
-    .filter(pair => isShown(pair.shown) && isWrong(pair) && meaningOf(pair.other) !== asked)
+  return borrowAnswers(card, deck)
+    .map(({ answer, from }) => ({ shown: answer, other: frontOf(from) }))
+    .filter(pair => isWrong(pair) && meaningOf(pair.other) !== asked)
+    .slice(0, 1)
 }

@@ -1,0 +1,77 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { packAll } from '../../../content/build'
+import { readFiles, sourceFolder } from '../../../content/files'
+import type { GameOptions } from '../../core/places'
+import { beginAsGuest } from '../../core/session'
+import { settings } from '../../core/settings'
+import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
+import { useDatabases } from '../../data/sync/databases'
+import { network } from '../../device/network'
+import type { Topic } from '../../model/records'
+import { GameType } from '../../model/records/codes'
+import { openMemoryDatabases } from '../../storage/memory'
+import { lookOf, type Side } from '../engine/sides'
+import type { Question } from '../kinds/kinds'
+import { seeded } from '../testing/fixtures'
+import { prepareGame } from './prepare'
+
+const names = ['Years to remember', 'Inventors and discoverers', 'Animal', 'Sport', 'Opposites']
+let topics: Topic[]
+
+beforeAll(async () => {
+  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(false)
+  useDatabases(await openMemoryDatabases(packAll(readFiles(sourceFolder))))
+  beginAsGuest('guest')
+  const shelves = await Promise.all((await loadRootTopics()).map(loadChildTopics))
+  const all = shelves.flat().flatMap(topic => [topic, ...topic.childrentTopics])
+  topics = all.filter(({ name }) => names.includes(name))
+  expect(topics).toHaveLength(names.length)
+})
+
+const answersOf = (question: Question): Side[] => {
+  if (question.kind === 'choice') return [...question.choices]
+  return question.kind === 'statement' ? [question.shown] : []
+}
+
+/** Plays many games, and tells for each question how often its answers were already shown in the game. */
+async function playAll(gameType: number, note: (question: Question, seen: number[]) => void) {
+  vi.spyOn(Math, 'random').mockImplementation(seeded(3))
+  const setting = { ...settings(), gameTypes: [gameType] }
+  for (const topic of Array<Topic[]>(30).fill(topics).flat()) {
+    const game: GameOptions = { mode: 'practice', source: 'TOPIC', topics: [topic] }
+    const shown: string[] = []
+    for (const question of await prepareGame(game, setting)) {
+      const looks = answersOf(question).map(lookOf)
+      note(
+        question,
+        looks.map(look => shown.filter(other => other === look).length),
+      )
+      shown.push(...looks)
+    }
+  }
+}
+
+test.each([
+  ['least', Math.min],
+  ['most', Math.max],
+])('the choice that was shown %s often is not more often right than others', async (_, best) => {
+  let right = 0
+  let byChance = 0
+  await playAll(GameType.choice, (question, seen) => {
+    if (question.kind !== 'choice') return
+    const picked = question.choices.filter((_, index) => seen[index] === best(...seen))
+    right += picked.filter(choice => choice.right).length / picked.length
+    byChance += 1 / question.choices.length
+  })
+  expect(right / byChance).toBeGreaterThan(0.9)
+  expect(right / byChance).toBeLessThan(1.1)
+})
+
+test('a statement is not more often true when its answer is new', async () => {
+  const counts = { new: [0, 0], known: [0, 0] }
+  await playAll(GameType.statement, (question, [seen]) => {
+    if (question.kind === 'statement') counts[seen ? 'known' : 'new'][Number(question.isTrue)]!++
+  })
+  const shareTrue = ([no, yes]: number[]) => yes! / (no! + yes!)
+  expect(Math.abs(shareTrue(counts.new) - shareTrue(counts.known))).toBeLessThan(0.15)
+})
