@@ -14,6 +14,22 @@ import {
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name })
 
+/** Returns all topics that the big button has offered since, however briefly. */
+async function watchOffers(page: Page) {
+  const offers = await page.evaluateHandle(() => {
+    const seen = new Set<string>()
+    const look = () => {
+      const step = document.querySelector('app-home')?.shadowRoot?.querySelector('app-next-step')
+      const name = step?.shadowRoot?.querySelector('button strong')?.textContent
+      if (name) seen.add(name)
+      requestAnimationFrame(look)
+    }
+    look()
+    return seen
+  })
+  return () => offers.evaluate(seen => [...seen])
+}
+
 test('one tap begins to practise, and the next day goes on with the same topic', async ({
   page,
 }) => {
@@ -37,7 +53,10 @@ test('the big button leads through a day, and later to what is due before anythi
   await button(page, /^Start now Animal champions/).tap()
   await answerAll(page)
   await expect(status).toContainText('You practiced 8 questions today')
+  const offers = await watchOffers(page)
   await button(page, 'Home').tap()
+  await expect(button(page, /^Start now Name the picture/)).toBeVisible()
+  expect(await offers()).toEqual(['Name the picture'])
   await button(page, /^Start now Name the picture/).tap()
   await answerAll(page, 8)
   await expect(status).toContainText('Done for today')

@@ -1,5 +1,6 @@
 import { Day, isValidDate } from '../../model/basics/day'
 import { cardProgressId, withReviewDate } from '../../model/learning/review'
+import type { DueText } from '../../model/learning/review-plan'
 import { CardProgress } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import { among } from '../../storage/store'
@@ -7,10 +8,10 @@ import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
 /**
- * Selects the records that count as practice. Not counted are the questions of a passage, since the
- * passage itself counts, and cards that were never answered, such as looked-up words.
+ * Selects the records that count as practice. Not counted are passages, since their questions count,
+ * and cards that were never answered, such as looked-up words.
  */
-export const isPractised = `cardType <> -1 AND coalesce(history, '') NOT IN ('', '[]')`
+export const isPractised = `cardType <> 1 AND coalesce(history, '') NOT IN ('', '[]')`
 
 /**
  * The learner's progress with each card. The card's box and the number of reviews on each day are
@@ -55,11 +56,44 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return this.load(...this.dueBetween(from, until))
   }
 
-  /** The number of cards due on each day, by the day's midnight. Days without any are left out. */
+  /** The passages due until then, each with the number of its questions. */
+  async dueTexts(until: number): Promise<DueText[]> {
+    const [where, args] = this.dueBetween(Day.start(Date.now()), until)
+    const texts = await this.load(`cardType = 1 AND ${where}`, args)
+    if (!texts.length) return []
+    const { appId, userId } = this.owner
+    const { values } = await this.database.read(
+      `SELECT realParentId, count(*) FROM CardProgress
+       WHERE userId = ? AND appId = ? AND reviewDate < '1' AND cardType = -1 GROUP BY realParentId`,
+      [userId, appId],
+    )
+    const counts = new Map<Id, number>()
+    for (let at = 0; at < values.length; at += 2) {
+      counts.set(String(values[at]), Number(values[at + 1]))
+    }
+    return texts.map(progress => ({ progress, questions: counts.get(progress.cardId!) ?? 1 }))
+  }
+
+  /** The number of passages that were last read in this range. */
+  async countRead(from: number, until: number): Promise<number> {
+    const { appId, userId } = this.owner
+    const { values } = await this.database.read(
+      `SELECT count(*) FROM CardProgress
+       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ? AND cardType = 1`,
+      [userId, appId, String(from), String(until)],
+    )
+    return Number(values[0] ?? 0)
+  }
+
+  /**
+   * The number of cards due on each day, by the day's midnight. Not counted are passages; days without
+   * any are left out.
+   */
   async countDue(from: number, until: number): Promise<Map<number, number>> {
     const [where, args] = this.dueBetween(from, until)
     const { values } = await this.database.read(
-      `SELECT reviewDate, count(*) FROM CardProgress WHERE userId = ? AND ${where} GROUP BY reviewDate`,
+      `SELECT reviewDate, count(*) FROM CardProgress
+       WHERE userId = ? AND cardType <> 1 AND ${where} GROUP BY reviewDate`,
       [this.owner.userId, ...args],
     )
     const today = Day.start(Date.now())

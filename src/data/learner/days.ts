@@ -1,7 +1,7 @@
 import { Day, formatDate } from '../../model/basics/day'
 import { groupBy } from '../../model/basics/group'
 import { laterThan } from '../../model/basics/merge'
-import { spreadReviews } from '../../model/learning/review-plan'
+import { planTexts, spreadReviews, type TextPlan } from '../../model/learning/review-plan'
 import { newCardDaily } from '../../model/learning/statistics'
 import { CardDaily, PractisedDay } from '../../model/records'
 import type { Change } from '../../storage/connection'
@@ -43,18 +43,39 @@ export class DayTable extends SummedTable<CardDaily> {
     return [...days.values()].sort((a, b) => a.date - b.date)
   }
 
-  /** The number of due reviews on each day between two midnights. Days without any are left out. */
+  /** The number of questions to review on each day between two midnights. Days without any are left out. */
   async reviews(first: number, last: number): Promise<Map<number, number>> {
     const today = Day.start(Date.now())
-    const [due, reviewed] = await Promise.all([
+    const [due, texts, reviewed] = await Promise.all([
       this.progress.countDue(today, Day.add(last, 1)),
+      this.texts(last),
       this.reviewed(today),
     ])
-    const spread = spreadReviews(due, today, reviewed)
+    const spread = spreadReviews(due, texts, today, reviewed)
     return new Map([...spread].filter(([day]) => day >= first && day <= last))
   }
 
-  /** How many reviews were completed on a day. */
+  /** The texts to review on each day, by its midnight. */
+  async texts(last: number): Promise<TextPlan> {
+    const today = Day.start(Date.now())
+    const [due, read] = await Promise.all([
+      this.progress.dueTexts(Day.add(last, 1)),
+      this.progress.countRead(today, Day.add(today, 1)),
+    ])
+    return planTexts(due, today, read)
+  }
+
+  /** How many texts are today's work: those already read and those to review. */
+  async textsToday(): Promise<number> {
+    const today = Day.start(Date.now())
+    const [read, plan] = await Promise.all([
+      this.progress.countRead(today, Day.add(today, 1)),
+      this.texts(today),
+    ])
+    return read + (plan.get(today)?.length ?? 0)
+  }
+
+  /** How many questions were reviewed on a day. */
   async reviewed(date: number): Promise<number> {
     const { userId, appId } = this.owner
     const [day] = await this.load('id = ?', [newCardDaily(userId, appId, date).id!])
@@ -81,7 +102,7 @@ export class DayTable extends SummedTable<CardDaily> {
   }
 
   /**
-   * The number of questions practised on each day, by its midnight. A passage counts as one question.
+   * The number of questions practised on each day, by its midnight. A passage counts by its questions.
    * For practice on other devices, only the last answer to each card is known.
    */
   async practised(first: number, last: number): Promise<Map<number, number>> {

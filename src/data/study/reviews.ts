@@ -4,7 +4,7 @@ import { network } from '../../device/network'
 import { Day } from '../../model/basics/day'
 import { groupBy } from '../../model/basics/group'
 import { laterThan } from '../../model/basics/merge'
-import { reviewsOf } from '../../model/learning/review-plan'
+import { countQuestions, type DueText, reviewsOf } from '../../model/learning/review-plan'
 import { type Card, CardProgress } from '../../model/records'
 import { SourceCode } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
@@ -23,20 +23,46 @@ export async function cardsToReview(
 ): Promise<CardIds> {
   const { days, progress } = learner()
   const today = Day.start(Date.now())
-  const [records, reviewed, counts] = await Promise.all([
+  const [records, texts, plan, reviewed, counts] = await Promise.all([
     progress.due(today, Day.add(day, 1)),
+    progress.dueTexts(Day.add(day, 1)),
+    days.texts(day),
     days.reviewed(today),
     days.reviews(day, day),
   ])
-  const due = reviewsOf(day, records, settings(), today, reviewed)
-  // Splits the reviews into games of equal length, so that no game has only a few leftover questions.
-  const asked = counts.get(day) ?? due.length
-  const count = Math.ceil(asked / Math.ceil(asked / most))
-  for (let start = 0; start < due.length; start += count) {
-    const found = await findCards(due.slice(start, start + count), askable)
+  const short = records.filter(({ cardType }) => cardType !== 1)
+  const due = reviewsOf(day, short, plan, settings(), today, reviewed)
+  // When the day's work is done, the learner may also do what was moved to later days.
+  const asked = counts.get(day)
+  const toRead = asked ? (plan.get(day) ?? []) : texts
+  const all = due.length + countQuestions(texts)
+  for (const game of gamesOf(due, toRead, asked ?? all, most)) {
+    const found = await findCards(game, askable)
     if (found.size) return found
   }
   return new Map()
+}
+
+/**
+ * Splits the reviews into games of equal length, so that no game has only a few leftover questions.
+ * Each text comes with short questions, as long as there are any.
+ */
+function* gamesOf(
+  short: readonly CardProgress[],
+  texts: readonly DueText[],
+  asked: number,
+  most: number,
+) {
+  const size = Math.ceil(asked / Math.ceil(asked / most))
+  let left = asked - countQuestions(texts)
+  for (let start = 0, game = 0; start < short.length || game < texts.length; game++) {
+    const own = texts.slice(game, game + 1)
+    let count = Math.max(size - countQuestions(own), 0)
+    if (game >= texts.length - 1 && left - count < size / 2) count = Math.max(count, left)
+    left -= count
+    yield [...short.slice(start, start + count), ...own.map(({ progress }) => progress)]
+    start += count
+  }
 }
 
 async function findCards(

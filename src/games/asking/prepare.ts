@@ -40,8 +40,10 @@ export async function prepareGame(
   const ordered = isTest(game)
     ? usable.toSorted((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
     : orderForGame(shuffled(usable, random), settings.studyOrder === 1, random)
-  const cards = withTasks(await byTurn(ordered), game.source === 'CALENDAR')
-  return ask(cards, count, {
+  const isReview = game.source === 'CALENDAR'
+  const cards = withTasks(await byTurn(ordered), isReview)
+  // Chosen cards are all asked, even if they are a few more than usual.
+  return ask(cards, game.cards || isReview ? cards.length : count, {
     gameTypes: isTest(game) ? [GameType.choice] : playedTypes(settings),
     percent: learntOf(game),
     isMixed: game.cardIds !== undefined && !game.topics?.length,

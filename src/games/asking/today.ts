@@ -6,20 +6,23 @@ import { cardsToReview } from '../../data/study/reviews'
 import { isFirstVisit } from '../../data/sync/databases'
 import { network } from '../../device/network'
 import { Day } from '../../model/basics/day'
+import { countQuestions } from '../../model/learning/review-plan'
 import { text } from '../../texts'
 import { playableNow } from './playable'
 import { questionCount } from './prepare'
 
 /** The learner's progress today. */
 export interface Today {
-  /** Reviews that are left for today. */
+  /** Questions that are left to review today. A text counts by its questions. */
   due: number
   /** Further due reviews that were moved to the next days. */
   waiting: number
   /** The number of different questions answered today. */
   practised: number
-  /** How many of them were due reviews. */
+  /** How many of them were due. */
   reviewed: number
+  /** The number of texts that were read today or are left to review. */
+  texts: number
   /** Whether no reviews are left and at least one game's worth of other questions was answered. */
   isDone: boolean
 }
@@ -28,17 +31,20 @@ export async function loadToday(): Promise<Today> {
   if (isFirstVisit()) return countFirst()
   const { days, progress } = learner()
   const start = Day.start(Date.now())
-  const [today, counts, all] = await Promise.all([
+  const tomorrow = Day.add(start, 1)
+  const [today, counts, short, dueTexts, texts] = await Promise.all([
     days.today(),
     days.practised(start, start),
-    progress.countDue(start, Day.add(start, 1)),
+    progress.countDue(start, tomorrow),
+    progress.dueTexts(tomorrow),
+    days.textsToday(),
   ])
   const due = today?.cardNums ?? 0
-  const waiting = (all.get(start) ?? 0) - due
+  const waiting = (short.get(start) ?? 0) + countQuestions(dueTexts) - due
   const practised = counts.get(start) ?? 0
   const reviewed = today?.cardNumsStudied ?? 0
   const isDone = due === 0 && practised - reviewed >= questionCount(settings())
-  return { due, waiting, practised, reviewed, isDone }
+  return { due, waiting, practised, reviewed, texts, isDone }
 }
 
 /** On a first visit, nothing is due yet. */

@@ -185,7 +185,7 @@ describe('a recorded game', () => {
     expect(await boxes()).toMatchObject({ cardBox2: [], cardIgnores: ['0'] })
   })
 
-  test('keeps the questions of a passage apart, and counts it as one', async () => {
+  test('keeps the questions of a passage apart, and counts them', async () => {
     const [passage] = logOf([[0, false]]).answers as [Answer]
     const parts = [true, false, true, true].map((right, index): Answer => {
       const cardId = String(50 + index)
@@ -197,7 +197,7 @@ describe('a recorded game', () => {
     expect((await boxes()).cardBox1).toEqual(['0'])
     expect(await counts('content')).toMatchObject([{ answerNum: 1 }])
     const today = Day.start(noon)
-    expect(await learner().days.practised(today, today)).toEqual(new Map([[today, 1]]))
+    expect(await learner().days.practised(today, today)).toEqual(new Map([[today, 4]]))
     const [{ progress } = topic] = await loadTopics(['1'])
     expect(progress?.progress).toBe(7)
   })

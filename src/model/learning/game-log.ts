@@ -67,7 +67,7 @@ export interface GameChanges {
   readonly gameId: string
   readonly progress: readonly CardProgress[]
   readonly boxes: readonly MyCardData[]
-  /** The original due date of each reviewed card. */
+  /** The original due date of each reviewed question. */
   readonly reviewed: readonly number[]
   readonly topics: readonly TopicProgress[]
   readonly histories: readonly TopicHistory[]
@@ -163,14 +163,16 @@ function movedBoxes(progress: readonly CardProgress[], boxes: readonly MyCardDat
 }
 
 /**
- * The former due dates of the cards that were due and have a new date. Practising a card before it is
+ * The former due dates of the questions that were due and have a new date. Practising a card before it is
  * due is no review.
  */
 const reviewedDays = (progress: readonly CardProgress[], learner: Learner, time: number) =>
   progress.flatMap(({ cardId, reviewDate }) => {
     const before = learner.progress.get(cardId!)?.reviewDate ?? -1
     const wasDue = before > 0 && before <= time
-    return wasDue && !Day.isSame(before, reviewDate) ? Day.start(before) : []
+    if (!wasDue || Day.isSame(before, reviewDate)) return []
+    const parts = progress.filter(one => one.cardType < 0 && one.realParentId === cardId)
+    return Array<number>(parts.length || 1).fill(Day.start(before))
   })
 
 /**

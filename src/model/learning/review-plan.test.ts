@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Day } from '../basics/day'
 import { CardProgress } from '../records'
-import { reviewsOf, spreadReviews } from './review-plan'
+import { planTexts, reviewsOf, spreadReviews } from './review-plan'
 import { newUserSetting } from './settings'
 
 const today = Day.start(new Date(2026, 2, 27).getTime())
@@ -57,7 +57,7 @@ test.each([
   ],
 ])('%s', (_, due, reviewed, expected) => {
   const daysOf = (counts: number[][]) => new Map(counts.map(([at, count]) => [day(at!), count!]))
-  expect(spreadReviews(daysOf(due), today, reviewed)).toEqual(daysOf(expected))
+  expect(spreadReviews(daysOf(due), new Map(), today, reviewed)).toEqual(daysOf(expected))
 })
 
 test('the most urgent come first, and each day has those that the days before it left', () => {
@@ -66,11 +66,44 @@ test('the most urgent come first, and each day has those that the days before it
   const due = [...cards(20, 4, -5), ...cards(20, 1, -5), ...cards(5, 1, 0), ...cards(2, 1, 1)]
   const boxesOn = (date: number, reviewed = 0) => {
     const byThen = due.filter(({ reviewDate }) => reviewDate <= day(date))
-    const reviews = reviewsOf(day(date), byThen, newUserSetting('u', false), today, reviewed)
+    const reviews = reviewsOf(
+      day(date),
+      byThen,
+      new Map(),
+      newUserSetting('u', false),
+      today,
+      reviewed,
+    )
     return reviews.map(({ boxNum }) => boxNum)
   }
 
   expect(boxesOn(0)).toEqual([...Array(20).fill(1), ...Array(20).fill(4), ...Array(5).fill(1)])
   expect(boxesOn(1)).toHaveLength(17)
   expect(boxesOn(1, 30)).toHaveLength(30)
+})
+
+test('a day has at most two texts, and fewer short questions for each', () => {
+  const texts = [0, -3, 0, 4].map((at, index) => ({
+    progress: CardProgress.create({ cardId: String(index), reviewDate: day(at) }),
+    questions: 5,
+  }))
+  const planned = (read: number) =>
+    [...planTexts(texts, today, read)].map(([at, own]) => [
+      Day.between(today, at),
+      own.map(({ progress }) => progress.cardId).join(),
+    ])
+  expect(planned(0)).toEqual([
+    [0, '1,0'],
+    [1, '2'],
+    [4, '3'],
+  ])
+  expect(planned(1)).toEqual([
+    [0, '1'],
+    [1, '0,2'],
+    [4, '3'],
+  ])
+
+  const plan = planTexts(texts, today, 0)
+  const short = new Map([[today, 50]])
+  expect([...spreadReviews(short, plan, today, 0).values()]).toEqual([30, 30, 5, 5])
 })

@@ -2,52 +2,93 @@ import { Day } from '../basics/day'
 import type { CardProgress, UserSetting } from '../records'
 import { reviewDays } from './settings'
 
-/** The maximum number of reviews per day. After a break, the others are moved to the following days. */
+/** The maximum number of questions to review per day. After a break, the others are moved to the following days. */
 export const reviewsPerDay = 30
 
-const roomAfter = (reviewed: number) => Math.max(reviewsPerDay - reviewed, 0)
+/** The maximum number of texts per day, since each takes as long as several short questions. */
+export const textsPerDay = 2
+
+/** A text to review. */
+export interface DueText {
+  readonly progress: CardProgress
+  /** The number of its questions. */
+  readonly questions: number
+}
+
+/** The texts to review on each day, by its midnight. */
+export type TextPlan = ReadonlyMap<number, readonly DueText[]>
+
+/** Spreads the texts over the days from today, the oldest first. `read` is the number of texts read today. */
+export function planTexts(due: readonly DueText[], today: number, read: number): TextPlan {
+  const dayOf = ({ progress }: DueText) => Math.max(Day.start(progress.reviewDate), today)
+  const plan = new Map<number, readonly DueText[]>()
+  let room = Math.max(textsPerDay - read, 0)
+  let waiting = due.toSorted((a, b) => a.progress.reviewDate - b.progress.reviewDate)
+  for (let day = today; waiting.length; ) {
+    const texts = waiting.filter(text => dayOf(text) <= day).slice(0, room)
+    if (texts.length) plan.set(day, texts)
+    waiting = waiting.filter(text => !texts.includes(text))
+    room = textsPerDay
+    if (waiting.length) day = Math.max(Day.add(day, 1), dayOf(waiting[0]!))
+  }
+  return plan
+}
+
+export const countQuestions = (texts: readonly DueText[] = []) =>
+  texts.reduce((sum, { questions }) => sum + questions, 0)
+
+/** The number of short questions that a day has room for, besides its texts. */
+const roomFor = (day: number, texts: TextPlan, reviewed = 0) =>
+  Math.max(reviewsPerDay - reviewed - countQuestions(texts.get(day)), 0)
 
 /**
- * Spreads the reviews over the days. `due` has the number of cards that are due on each day from
- * today, and `reviewed` the number of reviews already done today. Returns the number of reviews for
- * each day, by its midnight.
+ * Spreads the reviews over the days. `due` has the number of short questions that are due on each day
+ * from today, and `reviewed` the number of questions already reviewed today. Returns the number of
+ * questions for each day, by its midnight.
  */
-export function spreadReviews(due: ReadonlyMap<number, number>, today: number, reviewed: number) {
+export function spreadReviews(
+  due: ReadonlyMap<number, number>,
+  texts: TextPlan,
+  today: number,
+  reviewed: number,
+) {
   const spread = new Map<number, number>()
-  const dueDays = [...due.keys()].filter(day => day > today).sort((a, b) => a - b)
+  const days = [...due.keys(), ...texts.keys()].filter(day => day > today).sort((a, b) => a - b)
   let waiting = 0
-  let room = roomAfter(reviewed)
+  let room = roomFor(today, texts, reviewed)
   for (let day: number | undefined = today; day !== undefined; ) {
-    if (day === dueDays[0]) dueDays.shift()
+    while (days[0]! <= day) days.shift()
     waiting += due.get(day) ?? 0
     const count = Math.min(waiting, room)
-    if (count > 0) spread.set(day, count)
+    const questions = count + countQuestions(texts.get(day))
+    if (questions > 0) spread.set(day, questions)
     waiting -= count
-    room = reviewsPerDay
-    day = waiting > 0 ? Day.add(day, 1) : dueDays[0]
+    day = waiting > 0 ? Day.add(day, 1) : days[0]
+    if (day !== undefined) room = roomFor(day, texts)
   }
   return spread
 }
 
 /**
- * The reviews of a day, the most urgent first. For today, this includes the cards that are due but
- * would be moved to later days, since the learner may do them now.
+ * The short questions to review on a day, the most urgent first. For today, this includes those that
+ * are due but would be moved to later days, since the learner may do them now.
  */
 export function reviewsOf(
   day: number,
   due: readonly CardProgress[],
+  texts: TextPlan,
   settings: UserSetting,
   today: number,
   reviewed: number,
 ): CardProgress[] {
   let waiting = byUrgency(due, settings, today)
-  let room = roomAfter(reviewed)
+  let room = roomFor(today, texts, reviewed)
   for (let date = today; date < day; date = Day.add(date, 1)) {
     const next = Day.add(date, 1)
     const asked = new Set(waiting.filter(({ reviewDate }) => reviewDate < next).slice(0, room))
     const left = waiting.filter(progress => !asked.has(progress))
     waiting = byUrgency(left, settings, next)
-    room = reviewsPerDay
+    room = roomFor(next, texts)
   }
   return day > today ? waiting.slice(0, room) : waiting
 }

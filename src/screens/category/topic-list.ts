@@ -21,7 +21,7 @@ export interface Shelf {
   folder: Topic
   /** Undefined while loading. */
   topics?: readonly Topic[]
-  /** The next topic with new questions; only set on the home screen. */
+  /** The next topic with new questions, on the home screen; missing until it is known. */
   next?: Next
   failed?: boolean
   /** In notebooks: whether only the learner's own texts are shown. */

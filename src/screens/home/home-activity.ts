@@ -70,7 +70,9 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   override stop() {
     lastHome.forget()
-    const { shelves, selected } = this.view
+    const { selected } = this.view
+    // A game may follow, after which the next topic is another one.
+    const shelves = this.view.shelves.map(({ next: _, ...shelf }) => shelf)
     Object.assign(this.last, { shelves, selected })
     super.stop()
   }

@@ -113,7 +113,8 @@ export class HomeView extends PagedView {
       <app-topic-list .shelf=${shelf} ?admin=${this.admin}></app-topic-list>`
   }
 
-  private nextStep({ next, topics }: Shelf) {
+  private nextStep(shelf: Shelf) {
+    const { next, topics } = shelf
     if (this.isArriving) {
       return html`<section class="arriving" role="status">
         ${
@@ -123,12 +124,13 @@ export class HomeView extends PagedView {
         }
       </section>`
     }
-    const isSeen = !next && topics?.some(topic => standingIn(topic).levels > 0)
+    const isSeen = 'next' in shelf && !next && topics?.some(topic => standingIn(topic).levels > 0)
     // When all questions of a tab were answered, the next step comes from another tab.
     const elsewhere = isSeen ? this.shelves.find(shelf => shelf.next)?.next : undefined
+    const isKnown = topics && ('next' in shelf || (this.today?.due ?? 0) > 0)
     return html`<app-next-step
       .next=${next ?? elsewhere}
-      .today=${topics && this.today}
+      .today=${isKnown ? this.today : undefined}
       ?isSeen=${isSeen}
     ></app-next-step>`
   }

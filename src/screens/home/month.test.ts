@@ -25,7 +25,7 @@ import {
 import { seeded } from '../../games/testing/fixtures'
 import { Day } from '../../model/basics/day'
 import { newUuid } from '../../model/basics/uuid'
-import { reviewsPerDay } from '../../model/learning/review-plan'
+import { reviewsPerDay, textsPerDay } from '../../model/learning/review-plan'
 import { Card, CardData, Topic } from '../../model/records'
 import { openMemoryDatabases } from '../../storage/memory'
 import { bigStep, findTopics, nextTopic } from './next-topic'
@@ -154,6 +154,10 @@ test('a month of tapping the big button reviews all that is due, and leads throu
 
 const content = packAll(readFiles(sourceFolder))
 
+/** The number of questions, with those of texts. */
+const countAsked = (questions: readonly Question[]) =>
+  questions.reduce((sum, one) => sum + (one.kind === 'passage' ? one.parts.length : 1), 0)
+
 test('a month with a holiday leads through every subject, and no day asks for too much', async () => {
   useDatabases(await openMemoryDatabases(content))
   beginAsGuest('guest')
@@ -174,7 +178,7 @@ test('a month with a holiday leads through every subject, and no day asks for to
       const questions = await play(game, 1 + Math.floor(random() * 2), random)
       const [topic] = game.topics ?? []
       if (!topic) {
-        reviewed += questions.length
+        reviewed += countAsked(questions)
         continue
       }
       const subject = subjects.find(
@@ -194,6 +198,34 @@ test('a month with a holiday leads through every subject, and no day asks for to
   }
   // The short introductory folder was finished in the first days.
   expect([...visits.values()].filter(day => day < 14)).toHaveLength(1)
+}, 60_000)
+
+test('a month of English has at most two texts a day, among short questions', async () => {
+  useDatabases(await openMemoryDatabases(content))
+  beginAsGuest('guest')
+  const tab = (await loadRootTopics()).find(({ name }) => name === 'English')!
+  const random = seeded(5)
+  const read = new Set<string>()
+  for (let day = 0; day < 31; day++) {
+    vi.setSystemTime(new Date(2026, 2, 9 + day, 18))
+    const { due } = await loadToday()
+    expect(due).toBeLessThanOrEqual(reviewsPerDay)
+    const games: Question[][] = []
+    for (let game = await bigGame(tab); game; game = await bigGame(tab)) {
+      games.push(await play(game, 1, random))
+    }
+    const asked = games.flat()
+    const texts = asked.filter(({ kind }) => kind === 'passage')
+    for (const { card } of texts) read.add(card.id!)
+    expect(texts.length, `texts on day ${day}`).toBeLessThanOrEqual(textsPerDay)
+    const short = asked.flatMap(cardsOf).length - texts.length
+    expect(short, `short questions on day ${day}`).toBeGreaterThan(7)
+    expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(50)
+    for (const game of games.filter(([first]) => first?.kind !== 'passage')) {
+      expect(game.flatMap(cardsOf).length, `cards of a game on day ${day}`).toBeGreaterThan(3)
+    }
+  }
+  expect(read.size).toBeGreaterThan(8)
 }, 60_000)
 
 test.each([1, 2, 3])(

@@ -34,7 +34,7 @@ export class NextStep extends LitElement {
     const waiting = this.waiting(today)
     if (step === 'learn')
       return html`${this.topic(next!, true)} ${this.practised(today)} ${waiting}`
-    if (!today.isDone && !this.isSeen) return html`${this.practised(today)} ${waiting}`
+    if (!today.isDone && !next && !this.isSeen) return html`${this.practised(today)} ${waiting}`
     return html`${this.done(today)} ${next ? this.topic(next) : nothing} ${waiting}`
   }
 

@@ -1,4 +1,5 @@
 import { settings } from '../../core/settings'
+import { learner } from '../../data/learner/learner'
 import { practice } from '../../data/study/practice'
 import { playableNow } from '../../games/asking/playable'
 import { questionsOf } from '../../games/asking/prepare'
@@ -8,6 +9,7 @@ import { plainLetters } from '../../model/basics/accents'
 import { groupBy } from '../../model/basics/group'
 import { shuffled } from '../../model/basics/random'
 import { levelSize } from '../../model/learning/levels'
+import { textsPerDay } from '../../model/learning/review-plan'
 import { countCards, hasLevels, isPassed } from '../../model/learning/topics'
 import type { Card, Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
@@ -33,15 +35,18 @@ export interface Next extends Found {
   parent: Topic
   /** Undefined if the cards aren't on the device. */
   cards?: Card[]
+  /** Whether the cards are texts with questions. */
+  isText?: boolean
 }
 
 /**
  * What the big button starts: due reviews first, then new questions, and nothing when the day's work
  * is done.
  */
-export function bigStep({ due, isDone }: Today, next?: Next) {
+export function bigStep({ due, isDone, texts }: Today, next?: Next) {
   if (due > 0) return 'review'
-  return next && !isDone ? 'learn' : undefined
+  const isTooMuch = next?.isText && texts >= textsPerDay
+  return next && !isDone && !isTooMuch ? 'learn' : undefined
 }
 
 /**
@@ -57,7 +62,8 @@ interface Candidate extends Found {
 /**
  * Chooses the next topic with new questions. Levels that were started come first, then the subject
  * with the fewest answered cards and, within it, the part with the fewest, so that the learner
- * progresses evenly. Repetition is left to the reviews.
+ * progresses evenly. A day with a text goes on with short questions, if there are any. Repetition is
+ * left to the reviews.
  */
 export async function nextTopic(root: Topic, topics: readonly Topic[]): Promise<Next | undefined> {
   const all = topicsInside(topics).filter(({ topic }) => hasLevels(topic))
@@ -69,15 +75,21 @@ export async function nextTopic(root: Topic, topics: readonly Topic[]): Promise<
     const newIds = known.get(id!) ?? []
     return { ...found, newIds, met: totalCardNum - newIds.length }
   })
+  const hasText = (await learner().days.textsToday()) > 0
+  let later: Next | undefined
   for (const { met, newIds, ...found } of inOrder(candidates)) {
     const { topic, folders } = found
     const parent = folders.at(-1) ?? root
     const ids = newIds ?? (await practice.loadNewCardIds([topic])).get(topic.id!)
     if (!ids) return { ...found, parent }
-    const cards = await loadPlayable(topic, ids, cardsToLevel(topic, met))
-    if (cards.length) return { ...found, parent, cards }
+    const cards = await loadPlayable(topic, ids, cardsToAsk(topic, met))
+    if (!cards.length) continue
+    const isText = cards.some(({ hasChild }) => hasChild === 1)
+    const next = { ...found, parent, cards, isText }
+    if (!isText || !hasText) return next
+    later ??= next
   }
-  return undefined
+  return later
 }
 
 function inOrder(candidates: readonly Candidate[]): Candidate[] {
@@ -136,12 +148,15 @@ const levelsMet = ({ totalCardNum }: Topic, met: number) =>
 
 /**
  * The number of new cards for a game: enough to finish a level, or several if a game has more
- * questions than a level.
+ * questions than a level. If only a few cards of the topic are left after that, they are asked too.
  */
-function cardsToLevel(topic: Topic, met: number) {
+function cardsToAsk(topic: Topic, met: number) {
   const size = levelSize(topic.totalCardNum)
-  const levels = Math.ceil(questionsOf([topic], settings()) / size)
-  return (levelsMet(topic, met) + levels) * size - met
+  const most = questionsOf([topic], settings())
+  const levels = Math.ceil(most / size)
+  const count = Math.min((levelsMet(topic, met) + levels) * size - met, most)
+  const left = topic.totalCardNum - met
+  return left - count < most / 2 ? left : count
 }
 
 async function loadPlayable(topic: Topic, ids: Id[], count: number): Promise<Card[]> {
