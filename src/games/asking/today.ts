@@ -52,10 +52,11 @@ async function countFirst(): Promise<Today> {
   const { owner, progress } = learner()
   const records = await progress.load('appId = ?', [owner.appId])
   const practised = records.filter(
-    ({ cardType, history }) => cardType !== -1 && history.length > 0,
+    ({ cardType, history }) => cardType !== 1 && history.length > 0,
   ).length
+  const texts = records.filter(({ cardType }) => cardType === 1).length
   const isDone = practised >= questionCount(settings())
-  return { due: 0, waiting: 0, practised, reviewed: 0, isDone }
+  return { due: 0, waiting: 0, practised, reviewed: 0, texts, isDone }
 }
 
 /** A game with the next due questions of a day. Returns nothing if none can be asked. */

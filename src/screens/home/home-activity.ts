@@ -199,7 +199,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   }
 
   protected override async more(folder: Topic, topics: readonly Topic[]) {
-    return { next: await nextTopic(folder, topics) }
+    return { next: await nextTopic(folder, topics, this.view.today?.texts) }
   }
 
   /** Reviews that can't be asked now are hidden, so that they don't block new questions. */

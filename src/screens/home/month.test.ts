@@ -80,8 +80,9 @@ afterEach(() => {
 
 /** The game that the big button starts, if there is a button. */
 async function bigGame(tab: Topic): Promise<GameOptions | undefined> {
-  const next = await nextTopic(tab, await loadChildTopics(tab))
-  const step = bigStep(await loadToday(), next)
+  const today = await loadToday()
+  const next = await nextTopic(tab, await loadChildTopics(tab), today.texts)
+  const step = bigStep(today, next)
   if (step === 'review') return reviewOf(Date.now(), home)
   if (step !== 'learn') return undefined
   const { cards, parent, topic } = next!

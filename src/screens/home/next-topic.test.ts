@@ -1,11 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { beginAsGuest } from '../../core/session'
 import { practice } from '../../data/study/practice'
-import { useDatabases } from '../../data/sync/databases'
 import { card } from '../../games/testing/fixtures'
 import { standingIn } from '../../model/learning/topics'
 import { Topic, TopicProgress } from '../../model/records'
-import { openMemoryDatabases } from '../../storage/memory'
 import { findTopics, nextTopic, pathOf } from './next-topic'
 
 let ids = 0
@@ -29,9 +26,7 @@ function topic(name: string, percent?: number, lastUpdate = 0) {
 const text = () => Topic.copy(topic('Text'), { questionPracticeNum: 0 })
 
 /** The learner has answered all cards of the topics whose names begin with "Seen". */
-beforeEach(async () => {
-  useDatabases(await openMemoryDatabases())
-  beginAsGuest('guest')
+beforeEach(() => {
   vi.spyOn(practice, 'loadNewCardIds').mockImplementation(
     async topics =>
       new Map(topics.map(({ id, name }) => [id!, name.startsWith('Seen') ? [] : ['7']])),

@@ -1,5 +1,4 @@
 import { settings } from '../../core/settings'
-import { learner } from '../../data/learner/learner'
 import { practice } from '../../data/study/practice'
 import { playableNow } from '../../games/asking/playable'
 import { questionsOf } from '../../games/asking/prepare'
@@ -65,7 +64,11 @@ interface Candidate extends Found {
  * progresses evenly. A day with a text goes on with short questions, if there are any. Repetition is
  * left to the reviews.
  */
-export async function nextTopic(root: Topic, topics: readonly Topic[]): Promise<Next | undefined> {
+export async function nextTopic(
+  root: Topic,
+  topics: readonly Topic[],
+  textsToday = 0,
+): Promise<Next | undefined> {
   const all = topicsInside(topics).filter(({ topic }) => hasLevels(topic))
   const visited = all.filter(({ topic }) => topic.progress)
   const known = await practice.loadNewCardIds(visited.map(({ topic }) => topic))
@@ -75,7 +78,6 @@ export async function nextTopic(root: Topic, topics: readonly Topic[]): Promise<
     const newIds = known.get(id!) ?? []
     return { ...found, newIds, met: totalCardNum - newIds.length }
   })
-  const hasText = (await learner().days.textsToday()) > 0
   let later: Next | undefined
   for (const { met, newIds, ...found } of inOrder(candidates)) {
     const { topic, folders } = found
@@ -86,7 +88,7 @@ export async function nextTopic(root: Topic, topics: readonly Topic[]): Promise<
     if (!cards.length) continue
     const isText = cards.some(({ hasChild }) => hasChild === 1)
     const next = { ...found, parent, cards, isText }
-    if (!isText || !hasText) return next
+    if (!isText || !textsToday) return next
     later ??= next
   }
   return later
