@@ -60,7 +60,8 @@ it('keeps what the learner wrote for a notebook apart until it is approved', asy
   service.close()
   expect(await approveTask(notebook, task)).toBe(1)
   expect(await names(notebook)).toEqual(['My day'])
-  expect(await names(notebook, true)).toEqual([])
+  expect(await names(notebook, true)).toEqual(['My day'])
+  expect(await names(other, true)).toEqual([])
   expect(await approveTask(notebook, task)).toBe(0)
 
   // As on a device of somebody else.

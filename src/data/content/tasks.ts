@@ -9,7 +9,7 @@ import { ask, call } from '../../remote'
 import { learner } from '../learner/learner'
 import { ownContent, ownRootOf } from './own'
 import { fetchTopics, saveTopics } from './refresh'
-import { loadChildTopics } from './topics'
+import { loadChildTopics, loadTopics } from './topics'
 import { loadWaitingTopics } from './waiting'
 
 export interface Task {
@@ -22,8 +22,9 @@ export interface Task {
 export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topic[]> {
   const root = ownRootOf(notebook.type)!
   if (onlyMine) {
-    const mine = await loadChildTopics(root)
-    return mine.filter(({ importedId }) => importedId === notebook.id)
+    const waiting = await loadChildTopics(root)
+    const accepted = await loadChildTopics({ ...notebook, database: SourceCode.own })
+    return [...waiting.filter(({ importedId }) => importedId === notebook.id), ...accepted]
   }
   const [waiting] = await Promise.all([
     loadWaitingTopics(root.id!, notebook.id!).catch(console.warn),
@@ -32,6 +33,13 @@ export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topi
   ])
   const published = await loadChildTopics(notebook)
   return [...(waiting ?? []), ...published]
+}
+
+/** The topic of a text. Only administrators get those by others that aren't published yet. */
+export async function findTask(id: Id): Promise<Topic | undefined> {
+  const [known] = await loadTopics([id])
+  if (known || !network.isOnline) return known
+  return (await ask('getTopicByIds', { ids: [id] })).result[0]
 }
 
 /** The ratings of the tasks; none when offline. */

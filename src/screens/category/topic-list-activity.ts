@@ -1,21 +1,22 @@
 import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
-import { currentUser, perPerson } from '../../core/session'
+import { currentUser, perPerson, userId } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt, ui, withLoading } from '../../core/ui'
+import { loadWaitingCards } from '../../data/content/card-sets'
 import { createOwnTopic } from '../../data/content/own-topics'
 import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
 import { tipsPage } from '../../data/content/tips'
 import { loadChildTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { Activity } from '../../frame/activity'
-import { openTopic } from '../../frame/open-topic'
+import { openTopic, practise } from '../../frame/open-topic'
 import type { View } from '../../frame/view'
 import { languageTag } from '../../model/learning/own-cards'
 import { isOwn, isTask } from '../../model/learning/topics'
 import { isAdmin } from '../../model/people/users'
 import type { Topic } from '../../model/records'
-import { LanguageId, TopicType } from '../../model/records/codes'
+import { LanguageId, TopicStatus, TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { text } from '../../texts'
 import { TextForm } from '../../widgets/dialogs/text-form'
@@ -105,10 +106,23 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   }
 
   private open(topic: Topic) {
+    if (isTask(topic) && topic.status === TopicStatus.waiting && topic.userId !== userId()) {
+      return this.check(topic)
+    }
     // An empty topic of the learner is opened directly, so that cards can be added.
     if (isOwn(topic) && !topic.totalCardNum && !topic.childrentTopics.length) {
       this.openDetail(topic)
     } else openTopic(topic, this.here, this.parentOf(topic))
+  }
+
+  /** Lets an administrator see a text as learners will, although its card isn't on the device yet. */
+  private check(topic: Topic) {
+    return attempt(async () => {
+      const cards = await loadWaitingCards(topic)
+      if (this.signal.aborted) return
+      for (const card of cards) Object.assign(card, { topicId: topic.id, topicName: topic.name })
+      practise([topic], this.here, topic, 'practice', cards)
+    })
   }
 
   /** The folder that the topic lies in. */

@@ -1,4 +1,4 @@
-import { css, html } from 'lit'
+import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { Listing } from '../../data/sync/listing'
 import { studyQuestion } from '../../games/kinds/flip/flip'
@@ -10,6 +10,7 @@ import type { IconName } from '../../widgets/signs/icons'
 import '../../widgets/layout/listing'
 import '../../widgets/media/markup'
 import '../../widgets/media/picture'
+import '../../widgets/media/sound'
 
 const pageSize = 50
 
@@ -73,6 +74,7 @@ function row([position, card]: [number, Card]) {
           html`<app-markup style="color: var(--color-text-soft)" .text=${withPictures(answer)}></app-markup>`,
       )}
     </div>
+    ${[front.sound, back.sound].map(sound => (sound ? html`<app-sound brief .heard=${{ sound }}></app-sound>` : nothing))}
     ${[...images].map(image => html`<app-picture quiet style="width: 48px" .src=${mediaAddress(image)}></app-picture>`)}
   </div>`
 }

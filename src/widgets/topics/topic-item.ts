@@ -93,6 +93,11 @@ export class TopicItem extends LitElement {
   }
 
   private contents(topic: Topic) {
+    if (isTask(topic) && topic.status === TopicStatus.waiting) {
+      return html`<div class="facts">
+        <span><app-icon name="clock"></app-icon>${text('awaitingApproval')}</span>
+      </div>`
+    }
     if (this.isRated) {
       const { rating = 0, ratingNum = 0 } = this.rating ?? {}
       return html`<div class="facts">

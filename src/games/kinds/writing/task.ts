@@ -3,8 +3,7 @@ import { customElement, property, state } from 'lit/decorators.js'
 import { ensureAccount, panels } from '../../../core/panels'
 import { currentUser, perSession } from '../../../core/session'
 import { attempt, ui } from '../../../core/ui'
-import { loadRatings, rateTask } from '../../../data/content/tasks'
-import { loadTopics } from '../../../data/content/topics'
+import { findTask, loadRatings, rateTask } from '../../../data/content/tasks'
 import { discussionCount } from '../../../data/people/discussions'
 import { isAdmin } from '../../../model/people/users'
 import type { Card, ItemInfo, Topic } from '../../../model/records'
@@ -17,6 +16,7 @@ import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/controls/icon-button'
 import '../../../widgets/controls/stars'
 import type { Stars } from '../../../widgets/controls/stars'
+import '../../../widgets/media/markup'
 import { tell } from '../../../widgets/tell'
 import { plainText } from '../../engine/typed'
 import { fillsHeight, paper } from '../../parts/card-look'
@@ -51,6 +51,7 @@ export class Task extends LitElement {
           <app-stars .value=${rating?.rating ?? 0}></app-stars> ${count ? html`(${count})` : nothing}
         </button>
       </div>
+      ${topic?.description ? html`<app-markup class="description" .text=${topic.description}></app-markup>` : nothing}
       <div class="text paper"><slot></slot></div>
       ${
         answered
@@ -75,7 +76,7 @@ export class Task extends LitElement {
   }
 
   private async load() {
-    const [topic] = await loadTopics([this.card.topicId!])
+    const topic = await findTask(this.card.topicId!)
     if (!topic) return
     this.topic = topic
     this.rating = (await loadRatings([topic])).get(topic.id!)
@@ -135,6 +136,9 @@ export class Task extends LitElement {
       }
       b {
         font-weight: var(--weight-bold);
+      }
+      .description {
+        color: var(--color-text-soft);
       }
       .text {
         display: grid;
