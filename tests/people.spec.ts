@@ -1,9 +1,11 @@
 import { expect, type Page } from '@playwright/test'
+import { Content } from '../server/content'
 import { startServer } from '../server/server'
+import { appId } from '../server/testing/device'
 import { startSocialNetwork } from '../server/testing/social-network'
-import { Discussion } from '../src/model/records'
+import { Card, Discussion } from '../src/model/records'
 import { TalkType } from '../src/model/records/codes'
-import { newDevice, newLearner, openMenu, register, signIn } from './accounts'
+import { newDevice, newLearner, openMenu, register, signIn, signUp } from './accounts'
 import { button, heading, keepApp, open, serviceAddress, test } from './app'
 import { startLine } from './line'
 
@@ -176,21 +178,20 @@ test('what was typed goes on with its learner, and nobody else gets it', async (
   const bob = await newDevice('typing-bob')
   await newDevice('typing-eve')
 
-  await openMenu(page, 'Post')
-  await expect(heading(page, 'Login')).toBeVisible()
-  await button(page, 'Back').last().tap()
+  await openMenu(page, 'Discussion')
   await field.fill('From a guest')
   await send.tap()
   await signIn(page, 'typing-ann')
   await expect(field).toHaveValue('From a guest')
   await send.tap()
   await expect(field).toHaveValue('')
-  await button(page, 'Back').tap()
+  await button(page, 'Back').last().tap()
   await openMenu(page, 'Logout')
   await expect(page.getByText('You have successfully been logged out!')).toBeVisible()
-  await openMenu(page, 'Post')
-  await expect(heading(page, 'Login')).toBeVisible()
+  await openMenu(page, 'Discussion')
+  await expect(message(page, 'From a guest')).toBeVisible()
   await expect(field).toHaveValue('')
+  await send.tap()
   await signIn(page, 'typing-ann')
 
   const { userId } = ann
@@ -213,9 +214,47 @@ test('what was typed goes on with its learner, and nobody else gets it', async (
   await signIn(page, 'typing-eve')
   await expect(page.locator('app-talk-panel')).toHaveCount(0)
   await expect(button(page, 'Menu')).toBeVisible()
-  await openMenu(page, 'Post')
+  await openMenu(page, 'Discussion')
   await expect(message(page, 'From a guest')).toBeVisible()
   await expect(field).toHaveValue('')
+})
+
+test('a notification shows the comment that it is about', async ({ page }) => {
+  const devices = [await newDevice('told-ann'), await newDevice('told-bob')] as const
+  const content = new Content('dist')
+  const [card] = content.select(Card, 'frontText <> ? LIMIT 1', '')
+  content.close()
+  const say = (by: 0 | 1, content: string) => {
+    const { userId } = devices[by]
+    const entry = { parentId: card!.id, type: TalkType.card, userId, content, appId }
+    return devices[by].call('insert', { discussion: Discussion.create(entry) })
+  }
+  await say(0, 'Why?')
+  await say(1, 'Because of this')
+  for (let count = 1; count <= 15; count++) await say(0, `Later ${count}`)
+  await openMenu(page, 'Login')
+  await signIn(page, 'told-ann')
+  await button(page, /^Notifications/).tap()
+  await button(page, /told-bob just commented/).tap()
+  await expect(message(page, 'Because of this')).toBeInViewport()
+  await expect(message(page, 'Later 15')).not.toBeInViewport()
+})
+
+test('an unfinished text waits for its writer, and a sent one for approval', async ({ page }) => {
+  await signUp(page, 'text-writer')
+  await page.getByRole('tab', { name: 'English' }).tap()
+  await button(page, /^Writing/).tap()
+  await button(page, 'Create Writing').tap()
+  await page.getByRole('textbox', { name: 'Title' }).fill('My summer')
+  await page.getByRole('textbox', { name: 'Content' }).fill('It was hot.')
+  await button(page, 'Back').last().tap()
+  await expect(page.locator('app-text-form')).toHaveCount(0)
+  await button(page, 'Create Writing').tap()
+  await expect(page.getByRole('textbox', { name: 'Content' })).toHaveValue('It was hot.')
+  await button(page, 'Save').tap()
+  await expect(page.getByText('Waiting for approval')).toBeVisible()
+  await button(page, 'Create Writing').tap()
+  await expect(page.getByRole('textbox', { name: 'Content' })).toHaveValue('')
 })
 
 test('a learner signs in with the social network', async ({ page }) => {

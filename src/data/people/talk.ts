@@ -137,11 +137,17 @@ export class Talk {
     return ask('getDiscussions', { time, limit: pageSize, parentId })
   }
 
-  /** Loads the page that contains this comment. Returns whether the comment was found. */
+  /** Loads the comments back to this one. Returns whether it was found. */
   async find(commentId: Id) {
+    const { entries } = this
+    const isHere = () => entries.items.some(({ id }) => id === commentId)
     this.sought = commentId
-    await this.entries.reload()
-    return this.entries.items.some(({ id }) => id === commentId)
+    await entries.reload()
+    if (isHere() || entries.failed) return isHere()
+    // The service returns only so many comments at once.
+    const { result } = await ask('getDiscussion', { id: commentId })
+    while (result && !isHere() && entries.hasMore && !entries.failed) await entries.loadMore()
+    return isHere()
   }
 
   private get path() {

@@ -46,7 +46,8 @@ export class NoticesPanel extends Dialog {
   }
 
   private noteSeen() {
-    const unseen = this.inbox.items.filter(({ status }) => status === 0)
+    // Marking them changes the list, which calls this again.
+    const unseen = this.inbox.items.filter(({ id, status }) => status === 0 && !this.fresh.has(id))
     for (const { id } of unseen) this.fresh.add(id)
     if (unseen.length) void markMessages(unseen, 1)
   }
@@ -66,7 +67,6 @@ export class NoticesPanel extends Dialog {
       style=${isOpened ? 'color: var(--color-text-soft)' : nothing}
       heading=${notice.text}
       text=${sendTime > 0 ? ago(sendTime) : ''}
-      ?still=${!notice.open}
       ?more=${notice.open !== undefined}
       @click=${() => this.open(message, notice)}
     >
@@ -76,10 +76,9 @@ export class NoticesPanel extends Dialog {
   }
 
   private async open(message: MessageInfo, { open }: Notice) {
-    if (!open) return
     this.hide()
     void markMessages([message], 2)
-    await attempt(async () => open())
+    await attempt(async () => open?.())
   }
 }
 

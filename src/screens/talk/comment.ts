@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { currentUser, userId } from '../../core/session'
 import type { Entry } from '../../data/people/talk'
 import { isAdmin } from '../../model/people/users'
+import { TalkType } from '../../model/records/codes'
 import { text } from '../../texts'
 import { ago } from '../../widgets/ago'
 import { controls } from '../../widgets/controls/controls'
@@ -31,10 +32,12 @@ export class Comment extends LitElement {
   @property() answers?: string
   /** Set for replies, which are shown inside their comment. */
   @property({ type: Boolean, reflect: true }) small = false
+  /** Highlights the comment that a notification is about. */
+  @property({ type: Boolean, reflect: true }) sought = false
   /** Shows the numbers of likes and comments instead of the buttons. */
   @property({ type: Boolean }) still = false
-  /** Shown when `still` is set. */
-  @property({ type: Number }) comments = 0
+  /** The number of comments on a post, if `still` is set. */
+  @property({ type: Number }) comments?: number
 
   protected override render() {
     const { entry, still } = this
@@ -72,7 +75,7 @@ export class Comment extends LitElement {
     const { createdTime, likeIds } = this.entry
     return html`<time>${ago(createdTime ?? 0)}</time>
       <span>${text('like')} (${likeIds.length})</span>
-      <span>${text('comment')} (${this.comments})</span>`
+      ${this.comments === undefined ? nothing : html`<span>${text('comment')} (${this.comments})</span>`}`
   }
 
   private progress() {
@@ -90,6 +93,7 @@ export class Comment extends LitElement {
   private actions() {
     const { answers, entry } = this
     const { childIds, createdTime, likeIds } = entry
+    const hasCount = entry.type === TalkType.post || !entry.replies.length
     const isLiked = likeIds.includes(userId())
     const mayDelete = entry.userId === userId() || isAdmin(currentUser())
     return html`<time>${ago(createdTime ?? 0)}</time>
@@ -106,7 +110,7 @@ export class Comment extends LitElement {
       ${
         answers
           ? html`<button @click=${() => tell(this, 'open-replies', entry)}>
-              ${answers}${childIds.length && !entry.replies.length ? ` (${childIds.length})` : nothing}
+              ${answers}${childIds.length && hasCount ? ` (${childIds.length})` : nothing}
             </button>`
           : nothing
       }
@@ -148,6 +152,9 @@ export class Comment extends LitElement {
         border-radius: 4px var(--radius-m) var(--radius-m);
         background: var(--color-surface);
         box-shadow: var(--shadow-1);
+      }
+      :host([sought]) .text {
+        outline: 2px solid var(--color-action);
       }
       :host([small]) .text {
         background: var(--color-sunken);

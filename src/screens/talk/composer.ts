@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { displayName, userId } from '../../core/session'
 import { keyboard } from '../../device/keyboard'
 import { longestEntry } from '../../model/people/checks'
 import { text } from '../../texts'
@@ -7,6 +8,7 @@ import { emoticons } from '../../texts/emoticons'
 import { pictureAddress } from '../../texts/pictures'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/controls/icon-button'
+import '../../widgets/people/portrait'
 import { tell } from '../../widgets/tell'
 import '../../widgets/controls/text-field'
 
@@ -17,12 +19,15 @@ export class Composer extends LitElement {
 
   @property() value = ''
   @property() placeholder = text('writeComment')
+  /** Shows the learner's picture, where others see the text with it. */
+  @property({ type: Boolean }) signed = false
 
   @state() private hasEmoticons = false
   private sentAt = 0
 
   protected override render() {
     return html`<div class="bar">
+        ${this.signed ? html`<app-portrait user-id=${userId()} name=${displayName()}></app-portrait>` : nothing}
         <app-icon-button
           icon=${this.hasEmoticons ? 'open' : 'smile'}
           label=${text(this.hasEmoticons ? 'hide' : 'emoticons')}
@@ -122,6 +127,16 @@ export class Composer extends LitElement {
       .bar app-icon-button {
         margin-bottom: 3px;
         color: var(--color-text-soft);
+      }
+      .bar app-portrait {
+        align-self: center;
+        font-size: 0.75rem;
+      }
+      /* Leaves the space to the text. */
+      @media (width < 23rem) {
+        .bar app-portrait {
+          display: none;
+        }
       }
       .bar .send {
         color: var(--color-action);

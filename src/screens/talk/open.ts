@@ -28,9 +28,10 @@ async function showCard(panel: TalkPanel, cardId: Id) {
   if (card) panel.about = html`<app-talk-subject .card=${card}></app-talk-subject>`
 }
 
-async function find({ talk }: TalkPanel, commentId: Id) {
-  const isThere = await talk.find(commentId)
-  if (!isThere && !talk.entries.failed) ui.toast(text('commentRemoved'))
+async function find(panel: TalkPanel, commentId: Id) {
+  const { talk } = panel
+  if (await talk.find(commentId)) panel.sought = commentId
+  else if (!talk.entries.failed) ui.toast(text('commentRemoved'))
 }
 
 /** Opens the replies to a comment. It is only loaded if `known` is missing. */

@@ -2,6 +2,7 @@ import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { Talk } from '../../data/people/talk'
 import '../../frame/bell'
+import type { Id } from '../../model/records/fields'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import './talk'
 import type { TalkView } from './talk'
@@ -12,6 +13,8 @@ export class TalkPanel extends Dialog {
   @property({ attribute: false }) talk!: Talk
   @property({ reflect: true }) kind: TalkView['look'] = 'comments'
   @property({ attribute: false }) about?: unknown
+  /** The comment that a notification is about. */
+  @property() sought?: Id
 
   protected override look = 'page' as const
 
@@ -20,7 +23,7 @@ export class TalkPanel extends Dialog {
   }
 
   protected override content() {
-    return html`<app-talk .talk=${this.talk} look=${this.kind}>${this.about}</app-talk>`
+    return html`<app-talk .talk=${this.talk} look=${this.kind} .sought=${this.sought}>${this.about}</app-talk>`
   }
 
   static override styles = [

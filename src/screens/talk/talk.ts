@@ -10,6 +10,7 @@ import { personOf } from '../../data/people/people'
 import type { Entry, Talk } from '../../data/people/talk'
 import { network } from '../../device/network'
 import { TalkType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
 import { refusals } from '../../model/wire/refusals'
 import type { CallFailure } from '../../remote'
 import { text } from '../../texts'
@@ -41,12 +42,21 @@ const invitations = {
 export class TalkView extends LitElement {
   @property({ attribute: false }) talk!: Talk
   @property() look: Look = 'comments'
+  /** The comment to show and highlight, once it has been loaded. */
+  @property() sought?: Id
 
   @query('app-listing') private list?: ListingView
   private life = new AbortController()
 
   protected override willUpdate(changed: PropertyValues<this>) {
     if (changed.has('talk')) this.follow()
+  }
+
+  protected override updated(changed: PropertyValues<this>) {
+    if (!changed.has('sought') || !this.sought) return
+    // The list hasn't changed, but its rows have.
+    this.list?.requestUpdate()
+    void this.list?.showRow('[sought]')
   }
 
   override connectedCallback() {
@@ -94,6 +104,7 @@ export class TalkView extends LitElement {
         </app-listing>
       </div>
       <app-composer
+        ?signed=${look !== 'chat'}
         .value=${talk.draft}
         placeholder=${text(this.invitation)}
         @input=${this.type}
@@ -111,7 +122,8 @@ export class TalkView extends LitElement {
     const { look } = this
     if (look === 'chat') return html`<app-message .entry=${entry} .above=${above}></app-message>`
     const answers = { comments: text('reply'), posts: text('comment'), replies: undefined }[look]
-    return html`<app-comment .entry=${entry} .answers=${answers}></app-comment>`
+    const isSought = entry.id === this.sought
+    return html`<app-comment ?sought=${isSought} .entry=${entry} .answers=${answers}></app-comment>`
   }
 
   private type(event: Event) {

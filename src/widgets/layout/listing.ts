@@ -106,11 +106,20 @@ export class ListingView<T = unknown> extends LitElement {
     this.place?.goToEnd()
   }
 
+  /** Scrolls to the first row that fits the selector. */
+  async showRow(selector: string) {
+    await this.updateComplete
+    // Until then, the rows have no content and thus no height.
+    await new Promise(requestAnimationFrame)
+    const row = this.rows?.querySelector(selector)
+    if (row) this.place?.goTo(row)
+  }
+
   protected override updated() {
     const { rows, newestLast } = this
     if (newestLast && rows && this.place?.rows !== rows) {
       this.place?.end()
-      this.place = new HeldPlace(scrollerOf(this), rows)
+      this.place = new HeldPlace(scrollerOf(this), rows, this)
     }
     this.watch()
   }

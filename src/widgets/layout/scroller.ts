@@ -10,6 +10,9 @@ export function scrollerOf(element: Element): Element {
   return document.documentElement
 }
 
+/** In pixels; less than the gap between rows. */
+const roomAbove = 8
+
 /**
  * Keeps the visible rows in place while rows are added or grow above them. If the end is visible, it
  * stays visible, so that new rows appear at once.
@@ -26,8 +29,11 @@ export class HeldPlace {
   constructor(
     private readonly scroller: Element,
     readonly rows: Element,
+    /** Holds the rows and what stands above them. */
+    content: Element,
   ) {
     this.resizing.observe(rows)
+    this.resizing.observe(content)
     this.resizing.observe(scroller)
     scroller.addEventListener('scroll', this.scrolled)
   }
@@ -35,6 +41,13 @@ export class HeldPlace {
   goToEnd() {
     this.isAtEnd = true
     this.hold()
+  }
+
+  /** Shows a row at the top, and keeps it there. */
+  goTo(row: Element) {
+    this.isAtEnd = false
+    this.scroller.scrollTop = this.topOf(row) - roomAbove
+    this.note()
   }
 
   end() {
