@@ -29,6 +29,8 @@ export class QuestionPreview extends Dialog {
   @property({ type: Number }) index = 0
   /** Content that is shown below each question. */
   @property({ attribute: false }) about: readonly unknown[] = []
+  /** For questions that the learner hasn't answered: the reason, instead of the result. */
+  @property({ attribute: false }) missed: readonly (string | undefined)[] = []
   /** Set for the learner's own answers: adds the buttons for notes and marks. */
   @property({ type: Boolean }) own = false
 
@@ -70,7 +72,7 @@ export class QuestionPreview extends Dialog {
           .question=${mark.question}
           .response=${response}
           ?right=${right}
-          .verdict=${text(right ? 'correctAnswer' : 'incorrect')}
+          .verdict=${this.missed[this.index] ?? text(right ? 'correctAnswer' : 'incorrect')}
           .statistic=${this.kept.isAlone ? this.statistics.get(mark.question.card.id!) : undefined}
           .note=${this.kept.note}
         >

@@ -90,6 +90,7 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
       idOf: ({ userId }) => userId,
       load: async () => {
         const found = (await load()).filter(other => other.userId !== userId())
+        view.hasFound = found.length > 0
         // Opponents from an earlier search stay in view.
         const kept = view.chosen.filter(({ userId }) => !isFriend(userId))
         return { items: [...kept, ...found] }

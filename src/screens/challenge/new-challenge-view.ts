@@ -48,6 +48,8 @@ export class NewChallengeView extends View {
 
   @property({ attribute: false }) friends?: Listing<Profile>
   @property({ attribute: false }) others!: Listing<Profile>
+  /** Whether the last search found anybody. `others` also has those who were chosen before. */
+  @property({ type: Boolean }) hasFound = true
   /** The number of challenges that the learner hasn't played yet. */
   @property({ type: Number }) received = 0
   /** The proposed opponent, if one was found. */
@@ -109,10 +111,9 @@ export class NewChallengeView extends View {
 
   /** False if the list only has people who were chosen before. */
   private get hasHits() {
-    const people = (this.showsOthers ? this.others : this.friends)?.items ?? []
-    const isHit = (person: Profile) =>
-      this.isFound(person) || (this.showsOthers && !this.isChosen(person))
-    return !people.length || people.some(isHit)
+    const { friends, others, showsOthers } = this
+    if (showsOthers) return this.hasFound || !others.items.length
+    return !friends?.items.length || friends.items.some(friend => this.isFound(friend))
   }
 
   /** Learners without friends see the others first. */

@@ -126,16 +126,15 @@ export class ChallengeResult extends Dialog {
   private board() {
     const { couple, couples } = this
     const [{ hostId = '', hostName = '' } = ChallengeCoupleInfo.create()] = couples
-    const host = { people: [[hostId, hostName]] as const }
+    const host = { people: [[hostId, hostName]] as const, note: this.levelOf(hostId) }
     const others = couples.map(one => [one.competitorId ?? '', one.competitorName ?? ''] as const)
     if (!couple) return html`<section>${versus(host, { people: others }, '– : –')}</section>`
     if (!isOver(couple)) {
       const turn = text(hostId === userId() ? 'theirTurn' : 'yourTurn')
-      const left = { ...host, note: this.levelOf(hostId) }
       const right = { people: others, note: this.levelOf(couple.competitorId) }
       return html`<section>
         <h2>${turn}</h2>
-        ${versus(left, right, '– : –')}
+        ${versus(host, right, '– : –')}
         ${this.summary ? html`<p>${text('challengeInfo')}: ${this.summary}</p>` : nothing}
       </section>`
     }
@@ -231,17 +230,25 @@ export class ChallengeResult extends Dialog {
       const chosen = given.flatMap(({ answer, name }) =>
         answer ? [[answer.index, `${name} ${seconds(answer.time)}`] as const] : [],
       )
-      const own = given[this.couple?.competitorId === userId() ? 1 : 0]?.answer
+      const { answer: own, missed } = given.at(this.couple?.competitorId === userId() ? -1 : 0)!
       const first = { right: own?.right === true, response: own && readResponse(question, own) }
       // The choices themselves carry the names of who took them.
       const others = question.kind === 'choice' ? given.filter(({ answer }) => !answer) : given
       const about = others.map(answerOf)
-      return { question: withNames(question, chosen), state: 0, points: 0, first, about }
+      return {
+        question: withNames(question, chosen),
+        state: 0,
+        points: 0,
+        first,
+        about,
+        missed: own ? undefined : missed,
+      }
     })
     void fill(new QuestionPreview(), {
       marks,
       index,
       about: marks.map(({ about }) => about),
+      missed: marks.map(({ missed }) => missed),
     }).show()
   }
 

@@ -6,12 +6,12 @@ import { currentPlace } from '../../core/places'
 import { userId } from '../../core/session'
 import { timeAgoLong } from '../../core/time-ago'
 import { friends, isFriend } from '../../data/people/friends'
-import { personOf, scoreOf } from '../../data/people/people'
+import { personOf, pictureOf, scoreOf } from '../../data/people/people'
 import { watchPresence } from '../../data/people/presence'
 import { activitiesOf, partsOf, percentOf, topicsOf } from '../../data/study/standing'
 import type { Listing } from '../../data/sync/listing'
 import { scoreTable } from '../../model/learning/exam-scores'
-import { Profile, type ScoreData, type SystemLog, type TopicProgress } from '../../model/records'
+import { Profile, ScoreData, type SystemLog, type TopicProgress } from '../../model/records'
 import type { Presence } from '../../model/wire/live'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
@@ -37,6 +37,7 @@ export class PersonPanel extends Dialog {
 
   @state() private tab: Tab = 'activity'
   @state() private presence?: Presence
+  /** Nobody has one in editions without an exam score. */
   @state() private scores?: ScoreData
   @state() private isAdding = false
 
@@ -65,7 +66,8 @@ export class PersonPanel extends Dialog {
   }
 
   private async loadScores() {
-    this.scores = await scoreOf(this.person.userId).catch(() => undefined)
+    // Who has taken no test yet has a score of 0.
+    this.scores = (await scoreOf(this.person.userId).catch(console.warn)) ?? ScoreData.create()
   }
 
   protected override content() {
@@ -83,6 +85,7 @@ export class PersonPanel extends Dialog {
         this.scores
           ? html`<app-score-panel
               name=${userName}
+              .picture=${pictureOf(id)}
               .listening=${partsOf(this.scores).listening}
               .reading=${partsOf(this.scores).reading}
             ></app-score-panel>`

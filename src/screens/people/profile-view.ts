@@ -102,11 +102,13 @@ export class ProfileView extends View {
   private scores({ score, tests }: ExamScores) {
     const { listening, reading } = partsOf(score)
     return html`<app-score-panel
-        name=${this.user.name}
+        name=${this.user.name || this.user.account}
+        .picture=${this.user.avatar || this.user.facebookId}
         .listening=${listening}
         .reading=${reading}
       ></app-score-panel>
       <div class="list">
+        ${tests.length ? nothing : html`<app-list-item still text=${text('noData')}></app-list-item>`}
         ${tests.map(
           ({ name, right, total }) => html`<app-list-item still heading=${name}>
             <span slot="end"><b>${right}</b>/${total}</span>

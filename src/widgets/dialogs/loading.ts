@@ -56,6 +56,8 @@ export class LoadingLayer extends LitElement {
   @property({ type: Boolean }) job = false
   @property() message = ''
 
+  private endToast = () => {}
+
   protected override render() {
     const isShown = this.job || this.message !== '' || !Button.isAnyBusy
     return html`<dialog
@@ -64,7 +66,7 @@ export class LoadingLayer extends LitElement {
       aria-label=${this.message || text('loading')}
       tabindex="-1"
       @cancel=${(event: Event) => event.preventDefault()}
-      @click=${() => this.job || toast(text('loading'))}
+      @click=${this.tell}
     >
       <div ?hidden=${!isShown}>
         ${this.job ? html`<i class="ring"></i>` : html`<app-dots></app-dots>`}
@@ -73,12 +75,17 @@ export class LoadingLayer extends LitElement {
     </dialog>`
   }
 
+  private tell() {
+    if (!this.job) this.endToast = toast(text('loading'))
+  }
+
   protected override firstUpdated() {
     this.renderRoot.querySelector('dialog')?.showModal()
   }
 
   /** Closes the dialog before removing it, so that the browser restores the focus. */
   leave() {
+    this.endToast()
     this.renderRoot.querySelector('dialog')?.close()
     this.remove()
   }
