@@ -1,16 +1,15 @@
 import { EditionConfig } from '../model/edition'
 import type { Id } from '../model/records/fields'
-import { perSession } from './session'
+import { perPerson, perSession } from './session'
 
-let chosen = EditionConfig.appId
-let chosenName = ''
+const chosen = perPerson(() => ({ id: EditionConfig.appId, name: '' }))
 const borrowed: { id: Id }[] = []
 
 /** The learner's root topic, even while a course is open. */
-export const ownAppId = (): Id => chosen
+export const ownAppId = (): Id => chosen().id
 
 /** The root topic that the app currently works with: an open course, or else the learner's own. */
-export const appId = (): Id => borrowed.at(-1)?.id ?? chosen
+export const appId = (): Id => borrowed.at(-1)?.id ?? ownAppId()
 
 /** Switches to another root topic until the signal is aborted, for instance while a course is open. */
 export function borrowAppId(id: Id, signal: AbortSignal) {
@@ -22,15 +21,16 @@ export function borrowAppId(id: Id, signal: AbortSignal) {
   })
 }
 
-/** Changes the learner's root topic until the app is closed. */
+/** Changes the learner's root topic until the app is closed or somebody else signs in. */
 export function chooseAppId(id: Id, name = '') {
-  chosen = id
-  chosenName = name
+  Object.assign(chosen(), { id, name })
 }
 
 /** The name of the app, or of the root topic that was chosen instead of its own. */
-export const contentName = () =>
-  (chosen === EditionConfig.appId ? '' : chosenName.toUpperCase()) || EditionConfig.appName
+export function contentName() {
+  const { id, name } = chosen()
+  return (id === EditionConfig.appId ? '' : name.toUpperCase()) || EditionConfig.appName
+}
 
 /**
  * Creates a separate value for each session and edition, on first use. An open course counts as an

@@ -56,7 +56,7 @@ export function beginSession(user: UserInfo) {
   const before = current
   before?.end()
   // A guest goes on with the account, and so does a learner whose session had ended.
-  const isSame = before && (isGuest(before.user) || before.user.id === user.id)
+  const isSame = before && (!before.user.id || isGuest(before.user) || before.user.id === user.id)
   const next = new Session(user, isSame ? before.person : undefined)
   current = next
   listeners.dispatchEvent(new Event('begin'))
