@@ -248,7 +248,8 @@ test('the daily limit of an address holds until the day is over, and only counts
   expect(await steps()).toEqual([{ name: `megabytes from ${address}`, count: 1 }])
 
   const endsAt = Date.now() + 1_000_000
-  await store.put('Attempt', { name: `megabytes from ${address}`, count: 500, endsAt }, 'name')
+  await store.put('Attempt', { name: `megabytes from ${address}`, count: 499, endsAt }, 'name')
+  for (let time = 0; time < 4; time++) await device.call('addNewCardServer', { card }, from)
   const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
   for (let time = 0; time < 3; time++) {
     await expect(device.call('addNewCardServer', { card }, from)).rejects.toEqual(tooMany)

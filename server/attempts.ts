@@ -29,22 +29,8 @@ export class Attempts {
       )
       return row!
     })
-    if (count > most) throw tooMany(endsAt - now)
-  }
-
-  /** Refuses without counting, once the limit is reached. */
-  async check(name: string, most: number, periodMs = quarterMs) {
-    const sql =
-      'SELECT endsAt FROM Attempt WHERE name = ? AND count >= ? AND endsAt BETWEEN ? AND ?'
-    const now = Date.now()
-    const reached = await this.store.first<{ endsAt: number }>(
-      sql,
-      name,
-      most,
-      now,
-      now + periodMs + leewayMs,
-    )
-    if (reached) throw tooMany(reached.endsAt - now)
+    if (count > most) throw tooMany(endsAt)
+    return { count, endsAt }
   }
 
   async deleteOld() {
@@ -61,8 +47,8 @@ export class Attempts {
   }
 }
 
-function tooMany(waitMs: number) {
-  const minutes = Math.ceil(waitMs / 60_000)
+export function tooMany(endsAt: number) {
+  const minutes = Math.ceil((endsAt - Date.now()) / 60_000)
   return new Refused('tooManyAttempts', `Too many attempts. Please try again in ${minutes} min`)
 }
 

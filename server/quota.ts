@@ -1,4 +1,4 @@
-import type { Attempts } from './attempts'
+import { type Attempts, tooMany } from './attempts'
 import type { Caller } from './caller'
 import type { ServiceContext } from './context'
 import { Refused } from './refused'
@@ -37,6 +37,8 @@ export class Quota {
   private readonly attempts: Attempts
   /** What was sent from each address since this was last counted in the database. */
   private readonly sent = new Map<string, number>()
+  /** When the addresses that have reached their limit may store something again. */
+  private readonly fullUntil = new Map<string, number>()
   /** What each account may send before it is measured again. */
   private readonly left = new Map<string, { characters: number; since: number }>()
 
@@ -51,7 +53,7 @@ export class Quota {
 
   /** Refuses what a caller wants to store, if the account or the address has no room for it. */
   async check(caller: Caller, characters: number) {
-    await this.checkAddress(caller)
+    this.checkAddress(caller)
     if (caller.account) await this.take(caller.account.id, characters)
   }
 
@@ -73,7 +75,10 @@ export class Quota {
 
   /** Refuses until the day is over, once too much was stored from the address. */
   checkAddress(caller: Caller) {
-    return this.attempts.check(counterOf(caller), mostSteps, dayMs)
+    const endsAt = this.fullUntil.get(counterOf(caller)) ?? 0
+    const leftMs = endsAt - Date.now()
+    // After a correction of the clock, more than a day may seem to be left.
+    if (leftMs > 0 && leftMs <= dayMs) throw tooMany(endsAt)
   }
 
   /** Counts what was stored. */
@@ -82,13 +87,17 @@ export class Quota {
     const sum = (this.sent.get(name) ?? 0) + size
     this.sent.set(name, sum % step)
     for (let counted = step; counted <= sum; counted += step) {
-      await this.attempts.count(name, Number.POSITIVE_INFINITY, dayMs)
+      const { count, endsAt } = await this.attempts.count(name, Number.POSITIVE_INFINITY, dayMs)
+      if (count >= mostSteps) this.fullUntil.set(name, endsAt)
     }
   }
 
-  /** Forgets less than a step for each address. */
+  /** Forgets less than a step for each address, and those whose day is over. */
   freeMemory() {
     this.sent.clear()
+    for (const [name, endsAt] of this.fullUntil) {
+      if (endsAt < Date.now()) this.fullUntil.delete(name)
+    }
   }
 
   private async measure(userId: string) {

@@ -247,7 +247,7 @@ export class Service {
     caller.mustBe(learners)
     const { id } = caller.signedIn()
     const keep = async (content: Buffer, bucket: string) => {
-      await this.quota.checkAddress(caller)
+      this.quota.checkAddress(caller)
       const path = await this.context.uploads.keep(id, content, bucket)
       await this.quota.count(caller, content.length)
       return path

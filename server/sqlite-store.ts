@@ -43,6 +43,9 @@ class Connection {
 /** A call works so long until others get their turn. */
 const longestWorkMs = 5
 
+/** So many rows are read in less than a millisecond. */
+const shortLength = 100
+
 /** Connections that are kept for the next long lists. */
 const mostIdle = 10
 
@@ -84,6 +87,8 @@ export class SqliteStore extends Store<Connection> {
         .raw(true)
         .all(...bound) as Value[][]
     }
+    const short = this.shortList(sql, bound)
+    if (short) return short
     // Row by row, since all rows of a learner may take long to read.
     const lister = this.listers.pop() ?? new Connection(this.file, { readonly: true })
     const rows: Value[][] = []
@@ -100,6 +105,16 @@ export class SqliteStore extends Store<Connection> {
       if (this.listers.length < mostIdle) this.listers.push(lister)
       else lister.database.close()
     }
+    return rows
+  }
+
+  /** Reads a list at once if it is short, which is quicker than row by row. */
+  private shortList(sql: string, bound: Bound[]) {
+    const rows = this.statement(`SELECT * FROM (${sql}) LIMIT ${shortLength}`)
+      .raw(true)
+      .all(...bound) as Value[][]
+    if (rows.length === shortLength) return undefined
+    for (const row of rows) this.spend(row)
     return rows
   }
 
@@ -207,7 +222,16 @@ export class SqliteStore extends Store<Connection> {
     if (this.resting.length) setImmediate(this.wakeNext)
   }
 
+  /**
+   * Outside of a transaction, the writer is the quickest reader: the others have to read again from the file
+   * what has changed.
+   */
+  private get connection() {
+    const { reader, transaction, writer } = this
+    return transaction?.connection ?? (writer.database.inTransaction ? reader : writer)
+  }
+
   private statement(sql: string) {
-    return (this.transaction?.connection ?? this.reader).prepare(sql)
+    return this.connection.prepare(sql)
   }
 }
