@@ -36,8 +36,8 @@ export class LearnerData {
   readonly topics = new TopicProgressTable(this.owner)
   readonly histories = new TopicHistoryTable(this.owner)
   readonly statistics = new AnswerStatistics(this.owner)
-  readonly scores = new ScoreTable(this.owner)
   readonly scoreHistories = new ScoreHistoryTable(this.owner)
+  readonly scores = new ScoreTable(this.owner, this.scoreHistories)
   readonly notes = new NoteTable(this.owner)
   readonly ownCards = new OwnCardTable(this.owner)
   readonly ownTopics = new OwnTopicTable(this.owner, this.ownCards)
@@ -117,6 +117,7 @@ export class LearnerData {
     if (signal.aborted) return
     for (const end of ends)
       if (end.status === 'rejected') console.warn(`Synchronised later: ${end.reason}`)
+    await this.scores.recount().catch(console.warn)
     const hasArrived = [this.progress, this.topics].every(
       table => ends[this.tables.indexOf(table)]?.status === 'fulfilled',
     )

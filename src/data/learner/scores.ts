@@ -5,9 +5,11 @@ import {
   newScoreData,
   newScoreHistory,
   withAnswerMarks,
-  withCorrectCounts,
 } from '../../model/learning/statistics'
-import { ScoreData, ScoreHistory, type Topic } from '../../model/records'
+import { ScoreData, ScoreHistory, Topic } from '../../model/records'
+import { toRow } from '../../model/records/row'
+import type { Change } from '../../storage/connection'
+import { among } from '../../storage/store'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -26,22 +28,12 @@ export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
     return this.load('appId = ?', [this.owner.appId])
   }
 
-  /**
-   * Adds these marks to the test's history. Also returns how many more right answers each part has
-   * than before.
-   */
-  async withMarks(test: Topic, marks: readonly AnswerMark[]) {
-    const { id, examCardNum, parentId } = test
+  /** The test's history with these marks added. */
+  async withMarks({ id, examCardNum, parentId }: Topic, marks: readonly AnswerMark[]) {
     const { appId, userId } = this.owner
     const [known] = await this.load('appId = ? AND topicId = ?', [appId, id])
     const before = known ?? newScoreHistory(userId, id!, parentId!, appId)
-    const after = withAnswerMarks(before, marks, examCardNum, laterThan(before.lastUpdate))
-    return {
-      history: after,
-      listening:
-        worthOf(test, after, 'listeningCorrect') - worthOf(test, before, 'listeningCorrect'),
-      reading: worthOf(test, after, 'readingCorrect') - worthOf(test, before, 'readingCorrect'),
-    }
+    return withAnswerMarks(before, marks, examCardNum, laterThan(before.lastUpdate))
   }
 }
 
@@ -60,7 +52,10 @@ function worthOf(
 
 /** The learner's exam score. */
 export class ScoreTable extends SyncedTable<ScoreData> {
-  constructor(owner: Owner) {
+  constructor(
+    owner: Owner,
+    private readonly histories: ScoreHistoryTable,
+  ) {
     super(owner, {
       type: ScoreData,
       async fetch({ ask, userId, appId }) {
@@ -76,16 +71,47 @@ export class ScoreTable extends SyncedTable<ScoreData> {
     return (await this.load('appId = ?', [appId]))[0] ?? newScoreData(userId, appId)
   }
 
-  /** The changes that add right answers to the score, or subtract them. Call within a turn. */
-  async adding(listening: number, reading: number) {
+  /**
+   * The changes that make the score fit the answers to all tests, if it doesn't. So it is right even if
+   * several devices were offline, since their histories all arrive. `latest` isn't stored yet. Call within a
+   * turn.
+   */
+  async counting(latest?: { test: Topic; history: ScoreHistory }): Promise<Change[]> {
+    const histories = new Map((await this.histories.all()).map(one => [one.topicId, one]))
+    if (latest) histories.set(latest.test.id, latest.history)
+    const stored = this.owner.databases.content.store(Topic)
+    const found = await stored.load(among('id'), [[...histories.keys()].map(String)])
+    const tests = new Map([...found, ...(latest ? [latest.test] : [])].map(test => [test.id, test]))
+    // Without the content, nobody can tell how much each test counts.
+    if (!tests.size) return []
+    const sum = (part: 'listeningCorrect' | 'readingCorrect') =>
+      [...tests].reduce((total, [id, test]) => total + worthOf(test, histories.get(id)!, part), 0)
+
     const table = scoreTable(this.owner.appId)
     const before = await this.current()
     // The first row of the table is for no right answers.
-    const next = withCorrectCounts(before, listening, reading, table.size - 1)
-    next.score =
-      (table.get(next.listeningCorrect)?.listeningScore ?? 0) +
-      (table.get(next.readingCorrect)?.readingScore ?? 0)
-    next.lastUpdate = laterThan(before.lastUpdate)
-    return this.saving([next])
+    const most = table.size - 1
+    const listeningCorrect = Math.min(sum('listeningCorrect'), most)
+    const readingCorrect = Math.min(sum('readingCorrect'), most)
+    const score =
+      (table.get(listeningCorrect)?.listeningScore ?? 0) +
+      (table.get(readingCorrect)?.readingScore ?? 0)
+    const next = ScoreData.copy(before, { listeningCorrect, readingCorrect, score })
+    const isRight = [next, before].map(one => JSON.stringify(toRow(ScoreData, one)))
+    if (isRight[0] === isRight[1]) return []
+    return this.saving([ScoreData.copy(next, { lastUpdate: laterThan(before.lastUpdate) })])
+  }
+
+  /** Brings the score up to date after other devices' answers have arrived. Returns whether it changed. */
+  async recount(): Promise<boolean> {
+    if (!scoreTable(this.owner.appId).size) return false
+    const hasChanged = await this.owner.turns.take(async () => {
+      const changes = await this.counting()
+      this.owner.signal.throwIfAborted()
+      await this.database.write(changes)
+      return changes.length > 0
+    })
+    if (hasChanged) this.send()
+    return hasChanged
   }
 }

@@ -193,8 +193,8 @@ async function marking(
   { scoreHistories, scores }: LearnerData,
   { topic, marks }: NonNullable<GameChanges['test']>,
 ) {
-  const { history, listening, reading } = await scoreHistories.withMarks(topic, marks)
-  return [...scoreHistories.saving([history]), ...(await scores.adding(listening, reading))]
+  const history = await scoreHistories.withMarks(topic, marks)
+  return [...scoreHistories.saving([history]), ...(await scores.counting({ test: topic, history }))]
 }
 
 type KeptAnswer = Pick<GameLog, 'topicId' | 'topicIds'> & { readonly answer: Answer }

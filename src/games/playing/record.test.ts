@@ -10,6 +10,7 @@ import { Day } from '../../model/basics/day'
 import { newUuid } from '../../model/basics/uuid'
 import { listening } from '../../model/editions/listening'
 import type { Answer, GameLog } from '../../model/learning/game-log'
+import { newScoreHistory } from '../../model/learning/statistics'
 import { Permission, Topic } from '../../model/records'
 import { card } from '../testing/fixtures'
 import { recordLater, recordLostGame } from './record'
@@ -177,6 +178,19 @@ describe('a recorded game', () => {
       listeningCorrect: 0,
       readingCorrect: 3,
     })
+
+    // Another device was offline too: its answers arrive, but its score replaces this one.
+    await databases.content.store(Topic).save([Topic.create({ id: '2', examCardNum: 98 })])
+    const history = newScoreHistory(userId(), '2', '0', appId())
+    const right = { answerHistories: ['01', '11', '11'], readingCorrect: 1, listeningCorrect: 2 }
+    await learner().scoreHistories.save({ ...history, ...right })
+    await learner().scores.save({ ...(await learner().scores.current()), readingCorrect: 1 })
+    expect(await learner().scores.recount()).toBe(true)
+    expect(await learner().scores.current()).toMatchObject({
+      listeningCorrect: 2,
+      readingCorrect: 4,
+    })
+    expect(await learner().scores.recount()).toBe(false)
   })
 
   test('leaves an ignored card out of the boxes', async () => {

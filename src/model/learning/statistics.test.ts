@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
-import { ScoreData, ScoreHistory } from '../records'
+import { ScoreHistory } from '../records'
 import {
   newCardUserStatistic,
   testScore,
   withAnswer,
   withAnswerMarks,
-  withCorrectCounts,
   withStatistics,
 } from './statistics'
 
@@ -40,13 +39,6 @@ test('a test shows its right answers out of its questions, however often it was 
   expect(testScore(marks(20, 50), 100)).toEqual({ right: 20, total: 100 })
   expect(testScore(['11', '10'], 0)).toEqual({ right: 1, total: 2 })
   expect(testScore([], 100)).toEqual({ right: 0, total: 100 })
-})
-
-test('a part of the exam has no fewer right answers than none and no more than questions', () => {
-  const score = ScoreData.create({ listeningCorrect: 2, readingCorrect: 99 })
-  const counts = { listeningCorrect: 0, readingCorrect: 102 }
-  expect(withCorrectCounts(score, -5, 3)).toMatchObject(counts)
-  expect(withCorrectCounts(score, -5, 3, 100)).toMatchObject({ ...counts, readingCorrect: 100 })
 })
 
 test('a test remembers as many answers as it has questions', () => {

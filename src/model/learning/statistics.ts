@@ -63,20 +63,6 @@ export function withStatistics(total: CardUserStatistic, counts: readonly CardUs
 export const newScoreData = (userId: string, appId: Id) =>
   ScoreData.create({ id: [userId, appId].join('_'), userId, appId })
 
-/** Adds or subtracts right answers. `most` is the number of questions in each part of the exam. */
-export function withCorrectCounts(
-  score: ScoreData,
-  listening: number,
-  reading: number,
-  most = Number.POSITIVE_INFINITY,
-) {
-  const within = (count: number) => Math.min(Math.max(count, 0), most)
-  return ScoreData.copy(score, {
-    listeningCorrect: within(score.listeningCorrect + listening),
-    readingCorrect: within(score.readingCorrect + reading),
-  })
-}
-
 /** The number of right answers in a test and its number of questions. */
 export function testScore(marks: readonly string[], questions: number) {
   const count = (wanted: AnswerMark) => marks.filter(mark => mark === wanted).length
