@@ -12,8 +12,9 @@ export interface Recoverable {
 /** A backup that lacks an older request lacks the latest ones, too, so only these are asked about. */
 const asked = 20
 const mostAtOnce = 1000
-/** The service remembers requests for twice as long. */
+/** The service remembers requests for twice as long. Older ones would seem to be lost. */
 const keptMs = 90 * 86_400_000
+const oldest = () => String(Date.now() - keptMs)
 
 /**
  * After a restore from a backup, the service lacks what was sent since then. Devices notice it by the
@@ -43,10 +44,10 @@ export class Recovery {
   private async compare() {
     const { signal } = this.owner
     const [latest, mark] = await Promise.all([this.latest(), this.knownMark()])
-    if (!latest.length && mark <= 0) return
-    const memory = await askMemory(latest)
+    if (!latest.flat().length && mark <= 0) return
+    const memory = await askMemory(latest.flat().slice(0, mostAtOnce))
     if (!memory || signal.aborted) return
-    if (!memory.missing.length && memory.mark >= mark) return this.forget(latest.slice(asked))
+    if (!memory.missing.length && memory.mark >= mark) return this.forget(latest)
     console.warn('The service went back in time')
     await this.sendAgain()
   }
@@ -61,13 +62,17 @@ export class Recovery {
     })
   }
 
-  /** The requests since the last comparison and some before, the latest first. */
-  private async latest(): Promise<string[]> {
-    const where = 'userId = ? AND id = request ORDER BY sentAt DESC'
-    const load = [where, [this.owner.userId]] as const
-    const rows = await Promise.all(this.databases.map(each => each.store(Sent).load(...load)))
-    const sorted = rows.flat().sort((a, b) => b.sentAt - a.sentAt)
-    return sorted.map(({ request }) => request).slice(0, mostAtOnce)
+  /** The requests since the last comparison and some before, by database, the latest first. */
+  private latest(): Promise<string[][]> {
+    // The device's clock may have been set back, so the order of the rows counts.
+    const where = 'userId = ? AND id = request AND sentAt >= ? ORDER BY rowid DESC'
+    const args = [this.owner.userId, oldest()]
+    return Promise.all(
+      this.databases.map(async database => {
+        const rows = await database.store(Sent).load(where, args)
+        return rows.map(({ request }) => request)
+      }),
+    )
   }
 
   /** The latest change of the learner, by any device, that this one has seen. */
@@ -80,10 +85,11 @@ export class Recovery {
 
   /** Of all requests whose content is still here, and of those without an answer. */
   private async missing(): Promise<ReadonlySet<string>> {
-    const sql = `SELECT request FROM Sent WHERE userId = ? UNION
+    const sql = `SELECT request FROM Sent WHERE userId = ? AND sentAt >= ? UNION
       SELECT request FROM Waiting WHERE userId = ?`
     const { userId } = this.owner
-    const found = await Promise.all(this.databases.map(each => each.read(sql, [userId, userId])))
+    const args = [userId, oldest(), userId]
+    const found = await Promise.all(this.databases.map(each => each.read(sql, args)))
     const requests = found.flatMap(({ values }) => values.map(String)).filter(Boolean)
     const missing = new Set<string>()
     for (let start = 0; start < requests.length; start += mostAtOnce) {
@@ -93,14 +99,14 @@ export class Recovery {
     return missing
   }
 
-  private async forget(requests: readonly string[]) {
-    if (requests.length < asked) return
-    const old = String(Date.now() - keptMs)
-    for (const database of this.databases) {
+  private async forget(latest: readonly string[][]) {
+    for (const [index, database] of this.databases.entries()) {
+      const known = latest[index]!.slice(asked)
+      if (known.length < asked) continue
       const sent = database.store(Sent)
       await database.write(
-        sent.removing(`id = request AND ${among('id')}`, [requests]),
-        sent.removing('sentAt < ?', [old]),
+        sent.removing(`id = request AND ${among('id')}`, [known]),
+        sent.removing('sentAt < ?', [oldest()]),
       )
     }
   }

@@ -176,6 +176,20 @@ test('an account that the backup lacks goes on after a new registration, on all 
   }
 })
 
+test('what the service has forgotten after half a year counts only once', async () => {
+  const phone = await openApp()
+  await phone.signUp(form)
+  await phone.play({ 0: 1, 1: 0 })
+  await meet(phone)
+  const { answered, points } = await phone.look()
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 200 * 86_400_000 })
+  backUp()
+  await restore()
+  await meet(phone)
+  expect(await phone.look()).toMatchObject({ answered, points })
+  vi.useRealTimers()
+})
+
 const seed = Number(process.env.SEED || 1 + (Date.now() % 100_000))
 
 test(`sums are right after restores at any time (SEED=${seed})`, async () => {
