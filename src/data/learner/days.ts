@@ -1,13 +1,35 @@
 import { Day, formatDate } from '../../model/basics/day'
-import { groupBy } from '../../model/basics/group'
 import { laterThan } from '../../model/basics/merge'
 import { planTexts, spreadReviews, type TextPlan } from '../../model/learning/review-plan'
 import { newCardDaily } from '../../model/learning/statistics'
-import { CardDaily, PractisedDay } from '../../model/records'
+import { periodsOf, type TimeZones, withPresentZone } from '../../model/learning/time-zones'
+import { CardDaily, KeptText, PractisedDay } from '../../model/records'
+import { parseJson } from '../../model/records/json'
 import type { Change } from '../../storage/connection'
 import type { Owner } from '../sync/owner'
 import { SummedTable } from '../sync/summed-table'
 import { type CardProgressTable, isPractised } from './card-progress'
+
+const zonesId = 'time zones'
+
+/**
+ * Days are stored with the midnight of the time zone in which the learner was. Their id has the date, so
+ * it stays the same elsewhere.
+ */
+const isNear = 'CAST(date AS INTEGER) BETWEEN ? AND ?'
+const around = (first: number, last: number): [number, number] => [
+  Day.add(first, -1),
+  Day.add(last, 2),
+]
+
+/** The midnight in the present time zone of the date at the end of an id, like 20240305 or 05/03/2024. */
+function dateIn(id = '') {
+  const [, day, month, year] = /(\d\d)\/(\d\d)\/(\d{4})$/.exec(id) ?? []
+  return Day.ofNumber(Number(day ? `${year}${month}${day}` : id.split('_').at(-1)))
+}
+
+const inThisZone = (day: CardDaily) =>
+  CardDaily.copy(day, { date: dateIn(day.id) || Day.start(day.date) })
 
 /**
  * The days of the review calendar. The number of due reviews is computed from the cards' progress.
@@ -30,10 +52,11 @@ export class DayTable extends SummedTable<CardDaily> {
   /** The days between two midnights that have reviews or a stored record. */
   async between(first: number, last: number): Promise<CardDaily[]> {
     const { userId, appId } = this.owner
-    const [stored, due] = await Promise.all([
-      this.load('appId = ? AND CAST(date AS INTEGER) BETWEEN ? AND ?', [appId, first, last]),
+    const [near, due] = await Promise.all([
+      this.load(`appId = ? AND ${isNear}`, [appId, ...around(first, last)]),
       this.reviews(first, last),
     ])
+    const stored = near.map(inThisZone).filter(({ date }) => date >= first && date <= last)
     const days = new Map(stored.map(day => [formatDate(day.date), day]))
     for (const day of days.values()) day.cardNums = 0
     for (const [date, cardNums] of due) {
@@ -107,52 +130,57 @@ export class DayTable extends SummedTable<CardDaily> {
    */
   async practised(first: number, last: number): Promise<Map<number, number>> {
     const { appId, userId, databases } = this.owner
-    const until = Day.add(Math.min(last, Date.now()), 1)
-    const [times, noted] = await Promise.all([
-      this.progress.answerTimes(first, until),
+    const range = around(first, Math.min(last, Date.now()))
+    const [zones, times, noted] = await Promise.all([
+      this.timeZones(),
+      this.progress.answerTimes(...range),
       databases.learner
         .store(PractisedDay)
-        .load('userId = ? AND appId = ? AND CAST(date AS INTEGER) BETWEEN ? AND ?', [
-          userId,
-          appId,
-          first,
-          last,
-        ]),
+        .load(`userId = ? AND appId = ? AND ${isNear}`, [userId, appId, ...range]),
     ])
-    const counts = new Map([...groupBy(times, Day.start)].map(([day, { length }]) => [day, length]))
-    for (const { date, questions } of noted) {
-      counts.set(date, Math.max(counts.get(date) ?? 0, questions))
+    const questionsOn = new Map(noted.map(day => [dateIn(day.id), day.questions]))
+    const counts = new Map<number, number>()
+    for (let date = first; date <= last; date = Day.add(date, 1)) {
+      const periods = periodsOf(date, zones)
+      const answered = times.filter(time => periods.some(([from, to]) => time >= from && time < to))
+      const count = Math.max(answered.length, questionsOn.get(date) ?? 0)
+      if (count) counts.set(date, count)
     }
     return counts
   }
 
   /**
-   * The change that stores how many questions were practised on this day. Run it right after the
-   * changes of the practice.
+   * The changes that store how many questions were practised on the days of these answers. Run them
+   * right after the changes of the practice.
    */
-  notingPractice(time: number): Change[] {
+  async notingPractice(times: readonly number[]): Promise<Change[]> {
     const { appId, userId } = this.owner
-    const date = Day.start(time)
-    const id = [userId, appId, Day.number(date)].join('_')
-    return [
-      {
+    const zones = await this.timeZones()
+    return [...new Set(times.map(Day.start))].flatMap(date => {
+      const id = [userId, appId, Day.number(date)].join('_')
+      const periods = periodsOf(date, zones).flat().map(String)
+      const isThen = periods
+        .slice(periods.length / 2)
+        .map(() => 'lastUpdate >= ? AND lastUpdate < ?')
+      return {
         sql: `INSERT OR REPLACE INTO PractisedDay(id, userId, appId, date, questions)
           SELECT ?, ?, ?, ?, max(count(*), coalesce((SELECT questions FROM PractisedDay WHERE id = ?), 0))
-          FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ?
+          FROM CardProgress WHERE userId = ? AND appId = ? AND (${isThen.join(' OR ')})
             AND ${isPractised}`,
-        values: [
-          id,
-          userId,
-          appId,
-          String(date),
-          id,
-          userId,
-          appId,
-          String(date),
-          String(Day.add(date, 1)),
-        ],
-      },
-    ]
+        values: [id, userId, appId, String(date), id, userId, appId, ...periods],
+      }
+    })
+  }
+
+  /** The time zones in which this device was used, with the present one. */
+  private async timeZones(): Promise<TimeZones> {
+    const store = this.owner.databases.learner.store(KeptText)
+    const [kept] = await store.load('id = ?', [zonesId])
+    const known = (parseJson(kept?.content ?? '[]') ?? []) as TimeZones
+    const zones = withPresentZone(known)
+    const content = JSON.stringify(zones)
+    if (content !== kept?.content) await store.save([KeptText.create({ id: zonesId, content })])
+    return zones
   }
 
   override async movingFrom(guestId: string) {
@@ -200,12 +228,8 @@ export class DayTable extends SummedTable<CardDaily> {
 
   private async fetch(first: number, last: number) {
     const { ask, appId, userId } = this.owner
-    const { result, mark } = await ask('getCardDailies', {
-      userId,
-      appId,
-      firstDay: first,
-      lastDay: last,
-    })
+    const [firstDay, lastDay] = around(first, last)
+    const { result, mark } = await ask('getCardDailies', { userId, appId, firstDay, lastDay })
     return this.take(result, mark)
   }
 

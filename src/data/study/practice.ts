@@ -142,7 +142,7 @@ export const practice = {
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
         await days.reviewing(changes.reviewed),
-        days.notingPractice(changes.time),
+        await days.notingPractice(changes.progress.map(({ lastUpdate = 0 }) => lastUpdate)),
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
         changes.test ? await marking(data, changes.test) : [],

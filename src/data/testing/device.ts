@@ -125,20 +125,20 @@ export async function openDevice(address: string) {
   await account.restoreUser()
 
   /** A game with some cards; 1 marks right answers. */
-  const logOf = (answers: Record<number, 0 | 1>, time = Date.now()) => ({
+  const logOf = (answers: Record<number, 0 | 1>, timeOf = (_answer: number) => Date.now()) => ({
     id: newUuid(),
     userId: core.userId(),
     appId: appId(),
     topicIds: [topicId],
     topicId,
-    answers: Object.entries(answers).map(([card, right]) => ({
+    answers: Object.entries(answers).map(([card, right], answer) => ({
       cardId: cardIds[Number(card)]!,
       database: 2,
       topicId,
       parentId,
       gameType: 3,
       skill: '-100',
-      time,
+      time: timeOf(answer),
       right: right === 1,
       points: right ? 3 : 1,
     })),
@@ -183,8 +183,10 @@ export async function openDevice(address: string) {
     goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
     /** What happens when the network is available again. */
     hearOfNetwork: () => fire('OnlineAgainEvent'),
-    async play(answers: Record<number, 0 | 1>, time?: number) {
-      await practice.record(logOf(answers, time))
+    /** `time` may differ between the answers. */
+    async play(answers: Record<number, 0 | 1>, time?: number | ((answer: number) => number)) {
+      const timeOf = typeof time === 'number' ? () => time : time
+      await practice.record(logOf(answers, timeOf))
     },
     /** A game that is never finished. */
     async playOn(answers: Record<number, 0 | 1>) {

@@ -27,6 +27,15 @@ export const Day = {
     const date = new Date(time)
     return date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate()
   },
+
+  /** The midnight of a day, from its number. */
+  ofNumber(number: number) {
+    return new Date(
+      Math.trunc(number / 10_000),
+      (Math.trunc(number / 100) % 100) - 1,
+      number % 100,
+    ).getTime()
+  },
 }
 
 /**

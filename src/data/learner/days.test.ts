@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Day } from '../../model/basics/day'
+import { openDevice } from '../testing/device'
+
+const zone = process.env.TZ
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  process.env.TZ = zone
+  vi.useRealTimers()
+})
+
+/** Sets the clock and the time zone of the device. */
+function travel(timeZone: string, time: string) {
+  process.env.TZ = timeZone
+  vi.setSystemTime(new Date(time))
+}
+
+const right = (...cards: number[]) => Object.fromEntries(cards.map(card => [card, 1 as const]))
+
+/** The number of practised questions on each day, by its number. */
+async function practised({ learner }: Awaited<ReturnType<typeof openDevice>>) {
+  const today = Day.start(Date.now())
+  const days = await learner().days.practised(Day.add(today, -10), Day.add(today, 3))
+  return Object.fromEntries([...days].map(([date, count]) => [Day.number(date), count]))
+}
+
+test('days keep their questions after a flight, also a date that is lived twice', async () => {
+  travel('Asia/Tokyo', '2026-03-04T20:00')
+  const phone = await openDevice('http://localhost:1')
+  await phone.play(right(0, 1, 2))
+  travel('Asia/Tokyo', '2026-03-05T09:00')
+  await phone.play(right(3, 4, 5, 6))
+  const atHome = { 20260304: 3, 20260305: 4 }
+  expect(await practised(phone)).toEqual(atHome)
+
+  travel('America/Los_Angeles', '2026-03-04T18:00')
+  expect(await practised(phone)).toEqual(atHome)
+  await phone.play(right(7))
+  travel('America/Los_Angeles', '2026-03-05T10:00')
+  await phone.play(right(6, 8, 9))
+  const abroad = { 20260304: 4, 20260305: 6 }
+  expect(await practised(phone)).toEqual(abroad)
+
+  travel('Asia/Tokyo', '2026-03-07T10:00')
+  expect(await practised(phone)).toEqual(abroad)
+  await phone.play(right(0, 1, 2, 3, 4, 5, 6, 7, 8, 9))
+  expect(await practised(phone)).toEqual({ ...abroad, 20260307: 10 })
+})
+
+test.each([
+  ['2026-03-28', '2026-03-29', '2026-03-30'],
+  ['2026-10-24', '2026-10-25', '2026-10-26'],
+])('the clock change after %s moves no question to another day', async (...dates) => {
+  travel('Europe/Paris', `${dates[0]}T23:30`)
+  const phone = await openDevice('http://localhost:1')
+  await phone.play(right(0))
+  travel('Europe/Paris', `${dates[1]}T00:30`)
+  await phone.play(right(1, 2))
+  travel('Europe/Paris', `${dates[1]}T23:30`)
+  await phone.play(right(3))
+  travel('Europe/Paris', `${dates[2]}T00:30`)
+  await phone.play(right(4))
+  expect(Object.values(await practised(phone))).toEqual([1, 3, 1])
+})
+
+test('a game over midnight counts on both days, also when its questions come again', async () => {
+  travel('Europe/Paris', '2026-05-05T00:05')
+  const phone = await openDevice('http://localhost:1')
+  const midnight = Day.start(Date.now())
+  await phone.play(right(0, 1, 2), answer => midnight + (answer - 1.5) * 60_000)
+  const days = { 20260504: 2, 20260505: 1 }
+  expect(await practised(phone)).toEqual(days)
+  travel('Europe/Paris', '2026-05-06T09:00')
+  await phone.play(right(0, 1, 2))
+  expect(await practised(phone)).toEqual({ ...days, 20260506: 3 })
+})
