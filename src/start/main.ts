@@ -53,6 +53,8 @@ async function start() {
     await pause(200)
     await complete
     if (isTemporary() && !isLoggedIn()) void offerLogin()
+    // Accounts are brought up to date as soon as they are restored.
+    if (!isLoggedIn()) void bringUpToDate()
     keepForOffline()
     // Loaded in advance, since most learners start a game next.
     void routes.game.load().catch(console.warn)
@@ -155,7 +157,8 @@ const leave = () => {
 /** The app may have been in the background for days, so reviews and data of other devices are updated. */
 function comeBack() {
   const now = Date.now()
-  if (now - leftAt < shortAbsenceMs) return
+  // The clock may have been set back meanwhile.
+  if (Math.abs(now - leftAt) < shortAbsenceMs) return
   if (Day.start(now) !== Day.start(leftAt)) fire('LearnerDataChangedEvent')
   void bringUpToDate()
 }

@@ -20,7 +20,9 @@ export async function openMemoryDatabases(
   files: ReadonlyMap<string, Uint8Array> = new Map(),
 ): Promise<Databases> {
   const sqlite3 = await sqlite()
-  return new Databases(createEngine(async ({ file }) => openInMemory(sqlite3, files.get(file))))
+  // Node.js reads files as its own type of array, which SQLite doesn't take.
+  const bytesOf = (file: string) => new Uint8Array(files.get(file) ?? [])
+  return new Databases(createEngine(async ({ file }) => openInMemory(sqlite3, bytesOf(file))))
 }
 
 let loading: ReturnType<typeof sqlite3InitModule> | undefined

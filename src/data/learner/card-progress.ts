@@ -1,11 +1,14 @@
+import { settings } from '../../core/settings'
 import { Day, isValidDate } from '../../model/basics/day'
-import { cardProgressId, withReviewDate } from '../../model/learning/review'
+import { cardProgressId, scheduleReview, withReviewDate } from '../../model/learning/review'
 import type { DueText } from '../../model/learning/review-plan'
 import { CardProgress } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import { among } from '../../storage/store'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
+
+const earliestTime = Date.UTC(2026, 0)
 
 /**
  * Selects the records that count as practice. Not counted are passages, since their questions count,
@@ -103,6 +106,28 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
       counts.set(day, (counts.get(day) ?? 0) + Number(values[at + 1]))
     }
     return counts
+  }
+
+  /**
+   * Corrects what a guest practised while the clock was far ahead: such reviews would be as far away. The
+   * service does the same for accounts. Returns whether anything was wrong.
+   */
+  async correctTimes(): Promise<boolean> {
+    const { hasAccount, turns } = this.owner
+    const now = Date.now()
+    // Without an account, nothing tells whether the clock is right, but one that was reset is wrong.
+    if (hasAccount || now < earliestTime) return false
+    const ahead = () => this.load('lastUpdate > ?', [String(Day.add(now, 2))])
+    if (!(await ahead()).length) return false
+    await turns.take(async () => {
+      const corrected = (await ahead()).map(progress => {
+        const latest = scheduleReview(progress, settings(), Day.start(now))
+        const isLate = progress.reviewDate > latest.reviewDate
+        return CardProgress.copy(isLate ? latest : progress, { lastUpdate: now })
+      })
+      await this.store.save(corrected)
+    })
+    return true
   }
 
   /** The times in this range at which a card was last answered. */

@@ -109,6 +109,10 @@ export class LearnerData {
 
   private async exchange() {
     const { hasAccount, signal } = this.owner
+    if (!hasAccount && (await this.progress.correctTimes())) {
+      this.remind()
+      fire('LearnerDataChangedEvent')
+    }
     if (!hasAccount || !network.isOnline) return
     const wasIncomplete = await this.isIncomplete()
     await this.recovery.check().catch(console.warn)
