@@ -22,6 +22,13 @@ export const edgeToEdge = css`
   }
 `
 
+/** Styles for screens that mainly consist of cards. */
+export const cardScreen = css`
+  :host {
+    --page-width: var(--cards-width);
+  }
+`
+
 /**
  * Base class for the views of screens: a header, scrolling content and a fixed footer. Subclasses
  * render their properties and fire events; they contain no logic.

@@ -42,6 +42,17 @@ export const questionScreen = css`
     outline: none;
     animation: enter var(--fast) var(--ease);
   }
+  /* On a wide screen, what follows an answer is directly below the question. */
+  @container (min-width: 62rem) {
+    main {
+      flex: 0 1 auto;
+      margin-top: 4dvh;
+    }
+    footer {
+      border: 0;
+      background: none;
+    }
+  }
 `
 
 interface Asked {

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { View } from '../../frame/view'
+import { cardScreen, View } from '../../frame/view'
 import { text } from '../../texts'
 import '../../widgets/controls/icon-button'
 import { tell } from '../../widgets/tell'
@@ -34,6 +34,8 @@ export class CategoryView extends View {
       ?admin=${this.admin}
     ></app-topic-list>`
   }
+
+  static override styles = [View.styles, cardScreen]
 
   /** The list shows its own loading state. */
   protected override waiting() {

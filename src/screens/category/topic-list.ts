@@ -136,7 +136,7 @@ export class TopicList extends LitElement {
       </div>
       ${
         rest > 0
-          ? html`<div class="rest" style="height: ${rest * rowHeight}px"><div class="near"></div></div>`
+          ? html`<div class="rest" style="height: calc(${rest * rowHeight}px / var(--card-columns))"><div class="near"></div></div>`
           : nothing
       }`
   }
@@ -171,6 +171,8 @@ export class TopicList extends LitElement {
       }
       .rows {
         display: grid;
+        grid-template-columns: repeat(var(--card-columns), minmax(0, 1fr));
+        align-items: start;
         gap: var(--space-3);
       }
       .tools {

@@ -1,6 +1,6 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { View } from '../../frame/view'
+import { cardScreen, View } from '../../frame/view'
 import type { Course, News } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
@@ -48,12 +48,14 @@ export class ClassesView extends View {
         }
         ${
           courses.length
-            ? courses.map(
-                course => html`<app-course-item
-                  .course=${course}
-                  ?joined=${this.joined.has(course)}
-                ></app-course-item>`,
-              )
+            ? html`<div class="courses">
+                ${courses.map(
+                  course => html`<app-course-item
+                    .course=${course}
+                    ?joined=${this.joined.has(course)}
+                  ></app-course-item>`,
+                )}
+              </div>`
             : html`<app-empty icon="lesson" text=${text('noCourses')}></app-empty>`
         }
       </div>
@@ -79,10 +81,16 @@ export class ClassesView extends View {
 
   static override styles = [
     View.styles,
+    cardScreen,
     css`
       .column {
         display: grid;
         grid-template-columns: minmax(0, 1fr);
+        gap: var(--space-3);
+      }
+      .courses {
+        display: grid;
+        grid-template-columns: repeat(var(--card-columns), minmax(0, 1fr));
         gap: var(--space-3);
       }
       h2 {
@@ -121,6 +129,18 @@ export class ClassesView extends View {
       }
       .slides button:only-child {
         flex-basis: 100%;
+      }
+      /* Side by side, as far as they fit. */
+      @container (min-width: 62rem) {
+        .slides {
+          margin: 0;
+          padding-inline: 2px;
+          scroll-padding: 0 2px;
+        }
+        .slides button {
+          flex-basis: calc((100% - var(--space-3)) / 2);
+          height: 15rem;
+        }
       }
       .slides app-cover {
         flex: 1;

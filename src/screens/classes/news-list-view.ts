@@ -1,7 +1,7 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { Listing } from '../../data/sync/listing'
-import { View } from '../../frame/view'
+import { cardScreen, View } from '../../frame/view'
 import { formatDateTime } from '../../model/basics/day'
 import type { News } from '../../model/records'
 import { text } from '../../texts'
@@ -25,6 +25,16 @@ export class NewsListView extends View {
       .row=${(article: News) => html`<app-news-item .article=${article}></app-news-item>`}
     ></app-listing>`
   }
+
+  static override styles = [
+    View.styles,
+    cardScreen,
+    css`
+      app-listing {
+        --listing-columns: var(--card-columns);
+      }
+    `,
+  ]
 }
 
 /** The card of an article. */

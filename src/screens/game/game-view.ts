@@ -160,17 +160,23 @@ export class GameView extends View {
     if (!panel || !question) return
     // Long texts are scrolled in any case, but need half of the screen.
     if (question.querySelector('app-question')?.scrolls) {
-      const height = box.clientHeight + panel.detailsHeight
+      const height = box.clientHeight + panel.detailsHeight + this.roomBelow
       panel.room = Math.max(Math.floor(height - innerHeight / 2), 0)
       return
     }
     question.style.flex = 'none'
     const bottom = question.getBoundingClientRect().bottom + box.scrollTop
     question.style.flex = ''
-    const left = box.getBoundingClientRect().bottom - bottom
+    const left = box.getBoundingClientRect().bottom - bottom + this.roomBelow
     panel.room = Math.max(Math.floor(left + panel.detailsHeight), 0)
     await panel.updateComplete
     question.querySelector('app-question')?.showMarks(box)
+  }
+
+  /** The height below the feedback, which isn't at the bottom of a wide screen. */
+  private get roomBelow() {
+    const footer = this.renderRoot.querySelector('footer')!
+    return this.getBoundingClientRect().bottom - footer.getBoundingClientRect().bottom
   }
 
   /** Moves the focus, for learners who use a keyboard or a screen reader. */
@@ -258,6 +264,11 @@ export class GameView extends View {
       app-answer-panel {
         max-width: calc(var(--page-width) + 2 * var(--space-4));
         margin-inline: auto;
+      }
+      @container (min-width: 62rem) {
+        app-answer-panel {
+          border-radius: var(--radius-l);
+        }
       }
       .actions {
         display: flex;

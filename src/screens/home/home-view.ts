@@ -4,6 +4,7 @@ import { isLoggedIn } from '../../core/session'
 import { network } from '../../device/network'
 import { sharing } from '../../device/share'
 import { PagedView } from '../../frame/paged-view'
+import { cardScreen } from '../../frame/view'
 import type { Today } from '../../games/asking/today'
 import { EditionConfig } from '../../model/edition'
 import { isOwn, standingIn } from '../../model/learning/topics'
@@ -142,6 +143,7 @@ export class HomeView extends PagedView {
 
   static override styles = [
     PagedView.styles,
+    cardScreen,
     css`
       /* The name needs room in the header, and the menu leads to the challenges too. */
       @media (max-width: 350px) {

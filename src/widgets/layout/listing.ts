@@ -162,7 +162,7 @@ export class ListingView<T = unknown> extends LitElement {
       }
       .rows {
         display: grid;
-        grid-template-columns: minmax(0, 1fr);
+        grid-template-columns: repeat(var(--listing-columns, 1), minmax(0, 1fr));
         gap: var(--row-gap, var(--space-3));
       }
       .rows.list {

@@ -165,6 +165,13 @@ export class Tabs extends LitElement {
         padding: var(--space-1) 0.25rem;
         transition: color var(--fast);
       }
+      /* In the middle where all tabs have their full width. */
+      button:first-child {
+        margin-left: auto;
+      }
+      button:last-child {
+        margin-right: auto;
+      }
       button::before {
         content: '';
         position: absolute;

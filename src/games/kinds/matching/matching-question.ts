@@ -146,7 +146,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         text-align: center;
       }
       .tiles {
-        --room: calc(50vw - 42px);
+        --room: calc(min(100vw, var(--page-width)) / 2 - 42px);
         --height: calc((100dvh - 15rem) / var(--rows));
         display: grid;
         flex: 1;
@@ -155,7 +155,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         align-content: start;
         gap: var(--space-3);
       }
-      @media (orientation: landscape) {
+      @media (orientation: landscape) and (max-height: 35rem) {
         .tiles {
           --room: 7rem;
           --height: 7rem;
