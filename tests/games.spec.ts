@@ -64,6 +64,8 @@ test('studying changes no box', async ({ page }) => {
   await page.goto(`${address}?mode=study`)
   const card = page.locator('app-flip-question')
   await expect(card.getByText('Capital of', { exact: false })).toBeVisible()
+  // On a busy machine, the second tap would otherwise come too late to be ignored.
+  await page.clock.pauseAt(Date.now() + 60_000)
   await page.getByRole('button', { name: 'Missed' }).tap()
   await page.clock.runFor(600)
   await page.getByRole('button', { name: 'Missed' }).tap()
