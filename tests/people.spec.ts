@@ -66,7 +66,7 @@ test('two learners find each other, chat, and talk about a question', async ({ b
   const reply = message(ann, 'Since it is the nearest').last()
   await reply.getByRole('button', { name: 'Like' }).tap()
   await expect(message(bob, 'Since').getByRole('button', { name: 'Unlike' })).toHaveCount(0)
-  await expect(message(bob, 'Since').getByRole('img', { name: 'Like: 1' })).toBeVisible()
+  await expect(message(bob, 'Since').getByRole('img', { name: 'Like: 1' }).last()).toBeVisible()
   await button(bob, 'Back').last().tap()
   await button(ann, 'Delete').tap()
   await ann.locator('app-alert').getByRole('button', { name: 'Delete' }).tap()
