@@ -74,13 +74,13 @@ export const signingIn = defineMethods({
       const name = account.trim().toLowerCase()
       const found = await accountNamed(store, name)
       return withPasswords(caller, async passwords => {
-        const [there, ...others] = await triesOf(store, caller, session.device, name, found)
-        for (const [counted, most] of [there!, ...others]) await attempts.count(counted, most)
+        const [own, ...others] = await triesOf(store, caller, session.device, name, found)
+        for (const [counted, most] of [own!, ...others]) await attempts.count(counted, most)
         if (!found) return () => refusedUser(unknown)
         if (!(await passwords.matches(password, found.password))) {
           return () => refusedUser(wrongPassword)
         }
-        await attempts.forget(there![0])
+        await attempts.forget(own![0])
         for (const [counted] of others) await attempts.forgive(counted)
         return () => openSession(caller, found.id, session, context)
       })

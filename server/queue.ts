@@ -61,10 +61,12 @@ export class Queue {
   ): Promise<() => void> {
     if (connection.closed) throw new Unavailable('The caller has left')
     const lane = this.laneOf(key)
-    if (lane.waiting.length || !this.fits(lane, size)) {
+    if (lane.waiting.length || !this.fits(lane, caller, size)) {
       this.mustHaveTime(key, caller)
       this.lanes.set(key, lane)
-      await waitIn(lane, { caller, size, connection })
+      const begun = waitIn(lane, { caller, size, connection })
+      this.beginWaiting(lane)
+      await begun
     } else {
       this.lanes.set(key, lane)
       begin(lane, size)
@@ -79,7 +81,9 @@ export class Queue {
       lane.running--
       lane.averageMs += (ms - lane.averageMs) / 10
       this.averageMs += (ms - this.averageMs) / 10
-      if (lane.waiting.length) lane.busyMs.set(caller, (lane.busyMs.get(caller) ?? 0) + ms)
+      if (caller && lane.waiting.length) {
+        lane.busyMs.set(caller, (lane.busyMs.get(caller) ?? 0) + ms)
+      }
       this.beginWaiting(lane)
       if (!lane.running) this.lanes.delete(key)
     }
@@ -110,8 +114,10 @@ export class Queue {
     return this.lanes.get(key) ?? { used: 0, running: 0, averageMs, busyMs: new Map(), waiting: [] }
   }
 
-  private fits({ used }: Lane, size: number) {
-    return !used || used + size <= this.limit
+  /** While others wait, callers who had a turn leave a quarter of the places to those who had none. */
+  private fits({ busyMs, used }: Lane, caller: string, size: number) {
+    const reserved = busyMs.has(caller) ? Math.floor(this.limit / 4) : 0
+    return !used || used + size <= this.limit - reserved
   }
 
   private beginWaiting(lane: Lane) {
@@ -119,7 +125,11 @@ export class Queue {
     if (waiting.length > 1) {
       waiting.sort((a, b) => (busyMs.get(a.caller) ?? 0) - (busyMs.get(b.caller) ?? 0))
     }
-    for (let next = waiting[0]; next && this.fits(lane, next.size); next = waiting[0]) {
+    for (
+      let next = waiting[0];
+      next && this.fits(lane, next.caller, next.size);
+      next = waiting[0]
+    ) {
       waiting.shift()
       begin(lane, next.size)
       next.begin()
@@ -173,10 +183,9 @@ export class GroupQueue {
 
   /** Waits for a turn and returns the function that ends it. */
   async enter({ id: caller, group, connection }: GroupMember, size = 1): Promise<() => void> {
-    const turn = { caller, connection, size }
-    const leaveOwn = await this.ofCaller.enter(caller, turn)
+    const leaveOwn = await this.ofCaller.enter(caller, { connection, size })
     try {
-      const leaveGroup = await this.ofGroup.enter(group, turn)
+      const leaveGroup = await this.ofGroup.enter(group, { caller, connection, size })
       return () => {
         leaveGroup()
         leaveOwn()
