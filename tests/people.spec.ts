@@ -161,6 +161,7 @@ test('whoever was put out by a new password hears of it, and what they wrote goe
   await expect(ann.getByText('Not sent')).toBeVisible()
   await button(ann, 'Try Again').tap()
   await alert.getByRole('button', { name: 'Login' }).tap()
+  await expect(ann.locator('app-login')).toContainText('You were logged out')
   await signIn(ann, 'ended-ann', 'secret2')
   await expect(ann.getByText('Not sent')).toBeHidden()
   await button(page, 'Back').tap()
