@@ -26,10 +26,11 @@ export function tellMemory(
       return reply.headers(any).send(memory)
     },
     errorHandler(error, _request, reply) {
-      const { code, statusCode = 500 } = error as { code?: unknown; statusCode?: number }
-      const status = error instanceof Refused ? Number(code) : statusCode
+      const { statusCode = 500 } = error as { statusCode?: number }
+      const status = error instanceof Refused ? error.code : statusCode
       if (status >= 500) console.error(error)
-      return reply.headers(any).code(status).send(failureText(error))
+      const text = error instanceof Refused ? error.message : failureText(error)
+      return reply.headers(any).code(status).send(text)
     },
   })
 }

@@ -3,7 +3,7 @@ import { LitElement } from 'lit'
 import { fire } from '../core/events'
 import { panels } from '../core/panels'
 import { currentPlace, navigateThrough } from '../core/places'
-import { isLoggedIn, onOtherPerson, onSession, userId } from '../core/session'
+import { isLoggedIn, onOtherPerson, onSession, session, userId } from '../core/session'
 import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
 import { bringUpToDate, restoreUser } from '../data/account/account'
@@ -119,6 +119,8 @@ async function openFirstScreen() {
   if (!stage.current) await withPatience(patienceMs, shown)
   cover.leave()
   if (!network.isOnline) ui.toast(text('offlineMode'))
+  // The service may have answered before there were any panels.
+  if (session().isRefused) panels.signInAgain(false)
   openParked()
   hearMessages()
   onSession(hearMessages, forever)
