@@ -16,8 +16,8 @@ export default defineConfig<object, { appFolder: string | undefined }>({
   // Long enough for a busy machine.
   timeout: 120_000,
   expect: { timeout: 30_000 },
-  // Tests that only pass on a retry are reported as flaky.
-  retries: process.env.CI ? 2 : 0,
+  // A test that fails once shows a fault, so nothing is tried again.
+  retries: 0,
   reporter: 'list',
   use: {
     viewport: { width: 390, height: 844 },
@@ -43,6 +43,7 @@ export default defineConfig<object, { appFolder: string | undefined }>({
     // Uses its own port, since the developer's server may be running.
     command: `${command} --port ${port} --strictPort --bypass-lock`,
     port,
-    reuseExistingServer: !process.env.CI,
+    // A server that is already there may serve other sources.
+    reuseExistingServer: false,
   })),
 })

@@ -27,8 +27,9 @@ test('two learners play the same questions, and the line to one of them is cut f
   await expect(rival.getByText('Nothing here yet')).toBeVisible()
   await button(rival, 'Back').tap()
 
-  // From the home screen to the first question.
+  // Any other learner may be proposed, so this one is chosen.
   await button(page, 'Challenge').tap()
+  await page.locator('app-person', { hasText: 'duel-rob' }).tap()
   await button(page, 'Play · duel-rob').dblclick()
   await play(page, 1, 1)
   await expect(page.getByText('Points for speed')).toBeVisible()

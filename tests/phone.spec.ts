@@ -128,7 +128,7 @@ test('a guest with an older phone app learns once that there is a newer one', as
   })
   await enterShell(page)
   await open(page, server.address)
-  await button(page, 'Notifications (1)').tap()
+  await button(page, 'Notifications: 1').tap()
   const notice = page.getByText('A new version of this App is available')
   await expect(notice).toBeVisible()
   await button(page, 'Back').tap()
