@@ -41,6 +41,7 @@ export class AnswerPanel extends LitElement {
     return offsetHeight && offsetHeight + Number.parseFloat(getComputedStyle(this).rowGap)
   }
 
+  /** The explanation can be focused, so that keys scroll it. */
   protected override render() {
     const details = this.details()
     return html`<div class="head" role="status">
@@ -57,7 +58,17 @@ export class AnswerPanel extends LitElement {
             : nothing
         }
       </div>
-      ${this.isOpen && details.length ? html`<div class="more" style=${this.wantsMore || !this.room ? '' : `max-height: ${this.room}px`}>${details}</div>` : nothing}
+      ${
+        this.isOpen && details.length
+          ? html`<div
+              class="more"
+              role="group"
+              aria-label=${text('explanation')}
+              tabindex="0"
+              style=${this.wantsMore || !this.room ? '' : `max-height: ${this.room}px`}
+            >${details}</div>`
+          : nothing
+      }
       <slot></slot>`
   }
 
