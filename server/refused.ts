@@ -10,7 +10,7 @@ export class Refused extends Error {
   }
 }
 
-/** Thrown while the database can't be reached. The app sends the same call again later. */
+/** Thrown while the database can't be reached or too many requests wait. The app sends the same call again later. */
 export class Unavailable extends Error {
   readonly statusCode = 503
 }
