@@ -10,8 +10,14 @@ import { setLanguage } from '../../texts'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
-/** The learner's study settings. Changes from several devices are merged setting by setting. */
+/**
+ * The learner's study settings. Changes from several devices are merged setting by setting. With an account,
+ * each change is noted at once, and added to the row when no other work is changing it.
+ */
 export class SettingTable extends SyncedTable<UserSetting> {
+  /** Whether there is a row, as far as this page knows. */
+  private isStored = false
+
   constructor(owner: Owner) {
     super(owner, {
       type: UserSetting,
@@ -31,20 +37,25 @@ export class SettingTable extends SyncedTable<UserSetting> {
 
   /** Applies the stored settings to the app. */
   async apply(): Promise<void> {
-    const setting = await this.current()
+    const stored = await this.current()
+    const notes = await this.loadNotes()
     if (this.owner.signal.aborted) return
+    this.isStored = stored !== undefined
+    const setting =
+      stored || notes.length ? withNotes(stored ?? this.untouched(), notes) : undefined
     useSettings(setting ?? this.blank())
     if (setting) await speak(setting)
   }
 
+  private untouched() {
+    const { userId, appId } = this.owner
+    return newUserSetting(userId, isListeningEdition(appId))
+  }
+
   /** New learners get default settings, but keep the language that was chosen on this device. */
   private blank(): UserSetting {
-    const { userId, appId } = this.owner
     const { nativeLangId, topicId } = settings()
-    return Object.assign(newUserSetting(userId, isListeningEdition(appId)), {
-      nativeLangId,
-      topicId,
-    })
+    return Object.assign(this.untouched(), { nativeLangId, topicId })
   }
 
   override async save(setting: UserSetting) {
@@ -58,16 +69,31 @@ export class SettingTable extends SyncedTable<UserSetting> {
     // Applied before saving, so that a change made meanwhile builds on this one.
     useSettings(next)
     try {
-      const { hasAccount, turns } = this.owner
       // Nothing else changes a guest's settings, so these needn't wait for other work.
-      if (!hasAccount) await this.store.save([next])
-      else await turns.take(async () => this.database.write(await this.keeping(next)))
+      if (!this.owner.hasAccount) await this.store.save([next])
+      else await this.change(next, changesBetween(this.isStored ? before : this.untouched(), next))
+      this.isStored = true
     } catch (error) {
       useSettings(before)
       throw error
     }
     this.send()
     await speak(next)
+  }
+
+  private async change(next: UserSetting, changes: Partial<UserSetting>) {
+    await this.database.write(this.noting([this.noteOf(next, changes)]))
+    await this.owner.turns.take(async () => {
+      const stored = (await this.current()) ?? this.untouched()
+      const { lastUpdate } = next
+      await this.store.save([UserSetting.copy(stored, { ...changes, lastUpdate })])
+    })
+  }
+
+  /** Each change has a note of its own. */
+  private noteOf(setting: UserSetting, changes: Partial<UserSetting>) {
+    const note = this.note(setting, { content: JSON.stringify(changes) })
+    return { ...note, id: `${note.id} ${note.time}` }
   }
 
   override async receiving([setting]: readonly UserSetting[]) {
@@ -82,13 +108,8 @@ export class SettingTable extends SyncedTable<UserSetting> {
 
   /** The changes that store the settings and note which of them the learner changed. Call within a turn. */
   private async keeping(next: UserSetting) {
-    const { userId, appId } = this.owner
-    const before = (await this.current()) ?? newUserSetting(userId, isListeningEdition(appId))
-    const note = this.note(next, { content: JSON.stringify(changesBetween(before, next)) })
-    return [
-      ...this.store.saving([next]),
-      ...this.noting([{ ...note, id: `${note.id} ${note.time}` }]),
-    ]
+    const changes = changesBetween((await this.current()) ?? this.untouched(), next)
+    return [...this.store.saving([next]), ...this.noting([this.noteOf(next, changes)])]
   }
 
   /** Sends the settings as they are, unless another device has changed them. */
@@ -100,16 +121,16 @@ export class SettingTable extends SyncedTable<UserSetting> {
   protected override async merging(settings: readonly UserSetting[]) {
     const notes = await this.loadNotes()
     if (!notes.length) return this.store.saving(settings)
-    const changed = Object.assign({}, ...notes.map(({ content }) => JSON.parse(content)))
     return this.store.saving(
       settings.map(theirs =>
-        UserSetting.copy(theirs, { ...changed, lastUpdate: laterThan(theirs.lastUpdate) }),
+        UserSetting.copy(withNotes(theirs, notes), { lastUpdate: laterThan(theirs.lastUpdate) }),
       ),
     )
   }
 
-  protected override recordsOf(notes: readonly Waiting[]) {
-    return this.stored(notes)
+  protected override async recordsOf(notes: readonly Waiting[]) {
+    const [stored = this.untouched()] = await this.stored(notes)
+    return [withNotes(stored, notes)]
   }
 }
 
@@ -118,6 +139,10 @@ async function speak({ nativeLangId }: UserSetting) {
   await preferences.set('nativeLanguage', String(nativeLangId))
   await setLanguage(nativeLangId).catch(console.warn)
 }
+
+/** The settings with the changes that were noted, which may not be in the row yet. */
+const withNotes = (setting: UserSetting, notes: readonly Waiting[]) =>
+  UserSetting.copy(setting, Object.assign({}, ...notes.map(({ content }) => JSON.parse(content))))
 
 function changesBetween(before: UserSetting, after: UserSetting) {
   const [old, next] = [before, after] as unknown as Record<string, unknown>[]

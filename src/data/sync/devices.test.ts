@@ -291,6 +291,29 @@ test('what arrives after a log-out changes nothing', async () => {
   expect(await phone.databases.learner.query('SELECT * FROM CardProgress')).toEqual([])
 })
 
+test('a changed setting is stored at once, even while other work is changing data', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'hurried' })
+  const { owner, settings } = phone.learner()
+  let finish = () => {}
+  const ending = new Promise<void>(resolve => {
+    finish = resolve
+  })
+  const work = owner.turns.take(() => ending)
+  const saved = settings.save({ ...newUserSetting('', false), hourPush: 21 })
+  // As after a restart of the app.
+  const next = new (settings.constructor as new (of: typeof owner) => typeof settings)(owner)
+  await vi.waitFor(async () => {
+    await next.apply()
+    expect(phone.hour()).toBe(21)
+    expect(await next.current()).not.toMatchObject({ hourPush: 21 })
+  })
+  finish()
+  await Promise.all([work, saved])
+  expect(await next.current()).toMatchObject({ hourPush: 21 })
+})
+
 test('nobody goes on with the settings of another', async () => {
   const phone = await openApp()
   phone.goOnline(true)
