@@ -1,8 +1,15 @@
-import { ui } from '../core/ui'
+import { ui, withLoading } from '../core/ui'
 import { network } from '../device/network'
 import { updateApp } from '../device/store'
 import { isServiceThere } from '../remote'
 import { text } from '../texts'
+import { noteChange } from '../widgets/controls/double-tap'
+
+/** Loads a part of the app that a tap opens. If this fails, shows a message and returns nothing. */
+export function fetched<T>(load: () => Promise<T>) {
+  noteChange()
+  return withLoading(load).catch(tellMissingPart)
+}
 
 /**
  * Called when a file of the app couldn't be loaded. After an update, the server no longer has the

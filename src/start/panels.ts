@@ -4,16 +4,9 @@ import { isLoggedIn, perSession, session, sessionEnding } from '../core/session'
 import { attempt, ui, withLoading } from '../core/ui'
 import { logOut } from '../data/account/account'
 import { findLostAccount } from '../data/account/lost-account'
-import { tellMissingPart } from '../frame/missing-part'
+import { fetched } from '../frame/missing-part'
 import { text } from '../texts'
-import { noteChange } from '../widgets/controls/double-tap'
 import { fill } from '../widgets/tell'
-
-/** Loads a part of the app. If this fails, shows a message and returns nothing. */
-function fetched<T>(load: () => Promise<T>) {
-  noteChange()
-  return withLoading(load).catch(tellMissingPart)
-}
 
 const talks = () => fetched(() => import('../screens/talk/open'))
 

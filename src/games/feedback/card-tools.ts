@@ -1,8 +1,8 @@
 import { attempt, ui } from '../../core/ui'
 import { type CardMarks, practice } from '../../data/study/practice'
+import { fetched } from '../../frame/missing-part'
 import type { Card } from '../../model/records'
 import { text } from '../../texts'
-import { NoteDialog } from './note-dialog'
 
 /** Toggles a mark and returns the current marks. Shows a message when it fails. */
 async function toggle(card: Card, marks: CardMarks, mark: keyof CardMarks): Promise<CardMarks> {
@@ -37,7 +37,9 @@ export async function bringBack(card: Card, marks: CardMarks) {
  * newer version from another device may follow.
  */
 export async function writeNote(card: Card, coming: string | Promise<string>) {
-  const dialog = new NoteDialog()
+  const part = await fetched(() => import('./note-dialog'))
+  if (!part) return practice.loadNote(card)
+  const dialog = new part.NoteDialog()
   const show = (saved: string) => {
     dialog.saved = saved
   }

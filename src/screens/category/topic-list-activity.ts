@@ -1,31 +1,23 @@
 import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
-import { currentUser, perPerson, userId } from '../../core/session'
-import { settings } from '../../core/settings'
+import { currentUser, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
-import { loadWaitingCards } from '../../data/content/card-sets'
 import { createOwnTopic } from '../../data/content/own-topics'
 import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
 import { tipsPage } from '../../data/content/tips'
 import { loadChildTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { Activity } from '../../frame/activity'
+import { fetched } from '../../frame/missing-part'
 import { openTopic, practise } from '../../frame/open-topic'
 import type { View } from '../../frame/view'
 import { languageTag } from '../../model/learning/own-cards'
 import { isOwn, isTask } from '../../model/learning/topics'
 import { isAdmin } from '../../model/people/users'
 import type { Topic } from '../../model/records'
-import { LanguageId, TopicStatus, TopicType } from '../../model/records/codes'
-import type { Id } from '../../model/records/fields'
+import { TopicStatus, TopicType } from '../../model/records/codes'
 import { text } from '../../texts'
-import { TextForm } from '../../widgets/dialogs/text-form'
-import { fill } from '../../widgets/tell'
 import type { Shelf, TopicList } from './topic-list'
-import { TopicName } from './topic-name'
-
-/** The forms for new texts, by notebook. They keep an unfinished text when the learner goes back. */
-const forms = perPerson(() => new Map<Id, TextForm>())
 
 /** Base class for screens with lists of topics. Handles all events of the lists. */
 export abstract class TopicListActivity<N extends 'home' | 'category'> extends Activity<N> {
@@ -118,6 +110,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   /** Lets an administrator see a text as learners will, although its card isn't on the device yet. */
   private check(topic: Topic) {
     return attempt(async () => {
+      const { loadWaitingCards } = await import('../../data/content/card-sets')
       const cards = await loadWaitingCards(topic)
       if (this.signal.aborted) return
       for (const card of cards) Object.assign(card, { topicId: topic.id, topicName: topic.name })
@@ -148,21 +141,10 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
 
   private async create(folder: Topic) {
     if (folder.type !== TopicType.writing && !(await ensureAccount())) return
-    if (isOwn(folder)) return this.createTopic(folder)
-    const begun = forms()
-    const form = begun.get(folder.id!) ?? newTaskForm(folder)
-    begun.set(folder.id!, form)
-    form.save = async (title = '', description = '', content = '') => {
-      const isSaved = await this.saveTask(folder, { title, description, content })
-      if (isSaved) begun.delete(folder.id!)
-      return isSaved
-    }
-    await form.show()
-  }
-
-  private async createTopic(folder: Topic) {
-    const languages = { frontLanguage: LanguageId.english, backLanguage: settings().nativeLangId }
-    const named = await fill(new TopicName(), { languages }).show()
+    const part = await fetched(() => import('./new-topic'))
+    if (!part || this.signal.aborted) return
+    if (!isOwn(folder)) return part.writeTask(folder, task => this.saveTask(folder, task))
+    const named = await part.nameTopic()
     if (!named) return
     const tag = languageTag(named.languages)
     await attempt(async () => {
@@ -190,16 +172,6 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     await this.fill(this.shelf)
   }
 }
-
-const newTaskForm = ({ type }: Topic) =>
-  fill(new TextForm(), {
-    heading: text(type === TopicType.speaking ? 'createSpeaking' : 'createWriting'),
-    fields: [
-      { label: text('title'), missing: text('noTopicTitle') },
-      { label: text('description'), rows: 3 },
-      { label: text('content'), rows: 10, missing: text('noContent') },
-    ],
-  })
 
 async function topicsWithTips(topics: readonly Topic[]) {
   const pages = await Promise.all(topics.map(({ id }) => tipsPage(id)))

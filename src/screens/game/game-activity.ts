@@ -10,9 +10,9 @@ import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
 import { keepStorage } from '../../device/storage'
 import { Activity } from '../../frame/activity'
+import { fetched } from '../../frame/missing-part'
 import { isTest, prepareGame, questionCount } from '../../games/asking/prepare'
 import { showNewCards } from '../../games/browsing/new-cards'
-import { SlideShow } from '../../games/browsing/slide-show'
 import { cardsOf } from '../../games/engine/question'
 import { studyQuestion } from '../../games/kinds/flip/flip'
 import { isJudged, kindOf, ownerOf, type Question } from '../../games/kinds/kinds'
@@ -34,7 +34,6 @@ import { type CardStatistic, Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import { onLanguageChange, text } from '../../texts'
 import { fill, when } from '../../widgets/tell'
-import { GameSettings } from './game-settings'
 import { GameView } from './game-view'
 
 const levelOf = ({ totalCardNum, progress }: Topic) =>
@@ -238,10 +237,12 @@ export class GameActivity extends Activity<'game'> {
   }
 
   /** Starts a slide show with the current card. The game continues afterwards. */
-  private showSlides() {
+  private async showSlides() {
+    const part = await fetched(() => import('../../games/browsing/slide-show'))
+    if (!part || this.signal.aborted) return
     const { index, marks } = this.round
     const slides = marks.map(({ question }) => studyQuestion(question.card))
-    void fill(new SlideShow(), { slides, index }).show()
+    void fill(new part.SlideShow(), { slides, index }).show()
   }
 
   /** Counts the finished parts of an incomplete response. */
@@ -325,8 +326,10 @@ export class GameActivity extends Activity<'game'> {
 
   /** Applies new colours and text size immediately. Other changes start a new game. */
   private async changeSettings() {
+    const part = await fetched(() => import('./game-settings'))
+    if (!part || this.signal.aborted) return
     const before = settings()
-    const dialog = fill(new GameSettings(), {
+    const dialog = fill(new part.GameSettings(), {
       setting: before,
       hasGames: !this.isStudy && !this.isFixed,
     })
