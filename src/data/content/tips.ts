@@ -14,15 +14,12 @@ const markup: Readonly<Record<string, (line: string) => string>> = {
   '>': address => `<p><a href="${address}" target="_blank" rel="noopener">${address}</a></p>`,
 }
 
-/**
- * The advice for the exam that the edition prepares for, by topic id. The build knows the edition's id
- * and leaves out the other pages.
- */
+/** The advice for the exam that the edition prepares for, by topic id. */
 async function loadTips(): Promise<Readonly<Record<Id, string>>> {
-  if (EditionConfig.appId === '5702387421413376') {
+  if (EditionConfig.tips === 'toeic') {
     return (await import('../../model/editions/toeic-tips')).toeicTips
   }
-  if (EditionConfig.appId === '6307075185442816') {
+  if (EditionConfig.tips === 'ielts') {
     return (await import('../../model/editions/ielts-tips')).ieltsTips
   }
   return {}

@@ -1,5 +1,5 @@
 import { ownAppId } from '../../core/edition'
-import { scoreTable } from '../../model/learning/exam-scores'
+import { hasExamScore, scoreTable } from '../../model/learning/exam-scores'
 import { testScore } from '../../model/learning/statistics'
 import type { ScoreData, SystemLog, TopicProgress } from '../../model/records'
 import { TopicType } from '../../model/records/codes'
@@ -45,7 +45,7 @@ export interface TestScore {
 
 /** The learner's exam score and test results; nothing in editions without an exam score. */
 export async function examScores() {
-  if (!scoreTable(ownAppId()).size) return undefined
+  if (!hasExamScore(ownAppId())) return undefined
   const { scores, scoreHistories } = learner()
   const [score, histories, roots] = await Promise.all([
     scores.current(),

@@ -4,7 +4,7 @@ import { practice } from '../../data/study/practice'
 import { type Random, shuffled } from '../../model/basics/random'
 import { EditionConfig, isListeningEdition } from '../../model/edition'
 import { boxNumOf } from '../../model/learning/cards'
-import { scoreTable } from '../../model/learning/exam-scores'
+import { hasExamScore } from '../../model/learning/exam-scores'
 import type { Card, Topic, UserSetting } from '../../model/records'
 import { GameType, TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
@@ -62,7 +62,7 @@ export function questionsOf(topics: readonly Topic[] = [], settings: UserSetting
 
 /** In editions with an exam score, test questions are asked once each, in the order of the exam. */
 export const isTest = ({ cardIds, mode, topics = [] }: GameOptions) =>
-  scoreTable(appId()).size > 0 &&
+  hasExamScore(appId()) &&
   mode === 'practice' &&
   !cardIds &&
   topics.length > 0 &&
@@ -95,7 +95,7 @@ async function prepareStudy(
  * asks them last, and editions with an exam score ask them in order.
  */
 function withTasks(cards: readonly Card[], isReview: boolean): readonly Card[] {
-  if (scoreTable(appId()).size > 0) return cards
+  if (hasExamScore(appId())) return cards
   const tasks = cards.filter(ownerOf)
   if (isReview) return [...cards.filter(card => !ownerOf(card)), ...tasks]
   const results = ({ progress }: Card) => progress?.history.length ?? 0
@@ -135,7 +135,7 @@ export async function prepareShared(
 }
 
 async function ask(cards: readonly Card[], count: number, asking: Omit<Asking, 'lenders'>) {
-  const isExam = scoreTable(appId()).size > 0
+  const isExam = hasExamScore(appId())
   return askCards(cards, count, { ...asking, isExam, lenders: await findLenders(cards) })
 }
 

@@ -24,6 +24,8 @@ export interface Edition {
    * ones.
    */
   hasFixedTopics: boolean
+  /** The exam whose advice the topics offer. */
+  tips?: 'toeic' | 'ielts'
   /** Only for exams with a score. */
   exam?: {
     scores: ReadonlyMap<number, Score>

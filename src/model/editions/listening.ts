@@ -11,6 +11,7 @@ export const listening: Edition = {
   appMode: 1,
   nestsContent: false,
   hasFixedTopics: false,
+  tips: 'toeic',
   exam: {
     scores: examScores,
   },

@@ -13,7 +13,7 @@ import {
 import type { Id } from '../records/fields'
 import { putInBox } from './boxes'
 import { cardIdsIn } from './buckets'
-import { scoreTable } from './exam-scores'
+import { hasExamScore } from './exam-scores'
 import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from './review'
 import { type AnswerMark, answerMark, newCardUserStatistic, withAnswer } from './statistics'
 import { afterVisit, countCards, newTopicHistory } from './topics'
@@ -236,7 +236,7 @@ function historiesOf(log: GameLog, points: number) {
 /** In editions with an exam score, only the first answer to a test question counts. */
 function testOf({ answers, appId }: GameLog, { progress, topics }: Learner): GameChanges['test'] {
   const [{ topic } = {}, ...others] = topics
-  if (!scoreTable(appId).size || !topic?.examCardNum || others.length) return undefined
+  if (!hasExamScore(appId) || !topic?.examCardNum || others.length) return undefined
   const first = new Map(
     [...groupBy(answers, ({ cardId }) => cardId)].map(([id, [answer]]) => [id, answer!]),
   )

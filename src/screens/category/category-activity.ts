@@ -1,6 +1,6 @@
 import { appId } from '../../core/edition'
 import type { Place } from '../../core/places'
-import { scoreTable } from '../../model/learning/exam-scores'
+import { hasExamScore } from '../../model/learning/exam-scores'
 import { isTask } from '../../model/learning/topics'
 import { TopicType } from '../../model/records/codes'
 import { CategoryView } from './category-view'
@@ -25,7 +25,7 @@ export class CategoryActivity extends TopicListActivity<'category'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    const isTest = this.place.topic.type === TopicType.tests && scoreTable(appId()).size > 0
+    const isTest = this.place.topic.type === TopicType.tests && hasExamScore(appId())
     this.when('options', () => changeStudyOptions({ isTest }))
     this.onOtherData()
   }

@@ -12,7 +12,7 @@ import { tipsPage } from '../../data/content/tips'
 import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
 import { EditionConfig } from '../../model/edition'
-import { scoreTable } from '../../model/learning/exam-scores'
+import { hasExamScore } from '../../model/learning/exam-scores'
 import { speaking } from '../../model/learning/settings'
 import { byPriority } from '../../model/learning/topics'
 import { type ScoreData, Topic, UserSetting } from '../../model/records'
@@ -122,7 +122,7 @@ export class HomeExtras implements Extras {
 
   async loadScore() {
     const { view } = this.home
-    if (!scoreTable(appId()).size) return
+    if (!hasExamScore(appId())) return
     this.score = await learner().scores.current()
     view.requestUpdate()
   }

@@ -10,7 +10,7 @@ import { personOf, pictureOf, scoreOf } from '../../data/people/people'
 import { watchPresence } from '../../data/people/presence'
 import { activitiesOf, partsOf, percentOf, topicsOf } from '../../data/study/standing'
 import type { Listing } from '../../data/sync/listing'
-import { scoreTable } from '../../model/learning/exam-scores'
+import { hasExamScore } from '../../model/learning/exam-scores'
 import { Profile, ScoreData, type SystemLog, type TopicProgress } from '../../model/records'
 import type { Presence } from '../../model/wire/live'
 import { text } from '../../texts'
@@ -56,7 +56,7 @@ export class PersonPanel extends Dialog {
     watchPresence(person.userId, follow, signal)
     friends().onChange(() => this.requestUpdate(), signal)
     void this.loadPerson()
-    if (scoreTable(ownAppId()).size) void this.loadScores()
+    if (hasExamScore(ownAppId())) void this.loadScores()
     return closed
   }
 

@@ -13,7 +13,7 @@ import { QuestionPreview } from '../../games/browsing/preview'
 import { firstResults, marksOf, totalPoints } from '../../games/playing/round'
 import { EditionConfig } from '../../model/edition'
 import { type Bucket, cardIdsIn, countBuckets, mostOfBucket } from '../../model/learning/buckets'
-import { scoreTable } from '../../model/learning/exam-scores'
+import { hasExamScore } from '../../model/learning/exam-scores'
 import { levelCount, reachedLevels } from '../../model/learning/levels'
 import type { MyCardData, Topic } from '../../model/records'
 import { text } from '../../texts'
@@ -68,7 +68,7 @@ export class ResultActivity extends Activity<'endGame'> {
       seconds: place.seconds,
     }
     // Only tests count towards the exam score.
-    if (topic?.examCardNum && scoreTable(ownAppId()).size) {
+    if (topic?.examCardNum && hasExamScore(ownAppId())) {
       view.exam = await learner().scores.current()
       view.isRepeated = marks.some(({ question }) => question.card.progress?.history.length)
     }

@@ -37,7 +37,7 @@ import {
   countBuckets,
   mostOfBucket,
 } from '../../model/learning/buckets'
-import { scoreTable } from '../../model/learning/exam-scores'
+import { hasExamScore } from '../../model/learning/exam-scores'
 import {
   type CardDraft,
   draftOf,
@@ -78,7 +78,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     const { tab, topic } = place
     this.view.heading = topic.name
     this.view.bucket = buckets.find(bucket => bucket === tab) ?? 'all'
-    this.view.isTest = topic.examCardNum > 0 && scoreTable(appId()).size > 0
+    this.view.isTest = topic.examCardNum > 0 && hasExamScore(appId())
     this.view.isMine = isOwn(topic) && topic.userId === userId()
   }
 
