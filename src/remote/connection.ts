@@ -27,6 +27,16 @@ export function connect(changes: Partial<typeof connection>) {
   Object.assign(connection, changes)
 }
 
+/** Requests something other than a method of the wire format. Throws a `CallFailure` if there is no response. */
+export async function request(path: string, patienceMs: number, options: RequestInit) {
+  try {
+    const signal = AbortSignal.timeout(patienceMs)
+    return await connection.fetch(`${connection.base}${path}`, { ...options, signal })
+  } catch (error) {
+    throw new CallFailure('network', String(error))
+  }
+}
+
 const checkMs = 3000
 
 /**

@@ -75,23 +75,7 @@ async function send<K extends MethodName>(
       mark,
       session,
     }
-    const waits = busyWaitsMs.values()
-    for (let left = retries; ; left--) {
-      if (online && !connection.isOnline()) throw new CallFailure('offline')
-      try {
-        return await exchange(name, letter)
-      } catch (error) {
-        const { code, problem } = asCallFailure(error)
-        if (code === busyStatus) {
-          const waitMs = waits.next().value
-          if (!waitMs) throw error
-          left++
-          // Not all devices at the same moment.
-          await delay(waitMs * (0.5 + Math.random()))
-          if (own !== currentSession()) throw error
-        } else if (left <= 0 || problem !== 'network') throw error
-      }
-    }
+    return await exchangePatiently(name, letter, { retries, online })
   } catch (error) {
     const failure = asCallFailure(error)
     tell(failure)
@@ -106,11 +90,35 @@ async function send<K extends MethodName>(
   }
 }
 
-/** The service has done nothing yet, because it is busy or its database is away. */
+/** The status when the service has done nothing, because it is busy or can't reach its database. */
 const busyStatus = 503
-/** The pauses before the same request is sent again then. */
+/** The pauses before a request is repeated that the service was too busy for. */
 const busyWaitsMs = [1000, 3000, 6000]
 const delay = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+async function exchangePatiently<K extends MethodName>(
+  name: K,
+  letter: Letter,
+  { retries, online }: Pick<Policy, 'retries' | 'online'>,
+) {
+  const own = currentSession()
+  const waits = busyWaitsMs.values()
+  for (let left = retries; ; ) {
+    if (online && !connection.isOnline()) throw new CallFailure('offline')
+    try {
+      return await exchange(name, letter)
+    } catch (error) {
+      const { code, problem } = asCallFailure(error)
+      if (code === busyStatus) {
+        const waitMs = waits.next().value
+        if (!waitMs) throw error
+        // Random, so that not all devices come back at the same moment.
+        await delay(waitMs * (0.5 + Math.random()))
+        if (own !== currentSession()) throw error
+      } else if (problem !== 'network' || left-- <= 0) throw error
+    }
+  }
+}
 
 const userAgent = globalThis.navigator?.userAgent ?? ''
 

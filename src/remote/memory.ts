@@ -1,5 +1,5 @@
 import { sessionHeader } from '../model/wire/wire'
-import { connection } from './connection'
+import { connection, request } from './connection'
 import { CallFailure } from './failure'
 
 const patienceMs = 30_000
@@ -18,16 +18,11 @@ export interface Memory {
  */
 export async function askMemory(requests: readonly string[]): Promise<Memory | undefined> {
   await connection.settle()
-  const response = await connection
-    .fetch(`${connection.base}tavrin/memory`, {
-      method: 'POST',
-      headers: { [sessionHeader]: connection.session },
-      body: JSON.stringify(requests),
-      signal: AbortSignal.timeout(patienceMs),
-    })
-    .catch(error => {
-      throw new CallFailure('network', String(error))
-    })
+  const response = await request('tavrin/memory', patienceMs, {
+    method: 'POST',
+    headers: { [sessionHeader]: connection.session },
+    body: JSON.stringify(requests),
+  })
   if (response.status === 404) return undefined
   if (!response.ok) throw new CallFailure('network', `${response.status}`)
   const memory = await response.json().catch(() => undefined)

@@ -1,6 +1,6 @@
 import type { Bucket } from '../model/basics/uploads'
 import { refusalHeader, sessionHeader } from '../model/wire/wire'
-import { connection } from './connection'
+import { connection, request } from './connection'
 import { CallFailure } from './failure'
 
 const patienceMs = 120_000
@@ -16,14 +16,8 @@ export async function upload(file: Blob, name: string, bucket: Bucket): Promise<
 
 /** Whether the service has this file. Throws a `CallFailure` if it can't be reached. */
 export async function isUploaded(path: string): Promise<boolean> {
-  const asked = {
-    method: 'HEAD',
-    cache: 'no-store',
-    signal: AbortSignal.timeout(patienceMs),
-  } as const
-  const { ok, status } = await connection.fetch(`${connection.base}${path}`, asked).catch(error => {
-    throw new CallFailure('network', String(error))
-  })
+  const asked = { method: 'HEAD', cache: 'no-store' } as const
+  const { ok, status } = await request(path, patienceMs, asked)
   if (!ok && status !== 404) throw new CallFailure('network', String(status))
   return ok
 }
@@ -34,20 +28,12 @@ export const copyPicture = (address: string) =>
 
 async function post(address: string, body?: FormData): Promise<string> {
   await connection.settle()
-  const response = await connection
-    .fetch(`${connection.base}${address}`, {
-      method: 'POST',
-      headers: { [sessionHeader]: connection.session },
-      body,
-      signal: AbortSignal.timeout(patienceMs),
-    })
-    .catch(error => {
-      throw new CallFailure('network', String(error))
-    })
+  const headers = { [sessionHeader]: connection.session }
+  const response = await request(address, patienceMs, { method: 'POST', headers, body })
   const text = await response.text()
   if (response.ok) return text
-  const { headers, status } = response
+  const { status } = response
   // A proxy may refuse what it lets through after its settings have changed.
-  if (!headers.has(refusalHeader)) throw new CallFailure('network', `${status} ${text}`)
+  if (!response.headers.has(refusalHeader)) throw new CallFailure('network', `${status} ${text}`)
   throw new CallFailure('refused', text, status)
 }
