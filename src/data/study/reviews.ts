@@ -14,7 +14,7 @@ import { learner } from '../learner/learner'
 
 /**
  * The next cards to review on a day, the most urgent first. Cards that aren't on the device or that
- * `canAsk` rejects are skipped.
+ * `askable` leaves out are skipped.
  */
 export async function cardsToReview(
   day: number,
@@ -23,13 +23,13 @@ export async function cardsToReview(
 ): Promise<CardIds> {
   const { days, progress } = learner()
   const today = Day.start(Date.now())
-  const [records, texts, plan, reviewed, counts] = await Promise.all([
+  const [records, plan, reviewed, counts] = await Promise.all([
     progress.due(today, Day.add(day, 1)),
-    progress.dueTexts(Day.add(day, 1)),
     days.texts(day),
     days.reviewed(today),
     days.reviews(day, day),
   ])
+  const texts = [...plan.values()].flat()
   const short = records.filter(({ cardType }) => cardType !== 1)
   const due = reviewsOf(day, short, plan, settings(), today, reviewed)
   // When the day's work is done, the learner may also do what was moved to later days.

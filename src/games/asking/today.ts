@@ -6,7 +6,7 @@ import { cardsToReview } from '../../data/study/reviews'
 import { isFirstVisit } from '../../data/sync/databases'
 import { network } from '../../device/network'
 import { Day } from '../../model/basics/day'
-import { countQuestions } from '../../model/learning/review-plan'
+import { countQuestions, planTexts } from '../../model/learning/review-plan'
 import { text } from '../../texts'
 import { playableNow } from './playable'
 import { questionCount } from './prepare'
@@ -32,15 +32,16 @@ export async function loadToday(): Promise<Today> {
   const { days, progress } = learner()
   const start = Day.start(Date.now())
   const tomorrow = Day.add(start, 1)
-  const [today, counts, short, dueTexts, texts] = await Promise.all([
+  const [today, counts, short, dueTexts, read] = await Promise.all([
     days.today(),
     days.practised(start, start),
     progress.countDue(start, tomorrow),
     progress.dueTexts(tomorrow),
-    days.textsToday(),
+    progress.countRead(start, tomorrow),
   ])
   const due = today?.cardNums ?? 0
   const waiting = (short.get(start) ?? 0) + countQuestions(dueTexts) - due
+  const texts = read + (planTexts(dueTexts, start, read).get(start)?.length ?? 0)
   const practised = counts.get(start) ?? 0
   const reviewed = today?.cardNumsStudied ?? 0
   const isDone = due === 0 && practised - reviewed >= questionCount(settings())
