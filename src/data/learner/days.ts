@@ -88,16 +88,6 @@ export class DayTable extends SummedTable<CardDaily> {
     return planTexts(due, today, read)
   }
 
-  /** How many texts are today's work: those already read and those to review. */
-  async textsToday(): Promise<number> {
-    const today = Day.start(Date.now())
-    const [read, plan] = await Promise.all([
-      this.progress.countRead(today, Day.add(today, 1)),
-      this.texts(today),
-    ])
-    return read + (plan.get(today)?.length ?? 0)
-  }
-
   /** How many questions were reviewed on a day. */
   async reviewed(date: number): Promise<number> {
     const { userId, appId } = this.owner
@@ -156,18 +146,16 @@ export class DayTable extends SummedTable<CardDaily> {
   async notingPractice(times: readonly number[]): Promise<Change[]> {
     const { appId, userId } = this.owner
     const zones = await this.timeZones()
-    return [...new Set(times.map(Day.start))].flatMap(date => {
+    return [...new Set(times.map(Day.start))].map(date => {
       const id = [userId, appId, Day.number(date)].join('_')
-      const periods = periodsOf(date, zones).flat().map(String)
-      const isThen = periods
-        .slice(periods.length / 2)
-        .map(() => 'lastUpdate >= ? AND lastUpdate < ?')
+      const periods = periodsOf(date, zones)
+      const isThen = periods.map(() => 'lastUpdate >= ? AND lastUpdate < ?').join(' OR ')
       return {
         sql: `INSERT OR REPLACE INTO PractisedDay(id, userId, appId, date, questions)
           SELECT ?, ?, ?, ?, max(count(*), coalesce((SELECT questions FROM PractisedDay WHERE id = ?), 0))
-          FROM CardProgress WHERE userId = ? AND appId = ? AND (${isThen.join(' OR ')})
+          FROM CardProgress WHERE userId = ? AND appId = ? AND (${isThen})
             AND ${isPractised}`,
-        values: [id, userId, appId, String(date), id, userId, appId, ...periods],
+        values: [id, userId, appId, String(date), id, userId, appId, ...periods.flat().map(String)],
       }
     })
   }

@@ -1,5 +1,5 @@
 import { laterThan } from '../../model/basics/merge'
-import { scoreTable } from '../../model/learning/exam-scores'
+import { hasExamScore, scoreTable } from '../../model/learning/exam-scores'
 import {
   type AnswerMark,
   newScoreData,
@@ -7,7 +7,6 @@ import {
   withAnswerMarks,
 } from '../../model/learning/statistics'
 import { ScoreData, ScoreHistory, Topic } from '../../model/records'
-import { toRow } from '../../model/records/row'
 import type { Change } from '../../storage/connection'
 import { among } from '../../storage/store'
 import type { Owner } from '../sync/owner'
@@ -96,15 +95,19 @@ export class ScoreTable extends SyncedTable<ScoreData> {
     const score =
       (table.get(listeningCorrect)?.listeningScore ?? 0) +
       (table.get(readingCorrect)?.readingScore ?? 0)
-    const next = ScoreData.copy(before, { listeningCorrect, readingCorrect, score })
-    const isRight = [next, before].map(one => JSON.stringify(toRow(ScoreData, one)))
-    if (isRight[0] === isRight[1]) return []
-    return this.saving([ScoreData.copy(next, { lastUpdate: laterThan(before.lastUpdate) })])
+    const isRight =
+      listeningCorrect === before.listeningCorrect &&
+      readingCorrect === before.readingCorrect &&
+      score === before.score
+    if (isRight) return []
+    const lastUpdate = laterThan(before.lastUpdate)
+    const next = { listeningCorrect, readingCorrect, score, lastUpdate }
+    return this.saving([ScoreData.copy(before, next)])
   }
 
   /** Brings the score up to date after other devices' answers have arrived. Returns whether it changed. */
   async recount(): Promise<boolean> {
-    if (!scoreTable(this.owner.appId).size) return false
+    if (!hasExamScore(this.owner.appId)) return false
     const hasChanged = await this.owner.turns.take(async () => {
       const changes = await this.counting()
       this.owner.signal.throwIfAborted()
