@@ -16,13 +16,8 @@ import { ownProfile, personOf } from '../../data/people/people'
 import { network } from '../../device/network'
 import { sharing } from '../../device/share'
 import { publicUrl } from '../../device/store'
-import { QuestionPreview } from '../../games/browsing/preview'
-import { readQuiz, readResponse, withNames } from '../../games/challenges/quizzes'
-import { pointsFor } from '../../games/playing/points'
 import { isPlayed } from '../../model/learning/challenge-run'
 import {
-  answersOf,
-  type ChallengeAnswer,
   type ChallengeQuestions,
   isOver,
   outcomeOf,
@@ -30,7 +25,6 @@ import {
   rivalOf,
 } from '../../model/learning/challenges'
 import { ChallengeCoupleInfo, type ChallengeGame, Profile } from '../../model/records'
-import { GameType } from '../../model/records/codes'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
@@ -38,6 +32,7 @@ import '../../widgets/signs/icons'
 import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 import { fill } from '../../widgets/tell'
 import { accept, challenge, summaryOf } from './begin'
+import './answers'
 import type { Player } from './versus'
 import './versus'
 
@@ -120,7 +115,11 @@ export class ChallengeResult extends Dialog {
   protected override content() {
     return html`${this.board()}
       ${this.isWaiting ? html`<p class="waits"><app-icon name="offline"></app-icon>${text('resultWaits')}</p>` : nothing}
-      ${this.questions()}`
+      ${
+        this.game?.quizzes.length
+          ? html`<app-challenge-answers .couples=${this.couples} .game=${this.game}></app-challenge-answers>`
+          : nothing
+      }`
   }
 
   private board() {
@@ -162,94 +161,6 @@ export class ChallengeResult extends Dialog {
   private levelOf(id = '') {
     const profile = id === userId() ? ownProfile() : this.rival
     return profile ? `${text('level')} ${profile.level}` : ''
-  }
-
-  /** The players with their answers to each question. */
-  private get players() {
-    const [first] = this.couples
-    if (!first) return []
-    const { competitorId = '', competitorName = '', hostId = '', hostName = '' } = first
-    const host = { name: hostName, answers: this.game?.answers ?? answersOf(first, hostId) }
-    if (!this.couple || !isOver(this.couple)) return [host]
-    return [host, { name: competitorName, answers: answersOf(first, competitorId) }]
-  }
-
-  private questions() {
-    const { game, players } = this
-    if (!game?.quizzes.length) return nothing
-    const points = players.map(({ answers }) =>
-      [...answers.values()].reduce(
-        (sum, { right, time }) =>
-          sum + (right ? pointsFor(GameType.choice, true, Math.floor(time / 1000)) : 0),
-        0,
-      ),
-    )
-    return html`<h3>${text('answersOf')}</h3>
-      ${players[1] ? html`<p class="legend">▲ ${players[0]?.name}<span>▼ ${players[1].name}</span></p>` : nothing}
-      <ol>
-        ${game.quizzes.map(
-          ({ id }, index) => html`<li>
-            <button @click=${() => this.review(index)}>
-              ${this.sign(id, 0)}
-              <span class="number">${index + 1}</span>
-              ${players[1] ? this.sign(id, 1) : nothing}
-            </button>
-          </li>`,
-        )}
-      </ol>
-      <p class="speed">
-        ${text('speedPoints')}:
-        ${players.map(({ name }, index) => html`<span>${name} <b>${points[index]}</b></span> `)}
-      </p>`
-  }
-
-  private sign(id: number, player: number) {
-    return sign(this.players[player]?.answers.get(String(id)), this.missed(id, player))
-  }
-
-  /** Why a player hasn't answered a question. */
-  private missed(id: number, player: number) {
-    // Who creates a challenge plays it alone.
-    const host = player === 1 ? this.players[0] : undefined
-    const { code, scores } = outcomeOf(this.couples[0]!)
-    if (!host || code === 5) return text('timeUp')
-    if (!scores) return text('surrender')
-    return host.answers.get(String(id))?.right ? text('quickerRival', host.name) : text('timeUp')
-  }
-
-  private review(index: number) {
-    const { game, players } = this
-    const marks = (game?.quizzes ?? []).flatMap(quiz => {
-      const question = readQuiz(quiz)
-      if (!question) return []
-      const given = players.map(({ answers, name }, player) => ({
-        name,
-        answer: answers.get(String(quiz.id)),
-        missed: this.missed(quiz.id, player),
-      }))
-      const chosen = given.flatMap(({ answer, name }) =>
-        answer ? [[answer.index, `${name} ${seconds(answer.time)}`] as const] : [],
-      )
-      const { answer: own, missed } = given.at(this.couple?.competitorId === userId() ? -1 : 0)!
-      const first = { right: own?.right === true, response: own && readResponse(question, own) }
-      // The choices themselves carry the names of who took them.
-      const others = question.kind === 'choice' ? given.filter(({ answer }) => !answer) : given
-      const about = others.map(answerOf)
-      return {
-        question: withNames(question, chosen),
-        state: 0,
-        points: 0,
-        first,
-        about,
-        missed: own ? undefined : missed,
-      }
-    })
-    void fill(new QuestionPreview(), {
-      marks,
-      index,
-      about: marks.map(({ about }) => about),
-      missed: marks.map(({ missed }) => missed),
-    }).show()
   }
 
   protected override footer() {
@@ -340,96 +251,12 @@ export class ChallengeResult extends Dialog {
         margin-block: var(--space-4) 0;
         color: var(--color-text-soft);
       }
-      h3 {
-        margin-block: var(--space-5) var(--space-2);
-        font-size: var(--text-m);
-      }
-      .legend {
-        display: flex;
-        gap: var(--space-4);
-        margin-block: 0 var(--space-2);
-        color: var(--color-text-soft);
-        font-size: var(--text-s);
-      }
-      ol {
-        display: grid;
-        grid-template-columns: repeat(5, minmax(0, 1fr));
-        gap: var(--space-2);
-        margin-block: 0;
-        padding: 0;
-        list-style: none;
-      }
-      li button {
-        display: grid;
-        justify-items: center;
-        gap: 2px;
-        width: 100%;
-        min-height: var(--touch);
-        padding: var(--space-2) 0;
-        border-radius: var(--radius-m);
-        background: var(--color-surface);
-        box-shadow: var(--shadow-1);
-        text-align: center;
-      }
-      .number {
-        color: var(--color-text-soft);
-        font-size: var(--text-s);
-      }
-      .sign {
-        line-height: 0;
-      }
-      .right {
-        color: var(--color-right-text);
-      }
-      .wrong {
-        color: var(--color-wrong-text);
-      }
-      .none {
-        color: var(--color-control);
-      }
-      .speed span {
-        display: inline-block;
-        margin-right: var(--space-3);
-      }
-      .speed {
-        margin-block: var(--space-4) 0;
-        color: var(--color-text-soft);
-        font-variant-numeric: tabular-nums;
-      }
     `,
   ]
 }
 
 const versus = (left: Player, right: Player, score: string) =>
   html`<app-versus .left=${left} .right=${right}><span class="score">${score}</span></app-versus>`
-
-const seconds = (ms: number) => `${(ms / 1000).toFixed(1)} s`
-
-interface Given {
-  readonly name: string
-  readonly answer?: ChallengeAnswer
-  /** Why there is no answer. */
-  readonly missed: string
-}
-
-/** What a player wrote or said, how quickly, and whether that was right. */
-const answerOf = ({ name, answer, missed }: Given) => {
-  const words = answer ? answer.text : missed
-  return html`<p class="player">
-    ${sign(answer, missed)}
-    <span><b>${name}</b>${words ? `: ${words}` : nothing}</span>
-    ${answer ? html`<small>${seconds(answer.time)}</small>` : nothing}
-  </p>`
-}
-
-function sign(answer: ChallengeAnswer | undefined, missed: string) {
-  const [name, look, said] = !answer
-    ? (['clock', 'none', missed] as const)
-    : answer.right
-      ? (['right', 'right', text('correct')] as const)
-      : (['wrong', 'wrong', text('incorrect')] as const)
-  return html`<span class=${`sign ${look}`} role="img" aria-label=${said}><app-icon name=${name}></app-icon></span>`
-}
 
 /** Shows the state of a challenge. `game` must only be given if the learner has already played. */
 export function showResult(couples: readonly ChallengeCoupleInfo[], game?: ChallengeGame) {

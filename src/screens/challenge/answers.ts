@@ -1,0 +1,213 @@
+import { css, html, LitElement, nothing } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import { userId } from '../../core/session'
+import { QuestionPreview } from '../../games/browsing/preview'
+import { readQuiz, readResponse, withNames } from '../../games/challenges/quizzes'
+import { pointsFor } from '../../games/playing/points'
+import {
+  answersOf,
+  type ChallengeAnswer,
+  type ChallengeQuestions,
+  isOver,
+  outcomeOf,
+} from '../../model/learning/challenges'
+import type { ChallengeCoupleInfo } from '../../model/records'
+import { GameType } from '../../model/records/codes'
+import { text } from '../../texts'
+import { controls } from '../../widgets/controls/controls'
+import '../../widgets/signs/icons'
+import { fill } from '../../widgets/tell'
+
+/** The answers of the players to each question of a challenge. A tap on one shows the question. */
+@customElement('app-challenge-answers')
+export class ChallengeAnswersView extends LitElement {
+  /** One couple (host and competitor) for each opponent. */
+  @property({ attribute: false }) couples!: readonly ChallengeCoupleInfo[]
+  @property({ attribute: false }) game!: ChallengeQuestions
+
+  /** The players with their answers to each question. */
+  private get players() {
+    const [first] = this.couples
+    if (!first) return []
+    const { competitorId = '', competitorName = '', hostId = '', hostName = '' } = first
+    const host = { name: hostName, answers: this.game.answers ?? answersOf(first, hostId) }
+    if (this.couples.length > 1 || !isOver(first)) return [host]
+    return [host, { name: competitorName, answers: answersOf(first, competitorId) }]
+  }
+
+  protected override render() {
+    const { game, players } = this
+    const points = players.map(({ answers }) =>
+      [...answers.values()].reduce(
+        (sum, { right, time }) =>
+          sum + (right ? pointsFor(GameType.choice, true, Math.floor(time / 1000)) : 0),
+        0,
+      ),
+    )
+    return html`<h3>${text('answersOf')}</h3>
+      ${players[1] ? html`<p class="legend">▲ ${players[0]?.name}<span>▼ ${players[1].name}</span></p>` : nothing}
+      <ol>
+        ${game.quizzes.map(
+          ({ id }, index) => html`<li>
+            <button @click=${() => this.review(index)}>
+              ${this.sign(id, 0)}
+              <span class="number">${index + 1}</span>
+              ${players[1] ? this.sign(id, 1) : nothing}
+            </button>
+          </li>`,
+        )}
+      </ol>
+      <p class="speed">
+        ${text('speedPoints')}:
+        ${players.map(({ name }, index) => html`<span>${name} <b>${points[index]}</b></span> `)}
+      </p>`
+  }
+
+  private sign(id: number, player: number) {
+    return sign(this.players[player]?.answers.get(String(id)), this.missed(id, player))
+  }
+
+  /** Why a player hasn't answered a question. */
+  private missed(id: number, player: number) {
+    // Who creates a challenge plays it alone.
+    const host = player === 1 ? this.players[0] : undefined
+    const { code, scores } = outcomeOf(this.couples[0]!)
+    if (!host || code === 5) return text('timeUp')
+    if (!scores) return text('surrender')
+    return host.answers.get(String(id))?.right ? text('quickerRival', host.name) : text('timeUp')
+  }
+
+  private review(index: number) {
+    const { game, players } = this
+    const marks = game.quizzes.flatMap(quiz => {
+      const question = readQuiz(quiz)
+      if (!question) return []
+      const given = players.map(({ answers, name }, player) => ({
+        name,
+        answer: answers.get(String(quiz.id)),
+        missed: this.missed(quiz.id, player),
+      }))
+      const chosen = given.flatMap(({ answer, name }) =>
+        answer ? [[answer.index, `${name} ${seconds(answer.time)}`] as const] : [],
+      )
+      const { answer: own, missed } = given.at(this.couples[0]?.competitorId === userId() ? -1 : 0)!
+      const first = { right: own?.right === true, response: own && readResponse(question, own) }
+      // The choices themselves carry the names of who took them.
+      const others = question.kind === 'choice' ? given.filter(({ answer }) => !answer) : given
+      const about = others.map(answerOf)
+      return {
+        question: withNames(question, chosen),
+        state: 0,
+        points: 0,
+        first,
+        about,
+        missed: own ? undefined : missed,
+      }
+    })
+    void fill(new QuestionPreview(), {
+      marks,
+      index,
+      about: marks.map(({ about }) => about),
+      missed: marks.map(({ missed }) => missed),
+    }).show()
+  }
+
+  static override styles = [
+    controls,
+    css`
+      :host {
+        display: block;
+      }
+      h3 {
+        margin-block: var(--space-5) var(--space-2);
+        font-size: var(--text-m);
+      }
+      .legend {
+        display: flex;
+        gap: var(--space-4);
+        margin-block: 0 var(--space-2);
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      ol {
+        display: grid;
+        grid-template-columns: repeat(5, minmax(0, 1fr));
+        gap: var(--space-2);
+        margin-block: 0;
+        padding: 0;
+        list-style: none;
+      }
+      li button {
+        display: grid;
+        justify-items: center;
+        gap: 2px;
+        width: 100%;
+        min-height: var(--touch);
+        padding: var(--space-2) 0;
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+        text-align: center;
+      }
+      .number {
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
+      }
+      .sign {
+        line-height: 0;
+      }
+      .right {
+        color: var(--color-right-text);
+      }
+      .wrong {
+        color: var(--color-wrong-text);
+      }
+      .none {
+        color: var(--color-control);
+      }
+      .speed span {
+        display: inline-block;
+        margin-right: var(--space-3);
+      }
+      .speed {
+        margin-block: var(--space-4) 0;
+        color: var(--color-text-soft);
+        font-variant-numeric: tabular-nums;
+      }
+    `,
+  ]
+}
+
+const seconds = (ms: number) => `${(ms / 1000).toFixed(1)} s`
+
+interface Given {
+  readonly name: string
+  readonly answer?: ChallengeAnswer
+  /** Why there is no answer. */
+  readonly missed: string
+}
+
+/** What a player wrote or said, how quickly, and whether that was right. */
+const answerOf = ({ name, answer, missed }: Given) => {
+  const words = answer ? answer.text : missed
+  return html`<p class="player">
+    ${sign(answer, missed)}
+    <span><b>${name}</b>${words ? `: ${words}` : nothing}</span>
+    ${answer ? html`<small>${seconds(answer.time)}</small>` : nothing}
+  </p>`
+}
+
+function sign(answer: ChallengeAnswer | undefined, missed: string) {
+  const [name, look, said] = !answer
+    ? (['clock', 'none', missed] as const)
+    : answer.right
+      ? (['right', 'right', text('correct')] as const)
+      : (['wrong', 'wrong', text('incorrect')] as const)
+  return html`<span class=${`sign ${look}`} role="img" aria-label=${said}><app-icon name=${name}></app-icon></span>`
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-challenge-answers': ChallengeAnswersView
+  }
+}
