@@ -1,19 +1,17 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
 import { attempt } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
-import '../../games/asking/game-types'
 import { questionCount, questionCounts } from '../../games/asking/prepare'
-import { EditionConfig, isListeningEdition } from '../../model/edition'
+import { EditionConfig } from '../../model/edition'
 import { UserSetting } from '../../model/records'
 import { text } from '../../texts'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/layout/list-item'
 import { chooseOption } from '../../widgets/dialogs/option-sheet'
-import '../../widgets/controls/switch'
 import { fill } from '../../widgets/tell'
+import { gameChoice, soundSwitches } from '../game/common-settings'
 
 /**
  * Edits the learner's study settings. They are saved once, when the dialog closes. For a test, the games
@@ -37,14 +35,7 @@ export class StudyOptions extends Dialog {
   protected override content() {
     const { setting } = this
     return html`
-      ${
-        this.hasGames
-          ? html`<app-game-types
-              .chosen=${setting.gameTypes}
-              @game-types=${({ detail: gameTypes }: CustomEvent<number[]>) => this.change({ gameTypes })}
-            ></app-game-types>`
-          : nothing
-      }
+      ${this.hasGames ? gameChoice(setting, this.change) : nothing}
       ${
         EditionConfig.nestsContent
           ? html`<app-list-item
@@ -65,20 +56,7 @@ export class StudyOptions extends Dialog {
       >
         <b>${priorities()[setting.studyOrder]}</b>
       </app-list-item>
-      ${
-        isListeningEdition(appId())
-          ? html`<app-switch
-              ?checked=${setting.gameWithSound === 1}
-              @change=${() => this.change({ gameWithSound: setting.gameWithSound === 1 ? 0 : 1 })}
-              >${text('listeningExercises')}<small>${text('questionsWithSpeech')}</small></app-switch
-            >`
-          : nothing
-      }
-      <app-switch
-        ?checked=${setting.usingSound === 1}
-        @change=${() => this.change({ usingSound: setting.usingSound === 1 ? 0 : 1 })}
-        >${text('soundEffectsInApp')}</app-switch
-      >
+      ${soundSwitches(setting, this.change)}
     `
   }
 
@@ -101,7 +79,7 @@ export class StudyOptions extends Dialog {
     if (studyOrder !== undefined) this.change({ studyOrder })
   }
 
-  private change(changes: Partial<UserSetting>) {
+  private readonly change = (changes: Partial<UserSetting>) => {
     const next = UserSetting.copy(this.setting, changes)
     if (JSON.stringify(next) !== JSON.stringify(this.setting)) this.setting = next
   }

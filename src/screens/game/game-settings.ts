@@ -1,10 +1,8 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { appId } from '../../core/edition'
-import '../../games/asking/game-types'
 import { questionCount, questionCounts } from '../../games/asking/prepare'
 import { newCardsFirst } from '../../games/browsing/new-cards'
-import { EditionConfig, isListeningEdition } from '../../model/edition'
+import { EditionConfig } from '../../model/edition'
 import { usualColors } from '../../model/learning/settings'
 import { UserSetting } from '../../model/records'
 import { usableFont } from '../../model/records/repairs'
@@ -16,6 +14,7 @@ import '../../widgets/controls/select'
 import type { Select } from '../../widgets/controls/select'
 import '../../widgets/controls/switch'
 import { tell } from '../../widgets/tell'
+import { gameChoice, soundSwitches } from './common-settings'
 
 /** The settings for games. Fires an event for each change, so that the game can show it at once. */
 @customElement('app-game-settings')
@@ -53,14 +52,7 @@ export class GameSettings extends Dialog {
       [2, text('speedFast')],
     ] as const
     return html`
-      ${
-        this.hasGames
-          ? html`<app-game-types
-              .chosen=${setting.gameTypes}
-              @game-types=${({ detail: gameTypes }: CustomEvent<number[]>) => this.change({ gameTypes })}
-            ></app-game-types>`
-          : nothing
-      }
+      ${this.hasGames ? gameChoice(setting, this.change) : nothing}
       ${
         EditionConfig.nestsContent
           ? this.select(
@@ -89,20 +81,7 @@ export class GameSettings extends Dialog {
             >`
           : nothing
       }
-      ${
-        isListeningEdition(appId())
-          ? html`<app-switch
-              ?checked=${setting.gameWithSound === 1}
-              @change=${() => this.change({ gameWithSound: setting.gameWithSound === 1 ? 0 : 1 })}
-              >${text('listeningExercises')}<small>${text('questionsWithSpeech')}</small></app-switch
-            >`
-          : nothing
-      }
-      <app-switch
-        ?checked=${setting.usingSound === 1}
-        @change=${() => this.change({ usingSound: setting.usingSound === 1 ? 0 : 1 })}
-        >${text('soundEffectsInApp')}</app-switch
-      >
+      ${soundSwitches(setting, this.change)}
       <app-button
         look="secondary"
         icon="theme"
@@ -149,7 +128,7 @@ export class GameSettings extends Dialog {
     </label>`
   }
 
-  private change(changes: Partial<UserSetting>) {
+  private readonly change = (changes: Partial<UserSetting>) => {
     this.setting = UserSetting.copy(this.setting, changes)
     tell(this, 'setting', this.setting)
   }
