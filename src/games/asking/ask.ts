@@ -12,8 +12,8 @@ import { chooseKind } from './mix'
 export interface Asking extends Omit<Deck, 'cards' | 'waiting'> {
   /** The game types that the learner has chosen. */
   readonly gameTypes: readonly number[]
-  /** In tests, cards with short answers and no wrong choices of their own are asked as typed questions. */
-  readonly isTest?: boolean
+  /** Whether short answers of cards without wrong choices of their own are typed instead of chosen. */
+  readonly typesAnswers?: boolean
   /** Whether the edition has an exam score. */
   readonly isExam?: boolean
 }
@@ -43,7 +43,7 @@ export function askCard(card: Card, asking: Asking & Deck): Question | undefined
   )
 }
 
-function chosenFor(card: Card, { gameTypes, isExam, isTest, listening, random }: Asking) {
+function chosenFor(card: Card, { gameTypes, isExam, listening, random, typesAnswers }: Asking) {
   // Several right answers can only be asked as a multiple choice.
   if (card.backTexts.length > 0) return choice
   // The questions of an exam stay as they are, also when they are reviewed.
@@ -53,7 +53,7 @@ function chosenFor(card: Card, { gameTypes, isExam, isTest, listening, random }:
   const allowed = own.length === 0 ? gameTypes : shared.length > 0 ? shared : own
   const chosen = chooseKind(masteryLevel(card), allowed, random)
   const isWritten =
-    isTest &&
+    typesAnswers &&
     chosen?.gameType === GameType.choice &&
     borrowsAnswers(card) &&
     isShortAnswer(card, listening !== undefined)

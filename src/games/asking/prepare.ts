@@ -37,18 +37,19 @@ export async function prepareGame(
   if (game.mode === 'study') return prepareStudy(game, count, settings, random)
   const loaded = await practice.loadCards(game, count * choiceOfCards)
   const usable = await playableNow(loaded)
-  const ordered = isTest(game)
+  const isExamTest = isTest(game)
+  const ordered = isExamTest
     ? usable.toSorted((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
     : orderForGame(shuffled(usable, random), settings.studyOrder === 1, random)
   const isReview = game.source === 'CALENDAR'
   const cards = withTasks(await byTurn(ordered), isReview)
   // Chosen cards are all asked, even if they are a few more than usual.
   return ask(cards, game.cards || isReview ? cards.length : count, {
-    gameTypes: isTest(game) ? [GameType.choice] : playedTypes(settings),
+    gameTypes: isExamTest ? [GameType.choice] : playedTypes(settings),
     percent: learntOf(game),
     isMixed: game.cardIds !== undefined && !game.topics?.length,
     listening: isListeningEdition(appId()) ? { isOn: settings.gameWithSound === 1 } : undefined,
-    isTest: game.topic?.type === TopicType.tests,
+    typesAnswers: game.topic?.type === TopicType.tests,
     random,
   })
 }
