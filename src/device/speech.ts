@@ -65,7 +65,7 @@ const longestText = 150
 const sentenceEnd = /(?:[.?!…]["'”’)]*\s+|\n\s*)$/
 const title = /\b(?:Mr|Mrs|Ms|Dr|St)\.\s+$/
 
-export function piecesOf(text: string): string[] {
+function piecesOf(text: string): string[] {
   if (text.length <= longestText) return [text]
   const pieces = ['']
   for (const word of text.match(/\S+\s*/g) ?? []) {

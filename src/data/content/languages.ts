@@ -7,7 +7,7 @@ import { languages } from '../../texts/languages'
  * The languages that the learner probably speaks, the most likely first. The region counts more than the
  * language, since many devices are set to English.
  */
-export function likelyLanguages(tag = preferredLanguage()) {
+function likelyLanguages(tag = preferredLanguage()) {
   const device = localeOf(tag)
   const rankOf = ({ languageCode }: { languageCode: string }) => {
     const { baseName, language, region } = localeOf(languageCode) ?? {}

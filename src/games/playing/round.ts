@@ -42,7 +42,7 @@ export const beginRound = (questions: readonly Question[], isOnce = false): Roun
 /** The state of the current question. */
 export const currentMark = ({ marks, index }: Round): Mark => marks[index]!
 
-export const comesAgain = ({ question, isOnce }: Mark) => !isOnce && kindOf(question).repeats
+const comesAgain = ({ question, isOnce }: Mark) => !isOnce && kindOf(question).repeats
 
 const isDone = (mark: Mark) => mark.dropped || mark.state > (comesAgain(mark) ? 1 : 0)
 
