@@ -39,8 +39,8 @@ export function mistakesIn(form: Registration): Partial<Registration> {
 }
 
 /**
- * Creates an account, signs in to it and moves the guest's data on this device to it. The form has no
- * mistakes.
+ * Creates an account, signs in to it and moves the guest's data on this device to it. A learner whose
+ * account the service has lost may go on with its data. The form has no mistakes.
  */
 export async function signUp(form: Registration, markField?: MarkField): Promise<boolean> {
   const { password } = form

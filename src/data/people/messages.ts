@@ -2,16 +2,13 @@ import { ownAppId, perEdition } from '../../core/edition'
 import { isLoggedIn, perSession, session, userId } from '../../core/session'
 import { setUnreadCount } from '../../core/unread'
 import { isPhoneApp } from '../../device/platform'
-import { preferences } from '../../device/preferences'
-import { isNewerVersion } from '../../model/basics/versions'
-import { AppConstants } from '../../model/edition'
 import { MessageInfo } from '../../model/records'
-import { versionNotice } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { parseJson } from '../../model/records/json'
 import { ask } from '../../remote'
 import { listen } from '../../remote/live'
 import { Listing } from '../sync/listing'
+import { isNotice, rememberSeen, withNotice, withSeen } from './version-notice'
 
 /** With this cursor, the response contains only newer messages. */
 const noOlder = '0'
@@ -64,9 +61,7 @@ const newestOf = (messages: readonly MessageInfo[]) =>
 export async function markMessages(messages: readonly MessageInfo[], status: 1 | 2) {
   const list = inbox()
   for (const message of messages) list.put(MessageInfo.copy(message, { status }))
-  for (const notice of messages.filter(isNotice)) {
-    await preferences.set('seenVersion', versionIn(notice))
-  }
+  for (const notice of messages.filter(isNotice)) await rememberSeen(notice)
   const ids = messages.filter(message => !isNotice(message)).map(({ id }) => id!)
   if (ids.length) await ask('setMessageStatus', { ids, status }).catch(console.warn)
 }
@@ -124,32 +119,4 @@ export async function finishChallenge(coupleId: string): Promise<void> {
     if (message.objectId === coupleId) list.put(MessageInfo.copy(message, { status: 1 }))
   }
   countUnread()
-}
-
-/** Shows only the latest app notice, at the top, and only if it is about a newer version than this one. */
-function withNotice(messages: readonly MessageInfo[]): readonly MessageInfo[] {
-  const notice = messages.findLast(isNotice)
-  const others = messages.filter(message => !isNotice(message))
-  return notice && tellsOfNewVersion(notice) ? [notice, ...others] : others
-}
-
-const isNotice = ({ noticeClass }: MessageInfo) => noticeClass === versionNotice
-
-const tellsOfNewVersion = (notice: MessageInfo) =>
-  isNewerVersion(versionIn(notice), AppConstants.version)
-
-function versionIn({ content = '' }: MessageInfo) {
-  const { appversion } = (parseJson(content) ?? {}) as { appversion?: unknown }
-  return typeof appversion === 'string' ? appversion : ''
-}
-
-/** The service sends the same notice to everybody, so each device remembers whether it was seen. */
-async function withSeen(messages: MessageInfo[]): Promise<MessageInfo[]> {
-  if (!messages.some(isNotice)) return messages
-  const seen = await preferences.get('seenVersion')
-  return messages.map(message =>
-    isNotice(message) && versionIn(message) === seen
-      ? MessageInfo.copy(message, { status: 1 })
-      : message,
-  )
 }
