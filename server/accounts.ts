@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isEmail, isUserName, longestName } from '../src/model/people/checks'
 import { UserInfo } from '../src/model/records'
-import { type Account, type Caller, nameOf, newSession } from './caller'
+import { type Account, type Caller, isAccountId, nameOf, newSession } from './caller'
 import type { OtherServices, ServiceContext } from './context'
 import { defineMethods, everyone, learners } from './methods'
 import { withPasswords } from './passwords'
@@ -194,19 +194,15 @@ export const ownAccount = defineMethods({
   },
 })
 
-/** As `randomUUID` makes it. */
-const accountId = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/
-
 /**
  * The id, if nobody has it: a restore from a backup has lost the account, and all of the learner's devices
- * have data under this id.
+ * have data under this id. An account that was deleted has left its data here, so its id stays taken.
  */
 async function lostId(store: Store, id = '') {
-  if (!accountId.test(id)) return undefined
-  for (const table of ['Account', 'Guest']) {
-    if (await store.first(`SELECT 1 FROM ${table} WHERE id = ?`, id)) return undefined
-  }
-  return id
+  if (!isAccountId(id)) return undefined
+  const sql =
+    'SELECT id FROM Account WHERE id = ? UNION ALL SELECT owner FROM OwnerClock WHERE owner = ?'
+  return (await store.first(sql, id, id)) ? undefined : id
 }
 
 const refusedUser = (loginResult: number) => UserInfo.create({ loginResult })

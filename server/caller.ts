@@ -20,6 +20,9 @@ export interface Account {
   readonly permissions: string
 }
 
+/** Whether it has the form of `randomUUID`. Devices name their guests in another way. */
+export const isAccountId = (id: string) => /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id)
+
 /** The name that others see. */
 export const nameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) => name || account
 
@@ -184,11 +187,12 @@ export class Caller {
   async ownToKeep(userId: string | undefined): Promise<string> {
     const own = await this.own(userId)
     if (this.account) return this.account.id
-    const row = { id: own, session: this.session, network: this.place }
+    // A restore from a backup has lost the account, whose learner can take the id back.
+    if (isAccountId(own)) throw needsAccount()
     const known = await this.store.first('SELECT 1 FROM Guest WHERE id = ?', own)
     if (known) return own
     await new Attempts(this.store).count(`guests from ${this.network}`, mostGuests)
-    await this.store.put('Guest', row)
+    await this.store.put('Guest', { id: own, session: this.session, network: this.place })
     return own
   }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { AppConstants } from '../src/model/edition'
 import { Card, Topic, UserInfo } from '../src/model/records'
 import { requestHeader, sessionHeader } from '../src/model/wire/wire'
+import { openStore } from './open-store'
 import { appId, type Device } from './testing/device'
 import { useService } from './testing/service'
 
@@ -66,4 +67,15 @@ test('a lost account keeps its id when its learner registers again, and nobody t
   expect(await signUp('mai_again', lost)).toBe(lost)
   expect(await signUp('mai_thief', lost)).not.toBe(lost)
   expect(await signUp('mai_odd', 'admin')).not.toBe('admin')
+
+  // Nobody votes as a guest with such an id, or its learner couldn't take it back.
+  const vote = { stars: 4, itemId: '4600000000000001', userId: crypto.randomUUID() }
+  await expect(service.guest().call('rate', vote)).rejects.toMatchObject({ code: 401 })
+
+  const deleted = await service.learner('mai_deleted')
+  await deleted.call('updateCardProgress', { records: [deleted.progress('7')] })
+  const store = openStore(service.database())
+  await store.run('DELETE FROM Account WHERE id = ?', deleted.userId)
+  await store.close()
+  expect(await signUp('mai_thief_2', deleted.userId)).not.toBe(deleted.userId)
 })
