@@ -439,8 +439,13 @@ test('a learner writes a topic, and everybody reads it once an administrator has
   expect(waiting).toMatchObject([{ id }])
   const approved = { ...waiting[0]!, parentId: '70', status: 1 }
   expect(await author.call('approveTopic', { userId: author.userId, topic: approved })).toBe(-1)
-  expect(await admin.call('approveTopic', { userId: admin.userId, topic: approved })).toBe(1)
-  expect(await admin.call('approveTopic', { userId: admin.userId, topic: approved })).toBe(0)
+  const approve = (request: string) => {
+    const args = { userId: admin.userId, topic: approved }
+    return admin.call('approveTopic', args, { [requestHeader]: request })
+  }
+  // The same request again gets the same answer, another one finds nothing to approve.
+  const answers = [await approve('first'), await approve('first'), await approve('second')]
+  expect(answers).toEqual([1, 1, 0])
 
   const [published] = await reader.call('getTopics', {
     ownerId: undefined,

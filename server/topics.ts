@@ -109,7 +109,7 @@ export const ownTopics = defineMethods({
     },
   },
   approveTopic: {
-    way: 'write',
+    way: 'once',
     callers: ['administrator'],
     // Published apps expect this in place of a refusal.
     resultForOthers: -1,
