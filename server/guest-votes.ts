@@ -7,8 +7,8 @@ const votes = { Rating: 'itemId', Liking: 'discussionId' } as const
 const mostCounted = 3
 
 /**
- * Deletes older votes of guests on the same item, except the latest few from each network, since one person
- * can be many guests.
+ * Keeps only a few votes of guests from the same network on an item, among them this one, since one person can
+ * be many guests.
  */
 export async function limitGuestVotes(
   store: Store,
