@@ -2,7 +2,18 @@ import { expect } from '@playwright/test'
 import { appId, Device } from '../server/testing/device'
 import { MessageInfo } from '../src/model/records'
 import { openMenu, signUp } from './accounts'
-import { answerRight, beginSingles, button, goOffline, heading, open, test } from './app'
+import {
+  answerRight,
+  beginSingles,
+  button,
+  goOffline,
+  heading,
+  keepApp,
+  open,
+  serviceAddress,
+  test,
+} from './app'
+import { startLine } from './line'
 
 test('notices say what others did, and are new only once', async ({ page }) => {
   await button(page, /^Notifications/).tap()
@@ -98,6 +109,8 @@ test('the menu points to the tutorial until it was seen, or passed over a few ti
 test('recordings come online by themselves, and without a network once they were downloaded', async ({
   page,
 }) => {
+  const line = await startLine(serviceAddress())
+  await open(page, line.address)
   const sound = page.locator('app-question app-sound')
   const isHeard = async () => {
     await sound.getByRole('button', { name: 'Play' }).tap()
@@ -109,12 +122,12 @@ test('recordings come online by themselves, and without a network once they were
   await button(page, 'Start').tap()
   await isHeard()
 
-  let tries = 0
-  await page.route('**/media/**/*.zip', route =>
-    tries++ ? route.continue() : route.fulfill({ status: 503 }),
-  )
   const offer = button(page, 'Download media')
+  await keepApp(page)
+  line.cut()
   await offer.tap()
+  await expect(button(page, 'Try Again')).toBeVisible()
+  line.mend()
   await button(page, 'Try Again').tap()
   await expect(page.getByText('Successfully Done')).toBeVisible()
   await button(page, 'Ok').tap()
@@ -122,6 +135,7 @@ test('recordings come online by themselves, and without a network once they were
   await goOffline(page)
   await button(page, 'Start').tap()
   await isHeard()
+  line.close()
 })
 
 test('a page from before a release leads to the new version', async ({ browser }) => {
