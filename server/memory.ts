@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { headersOf } from './caller'
-import { failureText, Refused } from './refused'
+import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
+import { Refused } from './refused'
 import type { Service } from './service'
 
 const address = '/tavrin/memory'
@@ -10,27 +11,21 @@ const longest = 64 * 1024
 
 /**
  * Tells devices which of their requests the service remembers. After a restore from a backup, they send
- * again what is missing. `any` and `preflight` are headers that let apps of any origin ask.
+ * again what is missing.
  */
-export function tellMemory(
-  server: FastifyInstance,
-  service: Service,
-  any: object,
-  preflight: object,
-) {
-  server.options(address, (_request, reply) => reply.headers(preflight).code(204).send())
+export function tellMemory(server: FastifyInstance, service: Service) {
+  allowAnyOrigin(server, address)
   server.post(address, {
     bodyLimit: longest,
     async handler(request, reply) {
-      const memory = await service.recall(headersOf(request), requestsIn(request.body))
-      return reply.headers(any).send(memory)
+      const requests = requestsIn(request.body)
+      const memory = await service.recall(headersOf(request), requests, reply.raw)
+      return reply.headers(forAnyOrigin).send(memory)
     },
     errorHandler(error, _request, reply) {
-      const { statusCode = 500 } = error as { statusCode?: number }
-      const status = error instanceof Refused ? error.code : statusCode
-      if (status >= 500) console.error(error)
-      const text = error instanceof Refused ? error.message : failureText(error)
-      return reply.headers(any).code(status).send(text)
+      log(error)
+      const { status, text } = failureOf(error)
+      return reply.headers(forAnyOrigin).code(status).send(text)
     },
   })
 }

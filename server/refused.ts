@@ -14,7 +14,3 @@ export class Refused extends Error {
 export class Unavailable extends Error {
   readonly statusCode = 503
 }
-
-/** The message for the caller when the service itself fails. */
-export const failureText = (error: unknown) =>
-  error instanceof Unavailable ? 'Please try again in a moment' : 'The service failed'

@@ -6,24 +6,18 @@ import files from '@fastify/static'
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
 import { appFolder as builtFolder } from '../scripts/edition'
 import { refusals } from '../src/model/wire/refusals'
-import {
-  fieldsHeader,
-  markHeader,
-  requestHeader,
-  sessionHeader,
-  writeException,
-} from '../src/model/wire/wire'
+import { markHeader, writeException } from '../src/model/wire/wire'
 import { headersOf } from './caller'
+import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
 import type { Lookups } from './lookups'
 import { tellMemory } from './memory'
 import type { OutsideServices } from './outside-sets'
 import { nameApps, type PhoneApps } from './phone-apps'
 import type { PushSettings } from './push'
-import { failureText, Refused, Unavailable } from './refused'
+import { Refused } from './refused'
 import { maxBytes } from './request-limits'
 import { Service } from './service'
 import { SocialNetwork, type SocialSettings } from './social-network'
-import { fileProblem } from './sqlite-store'
 import { takeUploads } from './upload-address'
 
 export interface Settings {
@@ -101,7 +95,7 @@ export async function startServer({
   server.addHook('onRequest', limitPipelining)
   answerCalls(server, service)
   openStreams(server, service)
-  tellMemory(server, service, forAnyOrigin, preflight)
+  tellMemory(server, service)
   // Where the app sends people to sign in with the social network, if they can.
   server.get('/tavrin/social', (_request, reply) =>
     reply.headers(forAnyOrigin).send({ page: network?.page }),
@@ -144,20 +138,7 @@ function limitPipelining({ raw }: FastifyRequest, reply: FastifyReply, next: () 
 }
 const maxPipelined = 20
 
-/** Logs a failure; with its stack only if it may be a bug. */
-function log(error: unknown) {
-  if (!(error instanceof Unavailable)) return console.error(fileProblem(error) ?? error)
-  // Every call fails for the same reason then.
-  if (Date.now() < nextLog) return
-  nextLog = Date.now() + 1000
-  console.error(error.message)
-}
-let nextLog = 0
-
 const codeOf = (error: unknown) => (error as { code?: unknown }).code
-
-const statusOf = (error: unknown) =>
-  error instanceof Refused ? error.code : error instanceof Unavailable ? error.statusCode : 500
 
 const path = '/tavrin/dataservice'
 
@@ -175,31 +156,13 @@ const limitMemory = (service: Service) => async (request: FastifyRequest, reply:
 
 const textOf = ({ body }: FastifyRequest) => (typeof body === 'string' ? body : '')
 
-/** The phone app calls from an origin of its own. No cookie says who calls, so any origin may. */
-const forAnyOrigin = {
-  'Access-Control-Allow-Origin': '*',
-  'Access-Control-Expose-Headers': markHeader,
-}
-const preflight = {
-  ...forAnyOrigin,
-  'Access-Control-Allow-Methods': 'POST',
-  'Access-Control-Allow-Headers': [
-    'Content-Type, X-GWT-Permutation, X-GWT-Module-Base',
-    sessionHeader,
-    requestHeader,
-    markHeader,
-    fieldsHeader,
-  ].join(', '),
-  'Access-Control-Max-Age': '86400',
-}
-
 function answerCalls(server: FastifyInstance, service: Service) {
   server.removeAllContentTypeParsers()
   server.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => {
     done(null, body)
   })
   server.get('/tavrin/alive', (_request, reply) => reply.headers(forAnyOrigin).code(204).send())
-  server.options(path, (_request, reply) => reply.headers(preflight).code(204).send())
+  allowAnyOrigin(server, path)
   server.post(path, {
     onRequest: limitMemory(service),
     async handler(request, reply) {
@@ -210,11 +173,11 @@ function answerCalls(server: FastifyInstance, service: Service) {
     errorHandler(error, _request, reply) {
       reply.headers(forAnyOrigin).type('application/json')
       if (error instanceof Refused) return reply.send(writeException(error.code, error.message))
-      const { statusCode = 500 } = error as { statusCode?: number }
+      const { status, text } = failureOf(error)
       // A status of 200 tells the app not to send the same thing again.
-      if (statusCode < 500) return reply.send(writeException(refusals.impossible, 'No request'))
+      if (status < 500) return reply.send(writeException(refusals.impossible, 'No request'))
       if (!reply.raw.closed && codeOf(error) !== 'ERR_STREAM_PREMATURE_CLOSE') log(error)
-      return reply.code(statusCode).send(failureText(error))
+      return reply.code(status).send(text)
     },
   })
 }
@@ -230,9 +193,7 @@ function openStreams(server: FastifyInstance, service: Service) {
   const { live } = service
   const streams = '/tavrin/live'
   const paths = `${streams}/paths`
-  for (const url of [streams, paths]) {
-    server.options(url, (_request, reply) => reply.headers(preflight).code(204).send())
-  }
+  allowAnyOrigin(server, streams, paths)
   server.post(streams, { bodyLimit: longestChange }, async (request, reply) => {
     const { raw } = reply.hijack()
     const closed = new AbortController()
@@ -255,8 +216,8 @@ function openStreams(server: FastifyInstance, service: Service) {
       const headers = headersOf(request)
       await service.run(headers, raw, caller => live.open(caller, write, end, closed.signal))
     } catch (error) {
-      if (!(error instanceof Refused)) log(error)
-      if (!raw.headersSent) raw.statusCode = statusOf(error)
+      log(error)
+      if (!raw.headersSent) raw.statusCode = failureOf(error).status
       end()
     }
   })
@@ -267,8 +228,8 @@ function openStreams(server: FastifyInstance, service: Service) {
       await service.run(headers, reply.raw, caller => live.ask(caller, textOf(request)))
       return reply.code(204).send()
     } catch (error) {
-      if (!(error instanceof Refused)) log(error)
-      return reply.code(statusOf(error)).send()
+      log(error)
+      return reply.code(failureOf(error).status).send()
     }
   })
   // Open streams would keep the server from closing.

@@ -134,19 +134,17 @@ export class Service {
 
   /** Applies the method's rules and runs it. */
   private async reply(request: ParsedRequest, caller: Caller): Promise<EncodedReply> {
-    const { method, size } = request
-    const { name } = request
+    const { method, name, size } = request
     if (caller.role === 'learner' && method.resultForOthers !== undefined) {
       return { text: writeReply(name, method.resultForOthers as never) }
     }
     caller.mustBe(method.callers)
-    const run = () =>
-      this.context.store.bounded(maxRead, caller.connection, () => this.runMethod(request, caller))
     if (storesMore(method)) await this.quota.check(caller, size)
-    const text = await run()
+    const { connection } = caller
+    const run = () => this.runMethod(request, caller)
+    const text = await this.context.store.bounded(maxRead, connection, run)
     if (text.length > longReply) {
       const leave = await this.replyMemory.enter(caller, text.length)
-      const { connection } = caller
       if (connection.closed) leave()
       else connection.once('close', leave)
     }
@@ -211,8 +209,8 @@ export class Service {
   }
 
   /** Which of these requests the caller never sent, and the mark of its last change. */
-  recall(headers: RequestHeaders, requests: readonly string[]) {
-    return this.run(headers, noConnection, async caller => {
+  recall(headers: RequestHeaders, requests: readonly string[], connection: RequestConnection) {
+    return this.run(headers, connection, async caller => {
       caller.mustBe(learners)
       const mark = await this.context.store.mark(caller.id)
       return { missing: await this.receipts.missing(caller, requests), mark }

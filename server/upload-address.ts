@@ -3,16 +3,11 @@ import files from '@fastify/static'
 import type { FastifyInstance, onRequestAsyncHookHandler } from 'fastify'
 import { largestUpload } from '../src/model/basics/uploads'
 import { refusals } from '../src/model/wire/refusals'
-import { refusalHeader, sessionHeader } from '../src/model/wire/wire'
+import { refusalHeader } from '../src/model/wire/wire'
 import { headersOf } from './caller'
-import { failureText, Refused } from './refused'
+import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
+import { Refused } from './refused'
 import type { Service } from './service'
-
-/** The phone app calls from an origin of its own. */
-const forAnyOrigin = {
-  'Access-Control-Allow-Origin': '*',
-  'Access-Control-Expose-Headers': refusalHeader,
-}
 
 /** Has the service copy a picture of the web. */
 const copyAddress = '/web/uploadmedia'
@@ -34,18 +29,12 @@ export async function takeUploads(
 ) {
   await server.register(async scope => {
     await scope.register(multipart, { limits: { files: 1, fields: 5, fileSize: largestUpload } })
-    const preflight = { ...forAnyOrigin, 'Access-Control-Allow-Headers': sessionHeader }
-    for (const address of ['/upload', copyAddress]) {
-      scope.options(address, (_request, reply) => reply.headers(preflight).code(204).send())
-    }
+    allowAnyOrigin(scope, '/upload', copyAddress)
     scope.setErrorHandler((error, _request, reply) => {
-      const { statusCode } = error as { statusCode?: number }
-      const code = error instanceof Refused ? error.code : (statusCode ?? 500)
-      const isOurs = code >= 500 && !(error instanceof Refused)
-      if (isOurs) console.error(error)
-      reply.headers(forAnyOrigin).code(code).type('text/plain')
-      if (code < 500 || code === refusals.noRoom) reply.header(refusalHeader, code)
-      return reply.send(isOurs ? failureText(error) : (error as Error).message)
+      log(error)
+      const { status, text } = failureOf(error)
+      if (status < 500 || status === refusals.noRoom) reply.header(refusalHeader, status)
+      return reply.headers(forAnyOrigin).code(status).type('text/plain').send(text)
     })
     scope.post('/upload', { onRequest: limitMemory }, async (request, reply) => {
       const keep = await service.uploader(headersOf(request))
