@@ -23,15 +23,16 @@ type PageRule<K extends MethodName> =
     ? { readonly maxPageLength: number }
     : { readonly maxPageLength?: undefined }
 
-type Local<K extends MethodName> = { readonly asksOtherServices?: undefined } & Handler<
-  K,
-  ServiceContext
->
-
 /** Other services may be slow, so these calls wait in a queue of their own. Only they can reach them. */
 type Remote<K extends MethodName> = { readonly asksOtherServices: true } & Handler<
   K,
   ServiceContext & OtherServices
+>
+
+/** Comes last, since the compiler compares a method that lacks a rule with the last type. */
+type Local<K extends MethodName> = { readonly asksOtherServices?: undefined } & Handler<
+  K,
+  ServiceContext
 >
 
 type Handler<K extends MethodName, C> =
@@ -42,7 +43,7 @@ type Handler<K extends MethodName, C> =
     }
   | ({
       /**
-       * - `write`: runs in a transaction; running it again has the same effect
+       * - `write`: runs in a transaction; running it again has the same effect and result
        * - `once`: runs in a transaction; a repeated request only gets the same response again. Also for what
        *   devices send again if a restored service doesn't know the request.
        */
