@@ -81,7 +81,7 @@ export const members = defineMethods({
         Number(seesAll),
         caller.account?.id,
         limit,
-        Math.max(offset, 0),
+        offset,
       )
       return members.map(member => {
         const { userId: id, account, name, lastAccess, since } = member
@@ -132,7 +132,7 @@ export const news = defineMethods({
         `status = 1 AND platformShowWeb IN (0, 2)
          ORDER BY CAST(createDate AS INTEGER) DESC, id LIMIT ? OFFSET ?`,
         limit,
-        Math.max(offset, 0),
+        offset,
       ),
   },
   getNewsSince: {

@@ -138,7 +138,7 @@ export const writing = defineMethods({
       return id
     },
   },
-  /** The second time takes it back. */
+  /** The second time takes it back. `add` keeps no response, since the list of all who like it may be long. */
   like: {
     way: 'add',
     callers: everyone,

@@ -5,7 +5,6 @@ import { shownName } from './caller'
 import { among } from './rows'
 import type { Argument, Store } from './store'
 
-const mostListed = 50
 /** Replies that are sent together with a comment. */
 const repliesShown = 3
 
@@ -67,8 +66,7 @@ export class Entries {
   /** A time of 0 asks for the newest, a positive one for what is newer, a negative one for what is older. */
   async page(time: number, limit: number, condition: string, ...values: string[]) {
     const [isInTime, border] = time < 0 ? ['<', -time] : ['>', time]
-    const count = Math.min(Math.max(limit, 1), mostListed)
     const sql = `${condition} AND createdTime ${isInTime} ? ORDER BY createdTime DESC LIMIT ?`
-    return this.complete(await this.select(sql, ...values, border, count))
+    return this.complete(await this.select(sql, ...values, border, limit))
   }
 }

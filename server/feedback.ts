@@ -1,4 +1,3 @@
-import { networkOf } from './attempts'
 import type { Caller } from './caller'
 import type { ServiceContext } from './context'
 import { limitGuestVotes } from './guest-votes'
@@ -77,7 +76,7 @@ async function keep(
   fields: Readonly<Record<string, string | undefined>>,
   { attempts, store }: ServiceContext,
 ) {
-  await attempts.count(`feedback from ${networkOf(caller.headers.address)}`, mostWritten)
+  await attempts.count(`feedback from ${caller.network}`, mostWritten)
   const id = await store.newId()
   const cut = Object.entries(fields).map(([name, value]) => {
     return [name, value?.slice(0, name === 'text' ? longestText : longestOther)]

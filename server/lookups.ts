@@ -1,7 +1,7 @@
 import { EditionConfig } from '../src/model/edition'
 import { Card } from '../src/model/records'
 import { languages } from '../src/texts/languages'
-import { type Attempts, networkOf } from './attempts'
+import type { Attempts } from './attempts'
 import type { Caller } from './caller'
 import { defineMethods, everyone } from './methods'
 import { Refused } from './refused'
@@ -112,9 +112,9 @@ export const lookups = defineMethods({
   },
 })
 
-async function count(attempts: Attempts, { account, headers, session }: Caller) {
-  await attempts.count(`lookups of ${account?.id ?? session}`, mostAsked)
-  await attempts.count(`lookups from ${networkOf(headers.address)}`, mostAskedThere)
+async function count(attempts: Attempts, { id, network }: Caller) {
+  await attempts.count(`lookups of ${id}`, mostAsked)
+  await attempts.count(`lookups from ${network}`, mostAskedThere)
 }
 
 async function ask<T extends object>(

@@ -99,7 +99,7 @@ export class Queue {
   }
 
   /** Refuses callers who would have to wait too long. */
-  mustHaveTime(key: string, caller = '') {
+  private mustHaveTime(key: string, caller = '') {
     const lane = this.laneOf(key)
     const busyMs = lane.busyMs.get(caller) ?? 0
     const before = lane.waiting.filter(other => (lane.busyMs.get(other.caller) ?? 0) <= busyMs)

@@ -12,7 +12,8 @@ const rememberedMs = 180 * 86_400_000
 
 /** By what the response to a request is found again. */
 interface Receipt {
-  readonly session: string
+  /** The account or, without one and for requests with a password, the session. */
+  readonly owner: string
   readonly request: string
   /** A fingerprint of the request, since another one may have the same id. */
   readonly content: string
@@ -33,19 +34,15 @@ export class Receipts {
     const hasPassword = method.way === 'slowOnce'
     // The same for every address and browser.
     const text = writeRequest('', name, args as never)
-    const { owner: session, content } = caller.receiptFor(text, hasPassword)
-    return { session, request: id, content, isForGuests: !hasPassword }
+    const { owner, content } = caller.receiptFor(text, hasPassword)
+    return { owner, request: id, content, isForGuests: !hasPassword }
   }
 
   async find(receipt: Receipt | undefined): Promise<string | undefined> {
     if (!receipt) return undefined
     const sql = 'SELECT content, reply FROM Answer WHERE session = ? AND request = ?'
-    const { content, request, session } = receipt
-    const earlier = await this.store.first<Record<'content' | 'reply', string>>(
-      sql,
-      session,
-      request,
-    )
+    const { content, owner, request } = receipt
+    const earlier = await this.store.first<Record<'content' | 'reply', string>>(sql, owner, request)
     if (earlier && earlier.content !== content) {
       throw new Refused('impossible', 'The id of this request belongs to another one')
     }
@@ -65,8 +62,15 @@ export class Receipts {
   async save(caller: Caller, receipt: Receipt | undefined, reply: string) {
     // A sign-up that was refused has changed nothing, so it can be refused again.
     if (!receipt || !(receipt.isForGuests || caller.account || caller.entered)) return
-    const { content, request, session } = receipt
-    const row = { session, request, content, reply, userId: caller.entered, time: Date.now() }
+    const { content, owner, request } = receipt
+    const row = {
+      session: owner,
+      request,
+      content,
+      reply,
+      userId: caller.entered,
+      time: Date.now(),
+    }
     await this.store.put('Answer', row)
   }
 

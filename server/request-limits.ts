@@ -51,14 +51,18 @@ export function parse(text: string, { account, hasEnded }: Caller): ParsedReques
 
 const tooLong = () => new Refused('impossible', 'The request is too long')
 
-/** No database has to know what a negative length means. The app asks with a limit of -1 for a whole list. */
+/**
+ * Corrects what makes no sense, such as a negative offset, which databases refuse. The app asks with a limit of
+ * -1 for a whole list.
+ */
 function limitPage({ maxPageLength }: Method, args: ArgumentsOf<MethodName>) {
   if (maxPageLength === undefined) return
-  const page = args as { limit?: number; count?: number }
+  const page = args as { limit?: number; count?: number; offset?: number }
   if (page.limit !== undefined) {
     page.limit = page.limit > 0 ? Math.min(page.limit, maxPageLength) : maxPageLength
   }
   if (page.count !== undefined) page.count = Math.min(Math.max(page.count, 0), maxPageLength)
+  if (page.offset !== undefined) page.offset = Math.max(page.offset, 0)
 }
 
 function isTooLong(value: unknown) {

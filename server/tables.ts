@@ -21,9 +21,14 @@ import type { Store } from './store'
 import { Words } from './words'
 
 /**
- * The tables whose names aren't those of records. `Device` says where push messages would find its user,
- * as long as the session is theirs. `KnownDevice` says where a learner has signed in before. `ImportedSet` says which topic of a learner is a copy of which card set;
- * the copies that everybody finds belong to nobody.
+ * The tables whose names aren't those of records:
+ *
+ * - `Answer`: the responses to requests that must not be carried out twice (`receipts.ts`)
+ * - `Device`: where push messages find a session's user
+ * - `KnownDevice`: where a learner has signed in before
+ * - `Guest`: which session a guest's id belongs to, once something is stored under it
+ * - `ImportedSet`: which topic of a learner is a copy of which card set; the copies that everybody finds
+ *   belong to nobody
  */
 const ownTables = `
   CREATE TABLE IF NOT EXISTS Account(
