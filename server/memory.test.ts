@@ -45,8 +45,8 @@ test('a device brings back topics and cards that a restore has lost, under their
 
   const ben = await service.learner('ben_brown')
   await expect(ben.call('updateObjects', { records: [card] })).rejects.toMatchObject({ code: 403 })
-  // These ids may still be given to others.
-  const future = Topic.create({ ...topic, id: later(86_400_000) })
+  // This id may still be given to others.
+  const future = Topic.create({ ...topic, id: later(5) })
   await expect(ann.call('updateObjects', { records: [future] })).rejects.toMatchObject({
     code: 400,
   })

@@ -116,7 +116,6 @@ export class PostgresStore extends Store<pg.PoolClient> {
     return this.write(async () => {
       await this.define(`SELECT pg_advisory_xact_lock(${setUpLock})`)
       await this.define('CREATE SEQUENCE IF NOT EXISTS ids')
-      // After a restore from a backup, devices still have records with later ids.
       await this.skipNumbers()
       await run()
     })
@@ -167,9 +166,17 @@ export class PostgresStore extends Store<pg.PoolClient> {
     return (await this.all<{ number: number }>(sql, count)).map(({ number }) => number)
   }
 
-  protected async skipNumbers() {
+  protected async lastNumber() {
+    return (await this.first<{ number: number }>('SELECT last_value AS number FROM ids'))!.number
+  }
+
+  /**
+   * After a restore from a backup, devices still have records with later ids. Numbers of the last second stay,
+   * since other processes may be giving them out right now.
+   */
+  private async skipNumbers() {
     const now = Date.now()
-    await this.run("SELECT setval('ids', ?) FROM ids WHERE last_value < ?", now, now)
+    await this.run("SELECT setval('ids', ?) FROM ids WHERE last_value < ?", now, now - 1000)
   }
 
   protected async spread(topic: string, text: string) {

@@ -139,7 +139,11 @@ export class SqliteStore extends Store<Connection> {
   }
 
   setUp(run: () => Promise<void>) {
-    return this.write(run)
+    return this.write(async () => {
+      await run()
+      // After a restore from a backup, devices still have records with later ids.
+      await this.nextMark('ids')
+    })
   }
 
   async columnsOf(table: string) {
@@ -180,8 +184,8 @@ export class SqliteStore extends Store<Connection> {
     })
   }
 
-  protected async skipNumbers() {
-    await this.nextMark('ids')
+  protected lastNumber() {
+    return this.mark('ids')
   }
 
   protected async spread(topic: string, text: string) {

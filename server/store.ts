@@ -148,17 +148,15 @@ export abstract class Store<Connection = unknown> {
     return numbers.map(number => String(firstId + BigInt(number)))
   }
 
-  /** Makes sure that no number up to now is given out again. */
-  protected abstract skipNumbers(): Promise<void>
+  /** No later number was given out yet. */
+  protected abstract lastNumber(): Promise<number>
 
   /**
-   * Whether a device may bring back this id, which a restore from a backup has made unknown. It is never
-   * given out again then.
+   * Whether the service has given out this id, or never will. After a restore from a backup, devices bring back
+   * such ids. Each start therefore skips all numbers up to the present time.
    */
-  async recallId(id: Id): Promise<boolean> {
-    if (!isServiceId(id) || BigInt(id) - firstId > BigInt(Date.now())) return false
-    await this.skipNumbers()
-    return true
+  async isGivenOut(id: Id): Promise<boolean> {
+    return isServiceId(id) && BigInt(id) - firstId <= BigInt(await this.lastNumber())
   }
 
   async newId(): Promise<Id> {

@@ -92,7 +92,7 @@ export class TopicChanges {
     const sql = `SELECT userId FROM ${table} WHERE id = ?`
     const known = await this.store.first<{ userId: string }>(sql, record.id)
     if (!known) {
-      if (!record.id || !(await this.store.recallId(record.id))) {
+      if (!record.id || !(await this.store.isGivenOut(record.id))) {
         throw new Refused('impossible', 'A topic or card has to be added first')
       }
       return { ...record, userId: caller.signedIn().id }
