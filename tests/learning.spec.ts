@@ -13,11 +13,10 @@ import {
 
 async function openTopic(page: Page) {
   await page.getByRole('tab', { name: 'Cards' }).tap()
-  await page
-    .getByRole('tabpanel', { name: 'Cards' })
-    .getByRole('button', { name: 'See all' })
-    .first()
-    .tap()
+  const cards = page.getByRole('tabpanel', { name: 'Cards' })
+  // While the pages are moving, Playwright would scroll to the button, and on to the next page.
+  await expect(cards).toBeInViewport({ ratio: 1 })
+  await cards.getByRole('button', { name: 'See all' }).first().tap()
   await expect(page.locator('app-question-row').first()).toBeVisible()
 }
 
