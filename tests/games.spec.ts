@@ -151,7 +151,9 @@ test('on a small screen, the question stays visible with both answers', async ({
   }
 })
 
-test('while the dictionary is on, a tap beside the words answers nothing', async ({ page }) => {
+test('while the dictionary is on, keys give answers, but no tap beside the words does', async ({
+  page,
+}) => {
   await page.goto(`${address}?game=3&language=24`)
   const tapBeside = () =>
     choices(page)
@@ -162,5 +164,11 @@ test('while the dictionary is on, a tap beside the words answers nothing', async
   await page.getByRole('button', { name: 'Dictionary' }).tap()
   await expect(choices(page).first()).toBeEnabled()
   await tapBeside()
+  await expect(choices(page).first()).toBeDisabled()
+
+  await next(page)
+  await expect(choices(page).first()).toBeEnabled()
+  await page.getByRole('button', { name: 'Dictionary' }).tap()
+  await choices(page).first().press('Enter')
   await expect(choices(page).first()).toBeDisabled()
 })

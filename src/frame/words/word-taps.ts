@@ -31,7 +31,7 @@ const isAnswer = (event: Event) =>
 
 /**
  * The dictionary of a view. While it is turned on, a tap on a word shows its translation and does
- * nothing else. The arrow keys move from word to word.
+ * nothing else. The arrow keys move from word to word, and answers can still be given with keys.
  */
 export class WordTaps implements ReactiveController {
   private isOn = false
@@ -125,9 +125,10 @@ export class WordTaps implements ReactiveController {
     if (found) void this.look(found)
   }
 
-  /** The word may be part of a button, which must not be pressed. */
+  /** The word may be part of a button, which must not be pressed. Keys press what has the focus. */
   private readonly swallow = (event: MouseEvent) => {
-    if (!this.isOn || !(isAnswer(event) || wordAt(event))) return
+    const isKey = event.detail === 0
+    if (!this.isOn || isKey || !(isAnswer(event) || wordAt(event))) return
     event.preventDefault()
     event.stopPropagation()
   }

@@ -182,6 +182,9 @@ export class ListingView<T = unknown> extends LitElement {
       .edge[data-more] {
         min-height: 72px;
       }
+      .edge app-button {
+        margin-block-end: var(--space-3);
+      }
     `,
   ]
 }
