@@ -86,13 +86,18 @@ test('a challenge that was rejected on another device is not won on this one', a
     return () => other.call('deleteChallengeInfo', { id, gameId })
   }
   const message = page.getByText('This challenge no longer exists')
+  /** Waits for the panel's own question about the challenge, so that the next one is asked by "Play". */
   const openChallenge = async () => {
+    const renewed = page.waitForResponse(response =>
+      Boolean(response.request().postData()?.includes('getChallengeCoupleInfo')),
+    )
     await button(page, /^My challenges/).tap()
     await page
       .locator('app-challenges')
       .getByRole('button', { name: /gone-ann/ })
       .tap()
     await expect(heading(page, 'your turn')).toBeVisible()
+    await renewed
   }
 
   let reject = await sendChallenge()
