@@ -140,7 +140,8 @@ class SideMenu extends LitElement {
         gap: var(--space-4);
         width: 100%;
         min-height: 48px;
-        padding: 0 var(--space-5);
+        padding: 0 var(--space-2) 0 var(--space-5);
+        overflow-wrap: anywhere;
       }
       button:hover,
       button:active {

@@ -99,6 +99,7 @@ export class ClassesView extends View {
       }
       .title {
         display: flex;
+        flex-wrap: wrap;
         align-items: center;
         justify-content: space-between;
         min-height: var(--touch);

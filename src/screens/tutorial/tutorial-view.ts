@@ -116,6 +116,7 @@ export class TutorialView extends View {
       }
       .ways {
         display: flex;
+        flex-wrap: wrap;
         align-items: center;
         justify-content: space-between;
         gap: var(--space-3);
