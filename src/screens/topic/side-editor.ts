@@ -1,5 +1,5 @@
 import { css, html, LitElement, nothing } from 'lit'
-import { customElement, property } from 'lit/decorators.js'
+import { customElement, property, state } from 'lit/decorators.js'
 import { attempt, withLoading } from '../../core/ui'
 import { pictureSearch } from '../../data/content/picture-search'
 import { learner } from '../../data/learner/learner'
@@ -31,6 +31,8 @@ export class SideEditor extends LitElement {
   /** Hides the sound, for wrong answers. */
   @property({ type: Boolean }) silent = false
 
+  /** Whether a picture is being made smaller. Its room is kept, so that nothing moves under the finger. */
+  @state() private awaitsPicture = false
   private canSearch = false
 
   /** Resolves when all added files have been stored. */
@@ -55,10 +57,14 @@ export class SideEditor extends LitElement {
         <slot></slot>
       </div>
       ${
-        image
-          ? html`<div class="added">
-              <app-picture .src=${mediaAddress(image)}></app-picture>
-              ${this.remover({ image: '' })}
+        image || this.awaitsPicture
+          ? html`<div class="added pictured" aria-busy=${this.awaitsPicture}>
+              ${
+                image
+                  ? html`<app-picture .src=${mediaAddress(image)}></app-picture>
+                    ${this.remover({ image: '' })}`
+                  : nothing
+              }
             </div>`
           : nothing
       }
@@ -88,9 +94,12 @@ export class SideEditor extends LitElement {
   private async addPicture() {
     const picked = await pickPicture(...(this.canSearch ? [this.searched] : []))
     if (!picked) return
+    this.awaitsPicture = true
     this.ready = attempt(async () => {
       const picture = await preparePicture(picked)
       if (picture) this.change({ image: await this.keep(picture) })
+    }).finally(() => {
+      this.awaitsPicture = false
     })
   }
 
@@ -155,6 +164,9 @@ export class SideEditor extends LitElement {
       padding: var(--space-2) 0 var(--space-2) var(--space-2);
       border-radius: var(--radius-m);
       background: var(--color-sunken);
+    }
+    .pictured {
+      min-height: calc(160px + 2 * var(--space-2));
     }
     app-picture {
       --picture-height: 160px;
