@@ -166,7 +166,7 @@ export class SideEditor extends LitElement {
       background: var(--color-sunken);
     }
     .pictured {
-      min-height: calc(160px + 2 * var(--space-2));
+      min-height: 160px;
     }
     app-picture {
       --picture-height: 160px;
