@@ -14,7 +14,16 @@ export function fileProblem(error: unknown) {
 }
 
 /** What only this engine is told. */
-const ownWords = ['BEGIN', 'COMMIT', 'IMMEDIATE', 'ROLLBACK', 'pragma_table_info']
+const ownWords = [
+  'BEGIN',
+  'COMMIT',
+  'IMMEDIATE',
+  'RELEASE',
+  'ROLLBACK',
+  'SAVEPOINT',
+  'TO',
+  'pragma_table_info',
+]
 
 type Bound = Value | Buffer
 
@@ -49,6 +58,13 @@ const shortLength = 100
 /** Connections that are kept for the next long lists. */
 const mostIdle = 10
 
+/** A transaction that others are still ahead of. */
+interface Waiting {
+  readonly run: (connection: Connection) => Promise<unknown>
+  readonly resolve: (result: unknown) => void
+  readonly reject: (error: unknown) => void
+}
+
 /** One file, and one process that writes to it. */
 export class SqliteStore extends Store<Connection> {
   private readonly writer: Connection
@@ -59,6 +75,8 @@ export class SqliteStore extends Store<Connection> {
   private restedAt = 0
   private readonly resting: (() => void)[] = []
   private lastWrite: Promise<unknown> = Promise.resolve()
+  private readonly waiting: Waiting[] = []
+  private isWriting = false
 
   constructor(private readonly file: string) {
     super()
@@ -160,20 +178,56 @@ export class SqliteStore extends Store<Connection> {
 
   /** One transaction after the other, since an `await` in one lets others begin. */
   protected transact<T>(run: (connection: Connection) => Promise<T>): Promise<T> {
-    const written = this.lastWrite.then(async () => {
-      const { writer } = this
-      writer.prepare('BEGIN IMMEDIATE').run()
-      try {
-        const result = await run(writer)
-        writer.prepare('COMMIT').run()
-        return result
-      } catch (error) {
-        if (writer.database.inTransaction) writer.prepare('ROLLBACK').run()
-        throw error
-      }
+    const written = new Promise<T>((resolve, reject) => {
+      this.waiting.push({ run, resolve: resolve as (result: unknown) => void, reject })
     })
-    this.lastWrite = written.catch(() => {})
+    if (!this.isWriting) this.lastWrite = this.commitAll()
     return written
+  }
+
+  private async commitAll() {
+    this.isWriting = true
+    while (this.waiting.length) {
+      // A commit keeps the process busy; requests that came meanwhile join the next one.
+      await new Promise(setImmediate)
+      await this.commitWaiting()
+    }
+    this.isWriting = false
+  }
+
+  /**
+   * Writes waiting transactions to the disk together, since each commit has to wait for it. None is
+   * confirmed before, and one that fails undoes only its own changes.
+   */
+  private async commitWaiting() {
+    const { waiting, writer } = this
+    const run = (sql: string) => writer.prepare(sql).run()
+    const done: (() => void)[] = []
+    const begun: Waiting[] = []
+    const start = performance.now()
+    try {
+      run('BEGIN IMMEDIATE')
+      do {
+        const next = waiting.shift()!
+        begun.push(next)
+        run('SAVEPOINT one')
+        try {
+          const result = await next.run(writer)
+          done.push(() => next.resolve(result))
+        } catch (error) {
+          // After some errors, such as a full disk, SQLite has undone everything.
+          if (!writer.database.inTransaction) throw error
+          run('ROLLBACK TO one')
+          done.push(() => next.reject(error))
+        }
+        run('RELEASE one')
+      } while (waiting.length && performance.now() - start < longestWorkMs)
+      run('COMMIT')
+      for (const settle of done) settle()
+    } catch (error) {
+      if (writer.database.inTransaction) run('ROLLBACK')
+      for (const { reject } of begun.length ? begun : waiting.splice(0)) reject(error)
+    }
   }
 
   protected nextNumbers(count: number) {

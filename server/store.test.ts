@@ -49,6 +49,22 @@ test('no mark passes over a change that is still being written', async () => {
   expect(await later).toBeGreaterThan(first)
 })
 
+test('transactions that are written together fail alone', async () => {
+  const [store] = stores
+  const put = (id: string) => store.put('Guest', { id, session: 'together' })
+  const outcomes = await Promise.allSettled([
+    store.write(() => put('first')),
+    store.write(async () => {
+      await put('half')
+      throw new Error('refused')
+    }),
+    store.write(() => put('last')),
+  ])
+  expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled'])
+  const sql = "SELECT id FROM Guest WHERE session = 'together' ORDER BY id"
+  expect(await store.all(sql)).toEqual([{ id: 'first' }, { id: 'last' }])
+})
+
 test('a database in memory shows nothing of an unfinished transaction', async () => {
   const store = openStore(':memory:')
   await createTables(store)
