@@ -88,6 +88,7 @@ const enroll = (address: string) =>
     Array.from({ length: learners }, async () => {
       const device = new Device(address)
       await device.signUp(`learner-${++enrolled}`)
+      device.maxTries = 1
       return new Student(device)
     }),
   )

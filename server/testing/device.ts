@@ -29,6 +29,8 @@ export class Device {
   userId = this.id
   /** As the last reply named it. */
   mark = -1
+  /** How often a request is sent while the service is busy. */
+  maxTries = 60
 
   constructor(public address: string) {}
 
@@ -55,7 +57,7 @@ export class Device {
     const named = { [requestHeader]: newUuid(), ...headers }
     let response = await this.post(request, named)
     // The service is busy, and has done nothing yet.
-    for (let tries = 1; response.status === 503 && tries < 60; tries++) {
+    for (let tries = 1; response.status === 503 && tries < this.maxTries; tries++) {
       await setTimeout(500)
       response = await this.post(request, named)
     }
