@@ -3,10 +3,19 @@ import { askMemory } from '../../remote/memory'
 import { among } from '../../storage/store'
 import type { Owner } from './owner'
 
+/**
+ * The requests that the service doesn't know. Unanswered ones may have been on their way when it was asked, so
+ * they aren't lost if they were answered since.
+ */
+export interface MissingRequests {
+  readonly answered: ReadonlySet<string>
+  readonly unanswered: ReadonlySet<string>
+}
+
 /** What can send something again that the service has lost. */
 export interface Recoverable {
-  /** Lets everything wait again that the service lacks. `missing` are the requests that it doesn't know. */
-  sendAgain(missing: ReadonlySet<string>): Promise<void>
+  /** Lets everything wait again that the service lacks. */
+  sendAgain(missing: MissingRequests): Promise<void>
 }
 
 /** A backup that lacks an older request lacks the latest ones, too, so only these are asked about. */
@@ -84,11 +93,19 @@ export class Recovery {
   }
 
   /** Of all requests whose content is still here, and of those without an answer. */
-  private async missing(): Promise<ReadonlySet<string>> {
-    const sql = `SELECT request FROM Sent WHERE userId = ? AND sentAt >= ? UNION
-      SELECT request FROM Waiting WHERE userId = ?`
+  private async missing(): Promise<MissingRequests> {
     const { userId } = this.owner
-    const args = [userId, oldest(), userId]
+    // In this order, so that a request which is answered meanwhile counts as unanswered.
+    const unanswered = await this.missingOf(
+      'SELECT DISTINCT request FROM Waiting WHERE userId = ?',
+      [userId],
+    )
+    const sent = 'SELECT DISTINCT request FROM Sent WHERE userId = ? AND sentAt >= ?'
+    const answered = await this.missingOf(sent, [userId, oldest()])
+    return { answered, unanswered }
+  }
+
+  private async missingOf(sql: string, args: readonly string[]): Promise<ReadonlySet<string>> {
     const found = await Promise.all(this.databases.map(each => each.read(sql, args)))
     const requests = found.flatMap(({ values }) => values.map(String)).filter(Boolean)
     const missing = new Set<string>()

@@ -3,6 +3,7 @@ import { Waiting } from '../../model/records'
 import { fromJson, type Json, toJson } from '../../model/records/json'
 import { refusals } from '../../model/wire/refusals'
 import type { Change } from '../../storage/connection'
+import type { MissingRequests } from './recovery'
 import { codeOf, type Owned, SyncedTable } from './synced-table'
 
 /**
@@ -70,11 +71,11 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
    */
   protected override async startingAgain(
     notes: readonly Waiting[],
-    missing: ReadonlySet<string>,
+    missing: MissingRequests,
   ): Promise<Change[]> {
     const records = await this.stored(notes)
     const [letter] = await this.waiting.load('id = ?', [this.letterKey.id])
-    const isLost = letter && missing.has(letter.request)
+    const isLost = letter && missing.unanswered.has(letter.request)
     return [
       ...this.marks.removing('id = ?', [this.markId]),
       ...(isLost ? this.settling([letter]) : []),

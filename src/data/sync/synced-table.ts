@@ -14,7 +14,7 @@ import type { Asking, Reply } from '../../remote'
 import type { Change } from '../../storage/connection'
 import { type Argument, among, type Database, type Store } from '../../storage/store'
 import type { Owner } from './owner'
-import { remembering, waitingAgain } from './recovery'
+import { type MissingRequests, remembering, waitingAgain } from './recovery'
 import { Turns } from './turns'
 
 /** What differs between the tables of a learner's records. */
@@ -285,10 +285,10 @@ export class SyncedTable<T extends Owned> {
    * Lets everything wait again that the service has lost. `missing` are the requests that it doesn't know.
    * Call within a turn.
    */
-  async sendAgain(missing: ReadonlySet<string>): Promise<void> {
+  async sendAgain(missing: MissingRequests): Promise<void> {
     const { userId } = this.owner
     const sent = await this.sent.load('userId = ? AND kind = ?', [userId, this.kind])
-    const lost = sent.filter(({ request }) => missing.has(request))
+    const lost = sent.filter(({ request }) => missing.answered.has(request))
     const waiting = await this.loadNotes()
     const later = new Set(waiting.map(({ id }) => id))
     const all = [
@@ -314,7 +314,7 @@ export class SyncedTable<T extends Owned> {
   /** More changes for a service that has lost something. `notes` are all that wait now. */
   protected async startingAgain(
     _notes: readonly Waiting[],
-    _missing: ReadonlySet<string>,
+    _missing: MissingRequests,
   ): Promise<Change[]> {
     return []
   }
