@@ -56,7 +56,7 @@ const allowed: Readonly<Record<string, readonly string[]>> = {
   ],
   content: ['src/model', 'src/texts', 'src/games/kinds/kinds.ts', 'src/data', 'src/storage'],
   phone: ['src/model', 'scripts'],
-  scripts: ['src/model', 'content', 'server', 'tests/app.ts'],
+  scripts: ['src/model', 'content', 'server', 'tests/app.ts', 'tests/accounts.ts'],
 }
 
 /** Tests and their helpers may import anything. */

@@ -1,6 +1,7 @@
 // Takes the pictures for the tutorial and the README from the running app, so that they are up to date.
 import { chromium } from '@playwright/test'
 import { startServer } from '../server/server'
+import { openMenu } from '../tests/accounts'
 import { answerAll, answerRight, answerWrong, button } from '../tests/app'
 import { findBrowser } from './browser'
 
@@ -28,11 +29,6 @@ async function takeStep(step: number) {
 async function take() {
   await settle()
   return `data:image/png;base64,${(await page.screenshot()).toString('base64')}`
-}
-
-const openFromMenu = async (name: string) => {
-  await button(page, 'Menu').tap()
-  await button(page, name).tap()
 }
 
 try {
@@ -92,7 +88,7 @@ async function takeOthers() {
   await button(page, /^Review calendar/).tap()
   await takeStep(5)
   await button(page, 'Back').tap()
-  await openFromMenu('Statistics')
+  await openMenu(page, 'Statistics')
   await takeStep(6)
 }
 
