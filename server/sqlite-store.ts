@@ -190,7 +190,8 @@ export class SqliteStore extends Store<Connection> {
     while (this.waiting.length) {
       // A commit keeps the process busy; requests that came meanwhile join the next one.
       await new Promise(setImmediate)
-      await this.commitWaiting()
+      // On a broken disk, even undoing may fail. The next transactions still get their turn, and an answer.
+      await this.commitWaiting().catch(console.error)
     }
     this.isWriting = false
   }
@@ -225,8 +226,8 @@ export class SqliteStore extends Store<Connection> {
       run('COMMIT')
       for (const settle of done) settle()
     } catch (error) {
-      if (writer.database.inTransaction) run('ROLLBACK')
       for (const { reject } of begun.length ? begun : waiting.splice(0)) reject(error)
+      if (writer.database.inTransaction) run('ROLLBACK')
     }
   }
 
