@@ -20,7 +20,7 @@ const sharers = 200
 const cardsEach = 100
 export const requests = 2000
 const connections = 8
-const runs = 5
+const runs = 11
 
 export const sessionOf = (learner: number) => `session of learner ${learner}`
 const nameOf = (session: string) => createHash('sha256').update(session).digest('base64url')

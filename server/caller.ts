@@ -1,4 +1,5 @@
 import { createHash, createHmac } from 'node:crypto'
+import type { IncomingHttpHeaders } from 'node:http'
 import type { FastifyRequest } from 'fastify'
 import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../src/model/wire/wire'
 import { Attempts, networkOf, placeOf } from './attempts'
@@ -20,6 +21,9 @@ export interface Account {
   readonly permissions: string
 }
 
+/** An account with the mark of its rows' newest change when the request came; null if it has none. */
+type MarkedAccount = Account & { readonly newestMark: number | null }
+
 /** Whether it has the form of `randomUUID`. Devices name their guests in another way. */
 export const isAccountId = (id: string) => /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id)
 
@@ -39,18 +43,17 @@ export interface RequestHeaders {
   readonly address: string
 }
 
-export function headersOf({ headers, ip }: FastifyRequest): RequestHeaders {
-  const one = (name: string) => {
-    const value = headers[name.toLowerCase()]
-    return typeof value === 'string' ? value : undefined
-  }
-  return {
-    session: one(sessionHeader) ?? '',
-    request: one(requestHeader),
-    mark: one(markHeader),
-    fields: one(fieldsHeader),
-    address: ip,
-  }
+export const headersOf = ({ headers, ip }: FastifyRequest): RequestHeaders => ({
+  session: headerOf(headers, sessionHeader) ?? '',
+  request: headerOf(headers, requestHeader),
+  mark: headerOf(headers, markHeader),
+  fields: headerOf(headers, fieldsHeader),
+  address: ip,
+})
+
+function headerOf(headers: IncomingHttpHeaders, name: string) {
+  const value = headers[name.toLowerCase()]
+  return typeof value === 'string' ? value : undefined
 }
 
 /** The hash by which the tables name a session: reading it doesn't let anybody in. */
@@ -101,15 +104,17 @@ export class Caller {
     readonly connection: RequestConnection,
     /** As the tables name it. */
     readonly session: string,
-    readonly account: Account | undefined,
+    readonly account: MarkedAccount | undefined,
     /** Whether the session had an account until a new password ended it. */
     readonly hasEnded: boolean,
   ) {}
 
   static async of(store: Store, headers: RequestHeaders, connection = noConnection) {
     const session = nameOfSession(headers.session)
-    const account = await store.first<Account>(
-      'SELECT Account.* FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?',
+    // Most calls ask for the mark, so it comes with the account.
+    const account = await store.first<MarkedAccount>(
+      `SELECT Account.*, (SELECT mark FROM OwnerClock WHERE owner = Account.id) AS newestMark
+      FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?`,
       session,
     )
     const hasEnded =
@@ -174,6 +179,12 @@ export class Caller {
     )
     if (guest ? guest.session === this.session : !(await this.isAccount(userId))) return userId
     throw notYours()
+  }
+
+  /** The mark of somebody's newest change, from before the rows are read. */
+  markOf(owner: string): number | Promise<number> {
+    const { account, store } = this
+    return account?.id === owner ? (account.newestMark ?? 0) : store.mark(owner)
   }
 
   private async isAccount(id: string) {

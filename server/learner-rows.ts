@@ -58,7 +58,7 @@ export class LearnerRows {
     const own = await caller.own(userId)
     const narrowing = Object.entries(about).filter(([, id]) => Number(id ?? 0) > 0)
     // Only a complete answer has a mark; after a partial one, other rows may still be missing.
-    if (narrowing.length === 0) caller.mark ??= await this.store.mark(own)
+    if (narrowing.length === 0) caller.mark ??= await caller.markOf(own)
     if (appId) narrowing.push(['appId', appId])
     const conditions = narrowing.map(([column]) => ` AND ${column} = ?`).join('')
     const values = narrowing.map(([, id]) => id!)

@@ -61,9 +61,9 @@ export const days = defineMethods({
   getCardDailies: {
     way: 'read',
     callers: everyone,
-    async run(caller, { userId, appId, firstDay, lastDay }, { store, tables }) {
+    async run(caller, { userId, appId, firstDay, lastDay }, { tables }) {
       const own = await caller.own(userId)
-      caller.mark = await store.mark(own)
+      caller.mark = await caller.markOf(own)
       const isAsked = 'userId = ? AND appId = ? AND date BETWEEN ? AND ?'
       return tables.dailies.select(isAsked, own, appId, firstDay, lastDay)
     },

@@ -54,6 +54,9 @@ const hourMs = 3_600_000
 /** For requests that still run when the service ends. */
 const patienceMs = 3000
 
+/** Whether an address is this machine's own. */
+const isLoopback = (address: string) => /^(::1$|(::ffff:)?127\.)/.test(address)
+
 /** Starts the study service, and serves the app beside it if it is built. */
 export async function startServer({
   port,
@@ -85,7 +88,7 @@ export async function startServer({
     requestTimeout: 10 * 60_000,
     connectionTimeout: 2 * 60_000,
     // A proxy on the same machine names the client's address in X-Forwarded-For.
-    trustProxy: 'loopback',
+    trustProxy: isLoopback,
   })
   await server.register(compress, { encodings: ['gzip', 'identity'], globalDecompression: false })
   server.addHook('onRequest', (_request, reply, next) => {
@@ -124,16 +127,17 @@ export async function startServer({
 /** The number of requests of each connection that are being answered. */
 const running = new WeakMap<Socket, number>()
 
+function countRunning(socket: Socket, change: number) {
+  const count = (running.get(socket) ?? 0) + change
+  running.set(socket, count)
+  return count
+}
+
 /** Browsers and proxies send the next request of a connection after the response. Many at once would delay others. */
 function limitPipelining({ raw }: FastifyRequest, reply: FastifyReply, next: () => void) {
   const { socket } = raw
-  const change = (by: number) => {
-    const count = (running.get(socket) ?? 0) + by
-    running.set(socket, count)
-    return count
-  }
-  reply.raw.once('close', () => change(-1))
-  if (change(1) > maxPipelined) socket.destroy()
+  reply.raw.once('close', () => countRunning(socket, -1))
+  if (countRunning(socket, 1) > maxPipelined) socket.destroy()
   else next()
 }
 const maxPipelined = 20

@@ -84,7 +84,8 @@ export class Service {
       const caller = await this.callerOf(headers, connection)
       const leave = await this.calls.enter(caller)
       try {
-        const request = await this.parse(text, caller)
+        const isLong = text.length >= longRequest
+        const request = isLong ? await this.parseInTurn(text, caller) : parse(text, caller)
         if (!request.method.asksOtherServices) return await this.reply(request, caller)
         leave()
         const reply = () => this.reply(request, caller)
@@ -120,8 +121,7 @@ export class Service {
     return Caller.of(this.context.store, headers, connection)
   }
 
-  private async parse(text: string, caller: Caller): Promise<ParsedRequest> {
-    if (text.length < longRequest) return parse(text, caller)
+  private async parseInTurn(text: string, caller: Caller): Promise<ParsedRequest> {
     const { connection, group, id } = caller
     const leave = await this.parsing.enter(group, { caller: id, connection })
     const start = performance.now()
@@ -141,8 +141,9 @@ export class Service {
     caller.mustBe(method.callers)
     if (storesMore(method)) await this.quota.check(caller, size)
     const { connection } = caller
-    const run = () => this.runMethod(request, caller)
-    const text = await this.context.store.bounded(maxRead, connection, run)
+    const text = await this.context.store.bounded(maxRead, connection, () =>
+      this.runMethod(request, caller),
+    )
     if (text.length > longReply) {
       const leave = await this.replyMemory.enter(caller, text.length)
       if (connection.closed) leave()
@@ -156,10 +157,11 @@ export class Service {
     const { name, method } = request
     const args = request.args as never
     const known = parseKnown(caller.headers.fields)
+    if (method.way === 'read') {
+      return writeReply(name, (await method.run(caller, args, context)) as never, known)
+    }
     const reply = (result: unknown) => writeReply(name, result as never, known)
     switch (method.way) {
-      case 'read':
-        return reply(await method.run(caller, args, context))
       case 'write':
         return reply(await this.write(caller, request, () => method.run(caller, args, context)))
       case 'slowWrite': {

@@ -90,7 +90,7 @@ export class SqliteStore extends Store<Connection> {
 
   async all<T>(sql: string, ...values: Argument[]) {
     if (this.isTired) await this.rest()
-    await this.othersFinished()
+    if (this.isShared) await this.othersFinished()
     return this.statement(sql)
       .raw(false)
       .all(...values.map(toBound)) as T[]
@@ -98,7 +98,7 @@ export class SqliteStore extends Store<Connection> {
 
   async lists(sql: string, ...values: Argument[]) {
     if (this.isTired) await this.rest()
-    await this.othersFinished()
+    if (this.isShared) await this.othersFinished()
     const bound = values.map(toBound)
     if (this.transaction || this.reader === this.writer) {
       return this.statement(sql)
@@ -247,12 +247,15 @@ export class SqliteStore extends Store<Connection> {
     this.deliver(topic, text)
   }
 
+  private get isShared() {
+    return this.reader === this.writer && !this.transaction
+  }
+
   /**
    * A database in memory has a single connection, which sees unfinished transactions. Readers wait for
    * them, or they could miss changes whose mark they have already got.
    */
   private async othersFinished() {
-    if (this.transaction || this.reader !== this.writer) return
     let last: unknown
     while (last !== this.lastWrite) {
       last = this.lastWrite

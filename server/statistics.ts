@@ -30,10 +30,10 @@ export const statistics = defineMethods({
   getCardUserStatistics: {
     way: 'read',
     callers: everyone,
-    async run(caller, { userId, topicId, appId, since }, { store, tables }) {
+    async run(caller, { userId, topicId, appId, since }, { tables }) {
       const [condition, ...values] = aboutTopic(topicId)
       const own = await caller.own(userId)
-      if (topicId === undefined) caller.mark = await store.mark(own)
+      if (topicId === undefined) caller.mark = await caller.markOf(own)
       const isAsked = `userId = ? AND appId = ? AND mark > ? AND ${condition}`
       return tables.statistics.select(isAsked, own, appId, since ?? -1, ...values)
     },

@@ -73,7 +73,7 @@ export class Store<T extends object> {
     const { columns, values } = await this.database.read(sql, args)
     const records: T[] = []
     for (let start = 0; start < values.length; start += columns.length) {
-      records.push(fromRow(this.type, values, start))
+      records.push(fromRow(this.type, values.slice(start, start + columns.length)))
     }
     return records
   }

@@ -50,43 +50,59 @@ export function storedValue({ name, field, constant }: StoredField, record: obje
   return field.stored ? field.stored(values[name], values) : values[name]
 }
 
-interface Frame {
+/** Reads a stored value of one field. */
+export type Read = (raw: unknown) => unknown
+
+interface Frame<Key> {
   readonly blank: object
   /** The fields that aren't stored. They need new default values in each record. */
   readonly others: RecordType['fields']
+  readonly filled: readonly {
+    readonly name: string
+    readonly key: Key
+    readonly read: Read
+    readonly textOf: string | undefined
+  }[]
 }
 
-const frames = new WeakMap<RecordType, Frame>()
+/**
+ * Returns the function that creates records with stored values, and with defaults for all other fields. What
+ * depends only on the type is decided once, which matters for thousands of rows: how each field is read,
+ * and an empty record, since copying that is much faster than creating one.
+ */
+export function restorer<Key extends string | number>(
+  readerOf: (field: Field) => Read,
+  keyOf: (name: string, index: number) => Key,
+) {
+  const frames = new WeakMap<RecordType, Frame<Key>>()
 
-/** Copying an empty record is much faster than creating one, which matters for thousands of rows. */
-function frameOf(type: RecordType): Frame {
-  let frame = frames.get(type)
-  if (!frame) {
-    const filled = new Set(
-      storedFields(type).flatMap(({ name, constant }) => (constant === undefined ? name : [])),
-    )
-    const others = type.fields.filter(([name]) => !filled.has(name))
-    frame = { blank: type.create(), others }
-    frames.set(type, frame)
+  function frameOf(type: RecordType): Frame<Key> {
+    let frame = frames.get(type)
+    if (!frame) {
+      const filled = storedFields(type).flatMap(({ name, field, constant }, index) =>
+        constant === undefined
+          ? { name, key: keyOf(name, index), read: readerOf(field), textOf: field.textOf }
+          : [],
+      )
+      const names = new Set(filled.map(({ name }) => name))
+      const others = type.fields.filter(([name]) => !names.has(name))
+      frame = { blank: type.create(), others, filled }
+      frames.set(type, frame)
+    }
+    return frame
   }
-  return frame
-}
 
-/** Creates a record with the stored values that `read` returns, and defaults for all other fields. */
-export function restore<T extends object>(
-  type: RecordType<T>,
-  read: (stored: StoredField, index: number) => unknown,
-): T {
-  const { blank, others } = frameOf(type)
-  const record = { ...blank } as Record<string, unknown>
-  for (const [name, field] of others) record[name] = field.initial()
-  storedFields(type).forEach((stored, index) => {
-    if (stored.constant !== undefined) return
-    const value = read(stored, index)
-    record[stored.name] = value
-    if (stored.field.textOf) record[stored.field.textOf] = textToMap(value as string | undefined)
-  })
-  return type.repair(record as T)
+  return <T extends object>(type: RecordType<T>, values: Readonly<Record<Key, unknown>>): T => {
+    const { blank, others, filled } = frameOf(type)
+    const record = { ...blank } as Record<string, unknown>
+    for (const [name, field] of others) record[name] = field.initial()
+    for (const { name, key, read, textOf } of filled) {
+      const value = read(values[key])
+      record[name] = value
+      if (textOf) record[textOf] = textToMap(value as string | undefined)
+    }
+    return type.repair(record as T)
+  }
 }
 
 export type Json = Record<string, unknown>
@@ -103,7 +119,7 @@ export function toJson(type: RecordType, record: object): Json {
 }
 
 export const fromJson = <T extends object>(type: RecordType<T>, json: Json): T =>
-  restore(type, ({ name, field }) => decode(field, json[name]))
+  restoreJson(type, json)
 
 const isPlainNumber = ({ kind }: Field) => kind === 'int' || kind === 'long' || kind === 'double'
 
@@ -117,29 +133,39 @@ export function encode(field: Field, value: unknown): unknown {
 }
 
 /** Missing or invalid values become the type's zero value, so that they don't affect other fields. */
-export function decode(field: Field, raw: unknown): unknown {
-  if (raw === undefined || raw === null) return zero(field)
+export function jsonReader(field: Field): Read {
+  const read = presentReader(field)
+  return raw => (raw === undefined || raw === null ? undefined : read(raw)) ?? zero(field)
+}
+
+/** The result is undefined for invalid values. */
+function presentReader(field: Field): Read {
   switch (field.kind) {
     case 'int':
     case 'Integer':
-      return toInt(raw)
+      return toInt
     case 'long':
     case 'Long':
-      return (field.isId ? toId(raw) : toCount(raw)) ?? zero(field)
+      return field.isId ? toId : toCount
     case 'double':
-      return Number(raw) || 0
+      return raw => Number(raw) || 0
     case 'boolean':
-      return Boolean(raw)
+      return Boolean
     case 'text':
-      return typeof raw === 'string' ? raw : zero(field)
+      return raw => (typeof raw === 'string' ? raw : undefined)
     case 'list':
-      return Array.isArray(raw)
-        ? raw.map(item => decode(field.element!, item)).filter(item => item !== undefined)
-        : []
+      return listReader(jsonReader(field.element!))
     default:
-      return zero(field)
+      return () => undefined
   }
 }
+
+const listReader =
+  (read: Read): Read =>
+  raw =>
+    Array.isArray(raw) ? raw.map(read).filter(item => item !== undefined) : undefined
+
+const restoreJson = restorer(jsonReader, name => name)
 
 /** The value of a field that is missing in JSON or a row. This isn't the default of a new record. */
 export function zero(field: Field): unknown {
@@ -170,7 +196,10 @@ function toInt(raw: unknown) {
 const digits = /^[+-]?\d+$/
 
 function toId(raw: unknown) {
-  if (typeof raw === 'string') return digits.test(raw) ? raw.replace('+', '') : undefined
+  if (typeof raw === 'string') {
+    if (!digits.test(raw)) return undefined
+    return raw.startsWith('+') ? raw.slice(1) : raw
+  }
   if (typeof raw === 'bigint') return String(raw)
   return Number.isFinite(raw) ? String(BigInt(Math.trunc(raw as number))) : undefined
 }

@@ -1,5 +1,14 @@
 import type { Field } from './fields'
-import { decode, encode, parseJson, restore, storedFields, storedValue, zero } from './json'
+import {
+  encode,
+  jsonReader,
+  parseJson,
+  type Read,
+  restorer,
+  storedFields,
+  storedValue,
+  zero,
+} from './json'
 import type { RecordType } from './record'
 
 export type Value = string | number | null
@@ -68,12 +77,9 @@ export const selectRows = (table: string, type: RecordType) =>
 export const toRow = (type: RecordType, record: object): Value[] =>
   storedFields(type).map(stored => toColumn(stored.field, storedValue(stored, record)))
 
-/** Creates a record from the values of `selectRows`, beginning at `start`. */
-export const fromRow = <T extends object>(
-  type: RecordType<T>,
-  values: readonly Value[],
-  start = 0,
-): T => restore(type, ({ field }, index) => fromColumn(field, values[start + index] ?? null))
+/** Creates a record from one row of `selectRows`. */
+export const fromRow = <T extends object>(type: RecordType<T>, row: readonly Value[]): T =>
+  restoreRow(type, row)
 
 function toColumn(field: Field, value: unknown): Value {
   if (value === undefined) return null
@@ -83,8 +89,14 @@ function toColumn(field: Field, value: unknown): Value {
   return encode(field, value) as Value
 }
 
-function fromColumn(field: Field, value: Value): unknown {
-  if (field.kind === 'text') return value === null ? zero(field) : String(value)
-  if (value === null || value === '') return zero(field)
-  return decode(field, field.kind === 'list' ? parseJson(String(value)) : value)
+function columnReader(field: Field): Read {
+  if (field.kind === 'text') return value => (value === null ? zero(field) : String(value))
+  const read = jsonReader(field)
+  const isList = field.kind === 'list'
+  return value => {
+    if (value === null || value === '') return zero(field)
+    return read(isList ? parseJson(String(value)) : value)
+  }
 }
+
+const restoreRow = restorer(columnReader, (_name, index) => index)

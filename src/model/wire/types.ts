@@ -159,7 +159,7 @@ for (const [record, known] of forms) {
  */
 export function formOf(type: RecordType, known?: KnownFields): Form | undefined {
   const all = forms.get(type)
-  if (!known || !all) return all?.at(-1)
+  if (!known || !all || all.length === 1) return all?.at(-1)
   return all[Math.min(known.get(simpleName(type)) ?? 0, all.length - 1)]
 }
 

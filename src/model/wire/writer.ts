@@ -13,6 +13,11 @@ export class Writer {
   readonly strings: string[] = []
   private readonly stringNumbers = new Map<string, number>()
   private readonly objectNumbers = new Map<object, number>()
+  /** The same signature often follows itself, such as that of numbers in a list. */
+  private lastText: string | undefined
+  private lastNumber = 0
+  /** Most rows of an answer have the same ids. */
+  private readonly longs = new Map<unknown, string>()
   private objectCount = 0
   private depth = 0
   private fieldName = 'value'
@@ -26,13 +31,17 @@ export class Writer {
       this.values.push(0)
       return
     }
-    let number = this.stringNumbers.get(value)
-    if (number === undefined) {
-      if (typeof value !== 'string') throw this.unwritable(value, 'text')
-      number = this.strings.push(value)
-      this.stringNumbers.set(value, number)
+    if (value !== this.lastText) {
+      let number = this.stringNumbers.get(value)
+      if (number === undefined) {
+        if (typeof value !== 'string') throw this.unwritable(value, 'text')
+        number = this.strings.push(value)
+        this.stringNumbers.set(value, number)
+      }
+      this.lastText = value
+      this.lastNumber = number
     }
-    this.values.push(number)
+    this.values.push(this.lastNumber)
   }
 
   int(value: unknown) {
@@ -42,7 +51,11 @@ export class Writer {
   }
 
   private long(value: unknown) {
-    const text = longToText(typeof value === 'number' ? Math.trunc(value) : (value as Id))
+    let text = this.longs.get(value)
+    if (text === undefined) {
+      text = longToText(typeof value === 'number' ? Math.trunc(value) : (value as Id))
+      if (text) this.longs.set(value, text)
+    }
     if (text === undefined) throw this.unwritable(value, 'long')
     this.values.push(text)
   }
