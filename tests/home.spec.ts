@@ -194,13 +194,7 @@ test('own topics need an account, and are there again after a restart', async ({
   await expect(tab(page, 'Practice')).toHaveAttribute('aria-selected', 'true')
   await expect(button(page, 'Register')).toHaveCount(0)
 
-  // The app ignores a tap while the pages are still moving back.
-  await expect(async () => {
-    if (await page.locator('app-login').isHidden()) {
-      await tab(page, 'My Data').tap({ timeout: 2000 })
-    }
-    await expect(button(page, 'Register')).toBeVisible({ timeout: 3000 })
-  }).toPass()
+  await tab(page, 'My Data').tap()
   await register(page, 'thu-ha', 'Thu Ha')
   await expect(tab(page, 'My Data')).toHaveAttribute('aria-selected', 'true')
   await button(page, 'Create a new topic').tap()

@@ -1,4 +1,5 @@
 import { keyboard } from '../device/keyboard'
+import { endDoubleTap } from '../widgets/controls/double-tap'
 import { dialogStack } from '../widgets/dialogs/dialog-stack'
 import { isJobRunning } from '../widgets/dialogs/loading'
 import type { Activity } from './activity'
@@ -9,6 +10,7 @@ import { closeMenu } from './side-menu'
  * screen.
  */
 export function pressBack(activity: Activity | undefined) {
+  endDoubleTap()
   if (isJobRunning() || closeMenu()) return
   keyboard.hide()
   if (dialogStack.closeTop()) return

@@ -21,6 +21,11 @@ export function noteClosing() {
   closedAt = performance.now()
 }
 
+/** Call this when the learner does something else, such as going back: the next tap doesn't belong to the last one. */
+export function endDoubleTap() {
+  last = never
+}
+
 const notePress = (event: Event) => {
   const { clientX: x = 0, clientY: y = 0, key } = event as PointerEvent & KeyboardEvent
   ;[before, last] = [last, { time: event.timeStamp, key, x, y }]
