@@ -54,9 +54,6 @@ const hourMs = 3_600_000
 /** For requests that still run when the service ends. */
 const patienceMs = 3000
 
-/** Whether an address is this machine's own. */
-const isLoopback = (address: string) => /^(::1$|(::ffff:)?127\.)/.test(address)
-
 /** Starts the study service, and serves the app beside it if it is built. */
 export async function startServer({
   port,
@@ -88,7 +85,7 @@ export async function startServer({
     requestTimeout: 10 * 60_000,
     connectionTimeout: 2 * 60_000,
     // A proxy on the same machine names the client's address in X-Forwarded-For.
-    trustProxy: isLoopback,
+    trustProxy: 'loopback',
   })
   await server.register(compress, { encodings: ['gzip', 'identity'], globalDecompression: false })
   server.addHook('onRequest', (_request, reply, next) => {
