@@ -44,8 +44,10 @@ test('a caller with few requests waits for no greedy one, and nobody for those w
   await left
   await setTimeout(50)
   const before = order.length
-  await work('calm')
+  const calm = new Connection()
+  await work('calm', calm)
   expect(order.indexOf('calm') - before).toBeLessThan(4)
+  expect(calm.listenerCount('close')).toBe(0)
   await Promise.all(greedy)
   expect(order).toHaveLength(21)
 })

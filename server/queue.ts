@@ -4,10 +4,11 @@ import { Unavailable } from './refused'
 export interface RequestConnection {
   readonly closed: boolean
   once(event: 'close', listener: () => void): unknown
+  off(event: 'close', listener: () => void): unknown
 }
 
 /** For work that isn't done for a request. */
-export const noConnection: RequestConnection = { closed: false, once() {} }
+export const noConnection: RequestConnection = { closed: false, once() {}, off() {} }
 
 /** Work that needs a place in a queue. */
 interface Turn {
@@ -146,14 +147,20 @@ function begin(lane: Lane, size: number) {
 /** Fails if the connection closes before the turn begins. */
 function waitIn({ waiting }: Lane, turn: Required<Turn>) {
   return new Promise<void>((resolve, reject) => {
-    const own = { ...turn, begin: resolve }
-    waiting.push(own)
-    turn.connection.once('close', () => {
-      const place = waiting.indexOf(own)
-      if (place < 0) return
-      waiting.splice(place, 1)
+    const { connection } = turn
+    const own = {
+      ...turn,
+      begin() {
+        connection.off('close', giveUp)
+        resolve()
+      },
+    }
+    function giveUp() {
+      waiting.splice(waiting.indexOf(own), 1)
       reject(new Unavailable('The caller has left'))
-    })
+    }
+    waiting.push(own)
+    connection.once('close', giveUp)
   })
 }
 
