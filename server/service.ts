@@ -157,11 +157,10 @@ export class Service {
     const { name, method } = request
     const args = request.args as never
     const known = parseKnown(caller.headers.fields)
-    if (method.way === 'read') {
-      return writeReply(name, (await method.run(caller, args, context)) as never, known)
-    }
     const reply = (result: unknown) => writeReply(name, result as never, known)
     switch (method.way) {
+      case 'read':
+        return reply(await method.run(caller, args, context))
       case 'write':
         return reply(await this.write(caller, request, () => method.run(caller, args, context)))
       case 'slowWrite': {

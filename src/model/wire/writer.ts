@@ -54,9 +54,9 @@ export class Writer {
     let text = this.longs.get(value)
     if (text === undefined) {
       text = longToText(typeof value === 'number' ? Math.trunc(value) : (value as Id))
-      if (text) this.longs.set(value, text)
+      if (text === undefined) throw this.unwritable(value, 'long')
+      this.longs.set(value, text)
     }
-    if (text === undefined) throw this.unwritable(value, 'long')
     this.values.push(text)
   }
 
