@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { chromium, type Page } from '@playwright/test'
 import { findBrowser } from '../scripts/browser'
-import { startServer } from '../server/server'
+import { startServer } from '../server/http/server'
 import type { Bench } from './bench'
 
 const learners = 5

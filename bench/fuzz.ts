@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { Service } from '../server/service'
+import { Service } from '../server/requests/service'
 import { everyCall } from '../server/testing/calls'
 import { appId } from '../server/testing/device'
 import { startPostgres } from '../server/testing/postgres'

@@ -1,8 +1,8 @@
 import Database from 'better-sqlite3'
 import fastify from 'fastify'
-import { openStore } from '../server/open-store'
-import { startServer } from '../server/server'
-import { createTables } from '../server/tables'
+import { startServer } from '../server/http/server'
+import { openStore } from '../server/store/open-store'
+import { createTables } from '../server/store/tables'
 
 // Starts one of the two servers in its own process: service-process.ts <ours|bare> <file>
 const [kind, file = ''] = process.argv.slice(2)

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
 import type { BrowserContext } from '@playwright/test'
-import { startServer } from '../server/server'
+import { startServer } from '../server/http/server'
 import { type Bench, median } from './bench'
 import { firstVisit } from './first-visit'
 

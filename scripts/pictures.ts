@@ -1,6 +1,6 @@
 // Takes the pictures for the tutorial and the README from the running app, so that they are up to date.
 import { chromium } from '@playwright/test'
-import { startServer } from '../server/server'
+import { startServer } from '../server/http/server'
 import { openMenu } from '../tests/accounts'
 import { answerAll, answerRight, answerWrong, button } from '../tests/app'
 import { findBrowser } from './browser'

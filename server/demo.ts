@@ -13,8 +13,8 @@ import {
 } from '../src/model/records'
 import { MessageKind } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
-import { Content } from './content'
-import { startServer } from './server'
+import { Content } from './data/content'
+import { startServer } from './http/server'
 import { appId, Device } from './testing/device'
 
 // `npm run demo`: a service of its own with some learners, so that the screens of people are alive.

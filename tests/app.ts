@@ -1,5 +1,5 @@
 import { test as base, expect, type Locator, type Page } from '@playwright/test'
-import { startServer } from '../server/server'
+import { startServer } from '../server/http/server'
 import type { Question } from '../src/games/kinds/kinds'
 import { startOthers } from './outside'
 

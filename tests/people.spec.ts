@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
-import { Content } from '../server/content'
-import { startServer } from '../server/server'
+import { Content } from '../server/data/content'
+import { startServer } from '../server/http/server'
 import { appId } from '../server/testing/device'
 import { startSocialNetwork } from '../server/testing/social-network'
 import { Card, Discussion } from '../src/model/records'

@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test'
-import { startServer } from '../server/server'
+import { startServer } from '../server/http/server'
 import { appId, Device } from '../server/testing/device'
 import { startSocialNetwork } from '../server/testing/social-network'
 import type { Card } from '../src/model/records'

@@ -2,7 +2,7 @@ import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect } from '@playwright/test'
-import { startServer } from '../server/server'
+import { startServer } from '../server/http/server'
 import { newLearner, signIn } from './accounts'
 import { answerAll, beginSingles, button, open, test } from './app'
 

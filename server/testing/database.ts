@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { inject } from 'vitest'
-import { openStore } from '../open-store'
+import { openStore } from '../store/open-store'
 
 /** An empty database of the engine that the tests run on. */
 export async function emptyDatabase() {

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll } from 'vitest'
-import { startServer } from '../server'
+import { startServer } from '../http/server'
 import { emptyDatabase } from './database'
 import { Device } from './device'
 

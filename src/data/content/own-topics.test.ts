@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { startServer } from '../../../server/server'
+import { startServer } from '../../../server/http/server'
 import { beginSession, currentUser } from '../../core/session'
 import { network } from '../../device/network'
 import { Day, isValidDate } from '../../model/basics/day'

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { startServer } from '../../../server/server'
+import { startServer } from '../../../server/http/server'
 import { appId, Device } from '../../../server/testing/device'
 import { beginSession } from '../../core/session'
 import { Discussion, KeptText, type MessageInfo, UserInfo } from '../../model/records'

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { startServer } from '../../../server/server'
+import { startServer } from '../../../server/http/server'
 import { seeded } from '../../games/testing/fixtures'
 import { newUserSetting } from '../../model/learning/settings'
 import { newTopicHistory } from '../../model/learning/topics'

@@ -1,0 +1,230 @@
+import { createHash, createHmac } from 'node:crypto'
+import type { IncomingHttpHeaders } from 'node:http'
+import type { FastifyRequest } from 'fastify'
+import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../../src/model/wire/wire'
+import { Refused } from '../basics/refused'
+import type { Store } from '../store/store'
+import { Attempts, networkOf, placeOf } from './attempts'
+import { noConnection, type RequestConnection } from './queue'
+
+export interface Account {
+  readonly id: string
+  readonly account: string
+  readonly name: string
+  readonly email: string
+  readonly password: Buffer
+  readonly privacy: number
+  readonly userType: number
+  /** -1 is a locked account. */
+  readonly status: number
+  /** The numbers of its rights as JSON; 1 is an administrator. */
+  readonly permissions: string
+}
+
+/** An account with the mark of its rows' newest change when the request came; null if it has none. */
+type MarkedAccount = Account & { readonly newestMark: number | null }
+
+/** Whether it has the form of `randomUUID`. Devices name their guests in another way. */
+export const isAccountId = (id: string) => /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id)
+
+/** The name that others see. */
+export const nameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) => name || account
+
+/** The same in SQL. */
+export const shownName = "coalesce(nullif(name, ''), account)"
+
+/** What the headers of a request say. */
+export interface RequestHeaders {
+  readonly session: string
+  readonly request?: string
+  readonly mark?: string
+  /** The additional fields of records that the app knows. */
+  readonly fields?: string
+  readonly address: string
+}
+
+export const headersOf = ({ headers, ip }: FastifyRequest): RequestHeaders => ({
+  session: headerOf(headers, sessionHeader) ?? '',
+  request: headerOf(headers, requestHeader),
+  mark: headerOf(headers, markHeader),
+  fields: headerOf(headers, fieldsHeader),
+  address: ip,
+})
+
+function headerOf(headers: IncomingHttpHeaders, name: string) {
+  const value = headers[name.toLowerCase()]
+  return typeof value === 'string' ? value : undefined
+}
+
+/** The hash by which the tables name a session: reading it doesn't let anybody in. */
+export function nameOfSession(session: string) {
+  if (session.length < 16 || session.length > 200) {
+    throw new Refused('impossible', 'The request names no session')
+  }
+  return createHash('sha256').update(session).digest('base64url')
+}
+
+/** A session that a device proposes, as the tables name it. */
+export interface NewSession {
+  readonly id: string
+  readonly device: string
+}
+
+/**
+ * A session ends with the name of its device, which stays when the session changes. Those of earlier apps
+ * don't; their device is known by its network.
+ */
+export function newSession(session: string, { address }: RequestHeaders): NewSession {
+  const [, name] = session.split('.')
+  const device = name ? createHash('sha256').update(name).digest('base64url') : placeOf(address)
+  return { id: nameOfSession(session), device }
+}
+
+export const permissionsOf = ({ permissions }: Account) => JSON.parse(permissions) as number[]
+
+/**
+ * What a caller may do. `ended` is a session that a new password has ended, `locked` an account that whoever
+ * runs the service has locked.
+ */
+export type Role = 'guest' | 'learner' | 'administrator' | 'locked' | 'ended'
+
+/** New guests whose ratings and likes are kept, from one address in a quarter of an hour. */
+const mostGuests = 100
+
+/** Who sent a request: the account of its session, or a guest. */
+export class Caller {
+  /** The mark up to which the reply tells all changes of a table. */
+  mark: number | undefined
+  /** The account that this call has opened. */
+  entered: string | undefined
+
+  private constructor(
+    private readonly store: Store,
+    readonly headers: RequestHeaders,
+    readonly connection: RequestConnection,
+    /** As the tables name it. */
+    readonly session: string,
+    readonly account: MarkedAccount | undefined,
+    /** Whether the session had an account until a new password ended it. */
+    readonly hasEnded: boolean,
+  ) {}
+
+  static async of(store: Store, headers: RequestHeaders, connection = noConnection) {
+    const session = nameOfSession(headers.session)
+    // Most calls ask for the mark, so it comes with the account.
+    const account = await store.first<MarkedAccount>(
+      `SELECT Account.*, (SELECT mark FROM OwnerClock WHERE owner = Account.id) AS newestMark
+      FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?`,
+      session,
+    )
+    const hasEnded =
+      !account && (await store.first('SELECT 1 FROM Session WHERE id = ?', session)) !== undefined
+    return new Caller(store, headers, connection, session, account, hasEnded)
+  }
+
+  /** By which the caller is counted. */
+  get id() {
+    return this.account?.id ?? this.session
+  }
+
+  /** Guests are counted apart from learners with the same address, since anybody can be many guests. */
+  get group() {
+    return `${this.account ? 'learners' : 'guests'} at ${this.network}`
+  }
+
+  get network() {
+    return networkOf(this.headers.address)
+  }
+
+  get role(): Role {
+    const { account, hasEnded } = this
+    if (!account) return hasEnded ? 'ended' : 'guest'
+    if (account.status === -1) return 'locked'
+    return permissionsOf(account).includes(1) ? 'administrator' : 'learner'
+  }
+
+  get isAdmin() {
+    return this.role === 'administrator'
+  }
+
+  /** Refuses the caller unless it has one of these roles. */
+  mustBe(allowed: readonly Role[]) {
+    const { role } = this
+    if (allowed.includes(role)) return
+    if (role === 'locked') throw new Refused('locked', 'Your account has been locked')
+    if (role === 'guest' || role === 'ended') throw needsAccount()
+    throw new Refused('notAllowed', 'Only administrators can do this')
+  }
+
+  /** The newest mark that the device knows of the rows which it sends, if these build on the service's. */
+  get knownMark() {
+    const { mark } = this.headers
+    return mark === undefined ? undefined : Number(mark) || 0
+  }
+
+  /** The caller's account, for what guests can't do. */
+  signedIn(userId?: string): Account {
+    if (!this.account) throw needsAccount()
+    if (userId !== undefined && userId !== this.account.id) throw notYours()
+    return this.account
+  }
+
+  /** The id, if it is the caller's own: that of the account or, for a guest, of the device. */
+  async own(userId: string | undefined): Promise<string> {
+    if (!userId || userId.length > 100) throw notYours()
+    if (userId === this.account?.id) return userId
+    const guest = await this.store.first<{ session: string }>(
+      'SELECT session FROM Guest WHERE id = ?',
+      userId,
+    )
+    if (guest ? guest.session === this.session : !(await this.isAccount(userId))) return userId
+    throw notYours()
+  }
+
+  /** The mark of somebody's newest change, from before the rows are read. */
+  markOf(owner: string): number | Promise<number> {
+    const { account, store } = this
+    return account?.id === owner ? (account.newestMark ?? 0) : store.mark(owner)
+  }
+
+  private async isAccount(id: string) {
+    return (await this.store.first('SELECT 1 FROM Account WHERE id = ?', id)) !== undefined
+  }
+
+  /**
+   * The same, for something that will be stored under the id. From then on a guest's id belongs to this
+   * session. Somebody with an account has no other id: what the app began as a guest's counts as theirs.
+   */
+  async ownToKeep(userId: string | undefined): Promise<string> {
+    const own = await this.own(userId)
+    if (this.account) return this.account.id
+    // A restore from a backup has lost the account, whose learner can take the id back.
+    if (isAccountId(own)) throw needsAccount()
+    const known = await this.store.first('SELECT 1 FROM Guest WHERE id = ?', own)
+    if (known) return own
+    await new Attempts(this.store).count(`guests from ${this.network}`, mostGuests)
+    await this.store.put('Guest', { id: own, session: this.session, network: this.place })
+    return own
+  }
+
+  /** The guest's network, as it is stored. */
+  get place() {
+    return placeOf(this.headers.address)
+  }
+
+  /**
+   * Under which name the answer to a request is kept, and the request's fingerprint. What a log-out
+   * left unanswered is sent again after the next sign-in, so it belongs to the account. A request with
+   * a password belongs to its session, whose secret the fingerprint needs.
+   */
+  receiptFor(text: string, hasPassword: boolean) {
+    const { account, headers, session } = this
+    const [owner, secret] =
+      account && !hasPassword ? [account.id, account.id] : [session, headers.session]
+    return { owner, content: createHmac('sha256', secret).update(text).digest('base64url') }
+  }
+}
+
+export const needsAccount = () => new Refused('needsAccount', 'You must login to use this feature')
+
+const notYours = () => new Refused('notAllowed', 'These data belong to another user')

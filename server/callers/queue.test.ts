@@ -1,0 +1,72 @@
+import { EventEmitter } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { Unavailable } from '../basics/refused'
+import { GroupQueue, Queue } from './queue'
+
+test('so much is done at a time under each name, in the order in which it came', async () => {
+  const queue = new Queue(3)
+  const begun: string[] = []
+  const enter = async (name: string, size: number, label: string) => {
+    const leave = await queue.enter(name, { size })
+    begun.push(label)
+    return leave
+  }
+  const settle = () => new Promise(resolve => setImmediate(resolve))
+  const first = await enter('ann', 2, 'a')
+  const second = enter('ann', 2, 'b')
+  const third = enter('ann', 1, 'c')
+  const large = enter('ann', 100, 'd')
+  await enter('bob', 1, 'e')
+  expect(begun).toEqual(['a', 'e'])
+  first()
+  first()
+  await settle()
+  expect(begun).toEqual(['a', 'e', 'b', 'c'])
+  for (const leave of await Promise.all([second, third])) leave()
+  await large
+  expect(begun).toEqual(['a', 'e', 'b', 'c', 'd'])
+})
+
+test('a caller with few requests waits for no greedy one, and nobody for those who have left', async () => {
+  const queue = new GroupQueue(2, 3)
+  const order: string[] = []
+  const work = async (id: string, connection = new Connection()) => {
+    const leave = await queue.enter({ id, group: 'school', connection })
+    order.push(id)
+    await setTimeout(20)
+    leave()
+  }
+  const greedy = ['ann', 'bob'].flatMap(id => Array.from({ length: 10 }, () => work(id)))
+  const gone = new Connection()
+  const left = expect(work('ann', gone)).rejects.toThrow(Unavailable)
+  gone.close()
+  await left
+  await setTimeout(50)
+  const before = order.length
+  const calm = new Connection()
+  await work('calm', calm)
+  expect(order.indexOf('calm') - before).toBeLessThan(4)
+  expect(calm.listenerCount('close')).toBe(0)
+  await Promise.all(greedy)
+  expect(order).toHaveLength(21)
+})
+
+test('whoever would wait too long is refused at once', async () => {
+  const queue = new Queue(1, 100)
+  const work = () => queue.run('hash', () => setTimeout(50))
+  for (let time = 0; time < 10; time++) await work()
+  const outcomes = await Promise.allSettled(Array.from({ length: 50 }, work))
+  const done = outcomes.filter(({ status }) => status === 'fulfilled').length
+  expect(done).toBeGreaterThan(1)
+  expect(done).toBeLessThan(50)
+})
+
+class Connection extends EventEmitter {
+  closed = false
+
+  close() {
+    this.closed = true
+    this.emit('close')
+  }
+}

@@ -1,0 +1,205 @@
+import { Unavailable } from '../basics/refused'
+
+/** The connection of a request. A response of Node.js is one. */
+export interface RequestConnection {
+  readonly closed: boolean
+  once(event: 'close', listener: () => void): unknown
+  off(event: 'close', listener: () => void): unknown
+}
+
+/** For work that isn't done for a request. */
+export const noConnection: RequestConnection = { closed: false, once() {}, off() {} }
+
+/** Work that needs a place in a queue. */
+interface Turn {
+  /** Whoever used the least time comes first. */
+  readonly caller?: string
+  readonly size?: number
+  /** When it closes, the turn is given up. */
+  readonly connection?: RequestConnection
+}
+
+interface Waiting extends Required<Turn> {
+  readonly begin: () => void
+}
+
+/** The turns with the same key. */
+interface Lane {
+  /** The total size of the turns that are running. */
+  used: number
+  running: number
+  /** The average duration of the latest turns. */
+  averageMs: number
+  /** The time that each caller used since somebody last had to wait. */
+  readonly busyMs: Map<string, number>
+  readonly waiting: Waiting[]
+}
+
+/** For calls. Some wait in two queues, and the app gives up after thirty seconds. */
+export const maxWaitMs = 5000
+/** Those who wait need memory too. */
+const maxWaiting = 1000
+
+/** Limits how much runs at the same time for each key, such as an account or an address. The rest waits. */
+export class Queue {
+  private readonly lanes = new Map<string, Lane>()
+  /** Of all keys, for those without turns yet. */
+  private averageMs = 0
+
+  constructor(
+    private readonly limit: number,
+    /** Whoever would have to wait longer is refused at once, and can try again later. */
+    private readonly maxWaitMs = Number.POSITIVE_INFINITY,
+  ) {}
+
+  /**
+   * Waits for a turn and returns the function that ends it. What is larger than the limit runs when nothing
+   * else does.
+   */
+  async enter(
+    key: string,
+    { caller = '', size = 1, connection = noConnection }: Turn = {},
+  ): Promise<() => void> {
+    if (connection.closed) throw new Unavailable('The caller has left')
+    const lane = this.laneOf(key)
+    if (lane.waiting.length || !this.fits(lane, caller, size)) {
+      this.mustHaveTime(key, caller)
+      this.lanes.set(key, lane)
+      const begun = waitIn(lane, { caller, size, connection })
+      this.beginWaiting(lane)
+      await begun
+    } else {
+      this.lanes.set(key, lane)
+      begin(lane, size)
+    }
+    const start = performance.now()
+    let isRunning = true
+    return () => {
+      if (!isRunning) return
+      isRunning = false
+      const ms = performance.now() - start
+      lane.used -= size
+      lane.running--
+      lane.averageMs += (ms - lane.averageMs) / 10
+      this.averageMs += (ms - this.averageMs) / 10
+      if (caller && lane.waiting.length) {
+        lane.busyMs.set(caller, (lane.busyMs.get(caller) ?? 0) + ms)
+      }
+      this.beginWaiting(lane)
+      if (!lane.running) this.lanes.delete(key)
+    }
+  }
+
+  async run<T>(key: string, work: () => Promise<T>, turn?: Turn): Promise<T> {
+    const leave = await this.enter(key, turn)
+    try {
+      return await work()
+    } finally {
+      leave()
+    }
+  }
+
+  /** Refuses callers who would have to wait too long. */
+  private mustHaveTime(key: string, caller = '') {
+    const lane = this.laneOf(key)
+    const busyMs = lane.busyMs.get(caller) ?? 0
+    const before = lane.waiting.filter(other => (lane.busyMs.get(other.caller) ?? 0) <= busyMs)
+    const waitMs = (before.length * lane.averageMs) / Math.max(lane.running, 1)
+    if (lane.waiting.length >= maxWaiting || waitMs > this.maxWaitMs) {
+      throw new Unavailable('Too many requests are waiting')
+    }
+  }
+
+  private laneOf(key: string): Lane {
+    const { averageMs } = this
+    return this.lanes.get(key) ?? { used: 0, running: 0, averageMs, busyMs: new Map(), waiting: [] }
+  }
+
+  /** While others wait, callers who had a turn leave a quarter of the places to those who had none. */
+  private fits({ busyMs, used }: Lane, caller: string, size: number) {
+    const reserved = busyMs.has(caller) ? Math.floor(this.limit / 4) : 0
+    return !used || used + size <= this.limit - reserved
+  }
+
+  private beginWaiting(lane: Lane) {
+    const { busyMs, waiting } = lane
+    if (waiting.length > 1) {
+      waiting.sort((a, b) => (busyMs.get(a.caller) ?? 0) - (busyMs.get(b.caller) ?? 0))
+    }
+    for (
+      let next = waiting[0];
+      next && this.fits(lane, next.caller, next.size);
+      next = waiting[0]
+    ) {
+      waiting.shift()
+      begin(lane, next.size)
+      next.begin()
+    }
+    if (!waiting.length) busyMs.clear()
+  }
+}
+
+function begin(lane: Lane, size: number) {
+  lane.used += size
+  lane.running++
+}
+
+/** Fails if the connection closes before the turn begins. */
+function waitIn({ waiting }: Lane, turn: Required<Turn>) {
+  return new Promise<void>((resolve, reject) => {
+    const { connection } = turn
+    const own = {
+      ...turn,
+      begin() {
+        connection.off('close', giveUp)
+        resolve()
+      },
+    }
+    function giveUp() {
+      waiting.splice(waiting.indexOf(own), 1)
+      reject(new Unavailable('The caller has left'))
+    }
+    waiting.push(own)
+    connection.once('close', giveUp)
+  })
+}
+
+/** After a long turn, its place stays free for as long, so that callers with other keys get their turn. */
+export function endTurn(leave: () => void, start: number) {
+  const ms = performance.now() - start
+  if (ms < shortMs) leave()
+  else setTimeout(leave, ms)
+}
+const shortMs = 50
+
+interface GroupMember {
+  readonly id: string
+  readonly group: string
+  readonly connection: RequestConnection
+}
+
+/** Limits what runs for each caller, and for all callers in a group, such as those with the same address. */
+export class GroupQueue {
+  private readonly ofCaller: Queue
+  private readonly ofGroup: Queue
+
+  constructor(limitOfCaller: number, limitOfGroup: number, maxWaitMs?: number) {
+    this.ofCaller = new Queue(limitOfCaller, maxWaitMs)
+    this.ofGroup = new Queue(limitOfGroup, maxWaitMs)
+  }
+
+  /** Waits for a turn and returns the function that ends it. */
+  async enter({ id: caller, group, connection }: GroupMember, size = 1): Promise<() => void> {
+    const leaveOwn = await this.ofCaller.enter(caller, { connection, size })
+    try {
+      const leaveGroup = await this.ofGroup.enter(group, { caller, connection, size })
+      return () => {
+        leaveGroup()
+        leaveOwn()
+      }
+    } catch (error) {
+      leaveOwn()
+      throw error
+    }
+  }
+}

@@ -1,0 +1,67 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import { Card, Topic } from '../../src/model/records'
+import type { Id } from '../../src/model/records/fields'
+import { type RecordType, simpleName } from '../../src/model/records/record'
+import { fromRow, selectRows, type Value } from '../../src/model/records/row'
+import { toBound } from '../store/sqlite-store'
+import type { Argument } from '../store/store'
+import { wordsOf } from '../store/words'
+
+/** The edition's topics and cards, read from the database that comes with the app. */
+export class Content {
+  private readonly database: Database.Database | undefined
+  private readonly statements = new Map<string, Database.Statement>()
+  private cardIds?: Set<Id | undefined>
+  private sets?: { readonly set: Topic; readonly words: string[] }[]
+
+  /** Without a built app there is no content. Each edition has a name of its own for the file. */
+  constructor(appFolder: string) {
+    const folder = join(appFolder, 'content')
+    const file = existsSync(folder) && readdirSync(folder).find(name => name.endsWith('.sqlite'))
+    if (!file) return
+    this.database = new Database(readFileSync(join(folder, file)))
+    this.database.exec('CREATE INDEX CardParent ON Card(parentId)')
+  }
+
+  hasCard(id: Id): boolean {
+    this.cardIds ??= new Set(this.select(Card, 'true').map(card => card.id))
+    return this.cardIds.has(id)
+  }
+
+  /** The topics that learners can import, with the words to find them by. Texts with questions of their own are none. */
+  cardSets() {
+    if (this.sets) return this.sets
+    const all = new Map(this.select(Topic, 'status = 1').map(topic => [topic.id, topic]))
+    const texts = new Set(this.select(Card, 'hasChild = 1').map(({ parentId }) => parentId))
+    this.sets = [...all.values()]
+      .filter(({ childrentIds, totalCardNum }) => {
+        return totalCardNum > 0 && !childrentIds.some(id => texts.has(id))
+      })
+      .map(set => {
+        const folder = all.get(set.parentId)?.name ?? ''
+        return { set, words: wordsOf([set.name, set.description, folder].join(' ')) }
+      })
+    return this.sets
+  }
+
+  /** Editions without such records have no table for them. */
+  has(type: RecordType): boolean {
+    const sql = "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?"
+    return this.database?.prepare(sql).get(simpleName(type)) !== undefined
+  }
+
+  select<T extends object>(type: RecordType<T>, condition: string, ...values: Argument[]): T[] {
+    if (!this.database) return []
+    const sql = `${selectRows(simpleName(type), type)} WHERE ${condition}`
+    const statement = this.statements.get(sql) ?? this.database.prepare(sql).raw()
+    this.statements.set(sql, statement)
+    const rows = statement.all(...values.map(toBound)) as Value[][]
+    return rows.map(row => fromRow(type, row))
+  }
+
+  close() {
+    this.database?.close()
+  }
+}

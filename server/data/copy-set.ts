@@ -1,0 +1,38 @@
+import { AppConstants } from '../../src/model/edition'
+import { Card, CardData, Topic } from '../../src/model/records'
+import { TopicStatus, TopicType } from '../../src/model/records/codes'
+import type { ServiceContext } from '../methods/context'
+
+/** Makes a set with its cards a topic of somebody, and returns its id. */
+export async function copySet(
+  { store, tables }: Pick<ServiceContext, 'store' | 'tables'>,
+  set: Topic,
+  owner: Pick<Topic, 'userId' | 'userName'>,
+  mark: number,
+) {
+  const id = await store.newId()
+  const { userId } = owner
+  const parentId = AppConstants.myDataRootId
+  const ids = await store.newIds(set.cards.length)
+  const copies = set.cards.map((card, index) => {
+    const own = { id: ids[index]!, parentId: id, userId, orderIndex: index + 1 }
+    return Card.copy(card, { ...own, lastUpdate: undefined })
+  })
+  const topic = Topic.create({
+    id,
+    parentId,
+    ...owner,
+    type: TopicType.own,
+    status: TopicStatus.published,
+    name: set.name,
+    description: set.description,
+    appId: set.appId,
+    totalCardNum: copies.length,
+    lastUpdate: undefined,
+  })
+  await tables.topics.save([topic], mark)
+  await tables.cards.save(copies, mark)
+  const cardIds = copies.map(card => card.id!)
+  await tables.cardLists.save([CardData.create({ id, parentId, cardIds })], mark)
+  return id
+}

@@ -1,0 +1,98 @@
+import type { Id } from '../../src/model/records/fields'
+import { keyOf, type RecordType, recordTypeOf } from '../../src/model/records/record'
+import { keyColumn } from '../../src/model/records/row'
+import { partLength } from '../../src/model/wire/wire'
+import { Refused } from '../basics/refused'
+import type { Caller } from '../callers/caller'
+import type { Rows } from '../store/rows'
+import type { Store } from '../store/store'
+import type { Tables } from '../store/tables'
+
+/** Only rows about this are asked for; an id that is absent or not above 0 stands for all. */
+type Narrowing = Readonly<Record<string, Id | undefined>>
+
+type Save<T> = (caller: Caller, records: readonly T[]) => Promise<void>
+
+/** Synchronises the rows of learners: returns what changed, and saves what a device sends. */
+export class LearnerRows {
+  private readonly savers = new Map<RecordType, Save<never>>()
+
+  constructor(
+    private readonly store: Store,
+    tables: Tables,
+  ) {
+    const { boxes, cardProgress, dailies, notes, profiles, scoreHistories, scores } = tables
+    const { settings, topicHistories, topicProgress } = tables
+    const plain = [cardProgress, dailies, notes, profiles, scoreHistories, scores, settings]
+    for (const rows of [...plain, boxes, topicHistories, topicProgress] as Rows<object>[]) {
+      this.offer(rows.type, (caller, records) => this.write(caller, rows, records))
+    }
+  }
+
+  /** Tells how records of a kind are saved. */
+  offer<T extends object>(type: RecordType<T>, save: Save<T>) {
+    this.savers.set(type as unknown as RecordType, save)
+  }
+
+  /** Saves records of any kinds, each in its own way. */
+  async save(caller: Caller, records: readonly object[]) {
+    caller.signedIn()
+    for (const type of new Set(records.map(recordTypeOf))) {
+      const save = type && this.savers.get(type)
+      if (!save) throw new Refused('impossible', 'These records are not saved this way')
+      await save(caller, records.filter(record => recordTypeOf(record) === type) as never[])
+    }
+  }
+
+  /**
+   * The caller's rows that changed since a mark. Very many come in parts: the reply's mark is that of the
+   * last one, from which the device asks on.
+   */
+  async changed<T extends object>(
+    caller: Caller,
+    rows: Rows<T>,
+    userId: string | undefined,
+    since = -1,
+    { appId, ...about }: Narrowing = {},
+  ): Promise<T[]> {
+    const own = await caller.own(userId)
+    const narrowing = Object.entries(about).filter(([, id]) => Number(id ?? 0) > 0)
+    // Only a complete answer has a mark; after a partial one, other rows may still be missing.
+    if (narrowing.length === 0) caller.mark ??= await caller.markOf(own)
+    if (appId) narrowing.push(['appId', appId])
+    const conditions = narrowing.map(([column]) => ` AND ${column} = ?`).join('')
+    const values = narrowing.map(([, id]) => id!)
+    const isAsked = `userId = ? AND mark > ?${conditions}`
+    const part = `${isAsked} ORDER BY mark LIMIT ${partLength}`
+    const found = await rows.select(part, own, since, ...values)
+    if (found.length < partLength) return found
+    const sql = `SELECT max(mark) AS mark FROM (SELECT mark FROM ${rows.table} WHERE ${part}) AS part`
+    const { mark } = (await this.store.first<{ mark: number }>(sql, own, since, ...values))!
+    if (caller.mark !== undefined) caller.mark = Math.min(caller.mark, mark)
+    // All with the last mark, since they were written together.
+    return rows.select(`${isAsked} AND mark <= ?`, own, since, ...values, mark)
+  }
+
+  private async write<T extends object>(caller: Caller, rows: Rows<T>, records: readonly T[]) {
+    const mark = await this.store.nextMark(caller.signedIn().id)
+    const { type, table } = rows
+    const newer = `SELECT 1 FROM ${table} WHERE userId = ? AND ${keyColumn(type)} = ? AND mark > ?`
+    for (const record of records) {
+      const { userId = '' } = record as { userId?: string }
+      const key = keyOf(type, record)
+      caller.signedIn(userId)
+      if (!key) throw new Refused('impossible', 'A record has no id')
+      // The device changed an older version of the row, so it has to merge and send again.
+      if (
+        caller.knownMark !== undefined &&
+        (await this.store.first(newer, userId, key, caller.knownMark))
+      ) {
+        throw new Refused('changedMeanwhile', 'Another device has changed this')
+      }
+    }
+    // A change of the newest version is newer, whatever the device's clock says.
+    const isNewest = caller.knownMark !== undefined
+    const latest = records.map(record => ({ ...record, lastUpdate: undefined }))
+    await rows.save(isNewest ? latest : records, mark)
+  }
+}

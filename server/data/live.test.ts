@@ -1,0 +1,156 @@
+import pg from 'pg'
+import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
+import { on } from '../../src/core/events'
+import { beginSession } from '../../src/core/session'
+import { MessageInfo, UserInfo } from '../../src/model/records'
+import type { LiveLine, Presence } from '../../src/model/wire/live'
+import { sessionHeader } from '../../src/model/wire/wire'
+import { connect } from '../../src/remote'
+import { listen } from '../../src/remote/live'
+import { startServer } from '../http/server'
+import { emptyDatabase } from '../testing/database'
+import { appId, Device } from '../testing/device'
+
+type Server = Awaited<ReturnType<typeof startServer>>
+
+let data: Awaited<ReturnType<typeof emptyDatabase>>
+/** Two processes in effect, where the engine allows that. */
+let servers: [Server, Server]
+/** Breaks the connections that are open. */
+let breaking = new AbortController()
+const over = new AbortController()
+
+beforeAll(async () => {
+  data = await emptyDatabase()
+  const { database } = data
+  const first = await startServer({ port: 0, database })
+  servers = [first, inject('postgres') ? await startServer({ port: 0, database }) : first]
+})
+afterAll(async () => {
+  over.abort()
+  for (const server of new Set(servers)) await server.close()
+  data.remove()
+})
+
+async function learner(account: string, { address } = servers[1]) {
+  const device = new Device(address)
+  await device.signUp(account)
+  return device
+}
+
+/** The app of this learner hears what happens on a path. */
+function hear(device: Device, path: string, signal = over.signal) {
+  const heard: unknown[] = []
+  connect({
+    base: `${device.address}/`,
+    session: device.session,
+    fetch: (address, request) =>
+      fetch(address, { ...request, signal: AbortSignal.any([request.signal!, breaking.signal]) }),
+  })
+  listen(path, news => heard.push(news), signal)
+  return heard
+}
+
+/** A stream as another page would open it. */
+async function openStream({ address, session }: Device) {
+  const life = new AbortController()
+  const headers = { [sessionHeader]: session, 'Content-Type': 'text/plain' }
+  const post = (path: string, body: string) =>
+    fetch(`${address}/tavrin/live${path}`, { method: 'POST', headers, body, signal: life.signal })
+  const { body, status } = await post('', '')
+  const lines: LiveLine[] = []
+  const read = async () => {
+    for await (const text of body!.pipeThrough(new TextDecoderStream())) {
+      for (const [, line = ''] of text.matchAll(/^data: (.*)$/gm)) lines.push(JSON.parse(line))
+    }
+  }
+  const ended = read().catch(() => {})
+  const subscribe = async (...add: string[]) => {
+    await vi.waitFor(() => expect(lines).not.toHaveLength(0))
+    const { stream } = lines[0] as { stream: string }
+    return (await post('/paths', JSON.stringify({ stream, add, remove: [] }))).status
+  }
+  return { lines, status, subscribe, ended, close: () => life.abort() }
+}
+
+const patience = { timeout: 20_000, interval: 50 }
+
+test('who listens hears of messages, friends who come and go, and gaps', async () => {
+  const ann = await learner('ann-smith', servers[0])
+  const bob = await learner('bob-brown')
+  beginSession(UserInfo.create({ id: ann.userId }))
+  const notices = hear(ann, `user/${ann.userId}`)
+  const presence = hear(ann, `presence/${bob.userId}`) as Presence[]
+  await vi.waitFor(
+    () => expect([notices, presence]).toEqual([[undefined], [{ isOnline: false }]]),
+    patience,
+  )
+
+  const stream = await openStream(bob)
+  await vi.waitFor(() => expect(presence.at(-1)).toEqual({ isOnline: true }), patience)
+  const second = await openStream(bob)
+  await vi.waitFor(() => expect(second.lines).toHaveLength(1))
+  stream.close()
+  second.close()
+  const left = { isOnline: false, lastActive: expect.any(Number) }
+  await vi.waitFor(() => expect(presence.at(-1)).toEqual(left), patience)
+
+  const message = { senderId: bob.userId, receiverId: ann.userId, appId, kind: 5, content: 'Hello' }
+  await bob.call('updateObjects', { records: [MessageInfo.create({ ...message, sendTime: 1 })] })
+  await vi.waitFor(() => expect(notices).toEqual([undefined, { kind: 5 }]), patience)
+
+  // The stream breaks and comes back by itself. What couldn't be sent meanwhile is sent then.
+  const again = vi.fn()
+  on('OnlineAgainEvent', again, over.signal)
+  breaking.abort()
+  breaking = new AbortController()
+  await vi.waitFor(() => expect(notices).toEqual([undefined, { kind: 5 }, undefined]), patience)
+  expect(again).toHaveBeenCalledTimes(1)
+})
+
+test('nobody hears what is for others, and a made-up request opens nothing', async () => {
+  const [mai, eve] = [await learner('mai-anh'), await learner('eve-moss')]
+  const stream = await openStream(eve)
+  expect(await stream.subscribe(`user/${mai.userId}`, `user/${eve.userId}`)).toBe(204)
+  const line = { path: `user/${eve.userId}` }
+  await vi.waitFor(() => expect(stream.lines.slice(1)).toEqual([line]), patience)
+  expect(await stream.subscribe('a path')).toBe(400)
+  expect(
+    (await openStream(Object.assign(new Device(eve.address), { session: 'short' }))).status,
+  ).toBe(400)
+  stream.close()
+  await stream.ended
+})
+
+test('one address opens only so many streams, and none with a long request', async () => {
+  const { address } = servers[0]
+  const guests = await Promise.all(
+    Array.from({ length: 103 }, () => openStream(new Device(address))),
+  )
+  const refused = guests.filter(({ status }) => status !== 200)
+  expect(refused.map(({ status }) => status)).toEqual([429, 429, 429])
+  const device = await learner('many-pages', servers[0])
+  const pages = []
+  for (let count = 0; count < 22; count++) pages.push(await openStream(device))
+  await Promise.all([pages[0]!.ended, pages[1]!.ended])
+  for (const stream of [...guests, ...pages]) stream.close()
+
+  const headers = { [sessionHeader]: device.session, 'Content-Type': 'text/plain' }
+  const request = { method: 'POST', headers, body: 'x'.repeat(10_000) }
+  expect((await fetch(`${address}/tavrin/live`, request)).status).toBe(413)
+})
+
+test.runIf(inject('postgres'))(
+  'who listens catches up once the database tells news again',
+  async () => {
+    const kim = await learner('kim-lee')
+    const stream = await openStream(kim)
+    await vi.waitFor(() => expect(stream.lines).toHaveLength(1), patience)
+    const database = new pg.Client({ connectionString: data.database })
+    await database.connect()
+    await database.query(`SELECT pg_terminate_backend(pid) FROM pg_stat_activity
+    WHERE query LIKE 'LISTEN%' AND datname = current_database()`)
+    await database.end()
+    await stream.ended
+  },
+)

@@ -1,0 +1,26 @@
+import { Access, CourseRole } from '../../src/model/people/classes'
+import { UserCourse, type UserInfo } from '../../src/model/records'
+import type { Id } from '../../src/model/records/fields'
+import type { Store } from '../store/store'
+
+export interface Membership {
+  readonly courseId: Id
+  readonly status: number
+  readonly role: number
+  readonly since: number
+}
+
+export const toUserCourse = ({ courseId, status, role, since }: Membership) =>
+  UserCourse.create({ courseId, status, role, orderTime: since, lastUpdate: since })
+
+/** Adds the learner's courses, and those that they manage, to the user's record. */
+export async function addMemberships(store: Store, user: UserInfo) {
+  const sql = 'SELECT * FROM Membership WHERE userId = ? ORDER BY since'
+  const memberships = await store.all<Membership>(sql, user.id)
+  const idsOf = (isOne: (membership: Membership) => boolean) =>
+    memberships.filter(isOne).map(({ courseId }) => courseId)
+  user.joinedCourseIds = idsOf(({ status }) => status === Access.full)
+  user.managedCourseIds = idsOf(({ role }) => role === CourseRole.teacher)
+  user.personCourses = new Map(memberships.map(each => [each.courseId, toUserCourse(each)]))
+  return user
+}

@@ -1,0 +1,95 @@
+import { randomUUID } from 'node:crypto'
+import { Profile } from '../../src/model/records'
+import type { Id } from '../../src/model/records/fields'
+import { Refused } from '../basics/refused'
+import { type Caller, shownName } from '../callers/caller'
+import { among, type Rows } from '../store/rows'
+import type { Store } from '../store/store'
+import { SocialAccounts } from './social-accounts'
+
+/**
+ * Whoever turned this setting off is found by nobody, and only their own friends see what they do. A name
+ * stays beside what somebody wrote.
+ */
+export const isOpen = `Account.status <> -1 AND NOT EXISTS (
+  SELECT 1 FROM UserSetting WHERE UserSetting.userId = Account.id AND UserSetting.privacy = 0
+)`
+
+/** Whether an account's activity is visible: to its learner, to friends, and to all if it is open. Takes the three values of `viewer`. */
+const isShownTo = `(${isOpen} OR Account.id = ? OR EXISTS (
+  SELECT 1 FROM Friend WHERE Friend.userId = Account.id AND friendId = ?
+) OR EXISTS (
+  SELECT 1 FROM SocialFriend JOIN SocialAccount ON SocialAccount.socialId = SocialFriend.socialId
+  WHERE SocialFriend.userId = Account.id AND SocialAccount.userId = ?
+))`
+const viewer = ({ account }: Caller) => [account?.id, account?.id, account?.id]
+
+/** How learners see each other. */
+export class People {
+  readonly social: SocialAccounts
+
+  constructor(
+    private readonly store: Store,
+    private readonly profiles: Rows<Profile>,
+  ) {
+    this.social = new SocialAccounts(store)
+  }
+
+  /**
+   * One for each account, in the order of the ids; that of somebody who hasn't studied yet, or whom the
+   * caller doesn't see, only has the name. That is the account's, whatever the device wrote into the profile.
+   */
+  async profilesOf(
+    userIds: readonly string[],
+    appId: Id | undefined,
+    caller: Caller,
+  ): Promise<Profile[]> {
+    const [isOne, ids] = among('id', userIds)
+    const sql = `SELECT id, ${shownName} AS name,
+      CASE WHEN ${isShownTo} THEN 1 ELSE 0 END AS isShown FROM Account WHERE ${isOne}`
+    const accounts = await this.store.all<{ id: string; name: string; isShown: number }>(
+      sql,
+      ...viewer(caller),
+      ids,
+    )
+    const byId = new Map(accounts.map(account => [account.id, account]))
+    const [isTheirs] = among('userId', userIds)
+    const found = await this.profiles.select(`topicId = ? AND ${isTheirs}`, appId, ids)
+    const known = new Map(found.map(profile => [profile.userId, profile]))
+    return [...new Set(userIds)].flatMap(userId => {
+      const account = byId.get(userId)
+      if (!account) return []
+      const profile = account.isShown ? known.get(userId) : undefined
+      const { name: userName } = account
+      const own = { userId, userName, topicId: appId, id: `${userId}_${appId}` }
+      return { ...(profile ?? Profile.create()), ...own }
+    })
+  }
+
+  async mustExist(userId: string) {
+    if (!(await this.store.first('SELECT 1 FROM Account WHERE id = ?', userId))) {
+      throw new Refused('impossible', 'There is nobody with this id')
+    }
+  }
+
+  /** Whether the caller may see what somebody does. */
+  async isShown(userId: string, caller: Caller): Promise<boolean> {
+    const sql = `SELECT 1 FROM Account WHERE id = ? AND ${isShownTo}`
+    return (await this.store.first(sql, userId, ...viewer(caller))) !== undefined
+  }
+
+  /** Some learners by chance, each time others: the ids are random, so any place in their order will do. */
+  async someIds(count: number, except = ''): Promise<string[]> {
+    const start = randomUUID()
+    const find = (condition: string, most: number) =>
+      this.store.all<{ id: string }>(
+        `SELECT id FROM Account WHERE id ${condition} ? AND id <> ? AND ${isOpen} ORDER BY id LIMIT ?`,
+        start,
+        except,
+        most,
+      )
+    const after = await find('>=', count)
+    const before = after.length < count ? await find('<', count - after.length) : []
+    return [...after, ...before].map(({ id }) => id)
+  }
+}

@@ -1,0 +1,54 @@
+import type { Presence as PresenceNow } from '../../src/model/wire/live'
+import { among } from '../store/rows'
+import type { Store } from '../store/store'
+
+/** Longer than the time between two beats, so that nobody seems to leave in between. */
+const restMs = 60_000
+
+/**
+ * Who is online: everybody with an open stream at any process. Each stream's row has an end time, so that
+ * it runs out when its process is killed; a learner's last row tells when they left.
+ */
+export class Presence {
+  private checkedAt = Date.now()
+
+  constructor(private readonly store: Store) {}
+
+  async of(userId: string): Promise<PresenceNow> {
+    const sql = 'SELECT max(until) AS until FROM Presence WHERE userId = ?'
+    const { until } = (await this.store.first<{ until: number | null }>(sql, userId))!
+    if (until && until > Date.now()) return { isOnline: true }
+    return { isOnline: false, lastActive: until ?? undefined }
+  }
+
+  async enter(stream: string, userId: string) {
+    const { store } = this
+    const now = Date.now()
+    const { isOnline } = await this.of(userId)
+    await store.put('Presence', { stream, userId, until: now + restMs })
+    await store.run('DELETE FROM Presence WHERE userId = ? AND until < ?', userId, now)
+    if (!isOnline) await this.tell(userId)
+  }
+
+  async leave(stream: string, userId: string) {
+    await this.store.run('UPDATE Presence SET until = ? WHERE stream = ?', Date.now(), stream)
+    const { isOnline } = await this.of(userId)
+    if (!isOnline) await this.tell(userId)
+  }
+
+  /** Extends the rows of open streams, and tells of learners whose rows have run out. */
+  async beat(streams: readonly string[]) {
+    const { store, checkedAt } = this
+    const now = Date.now()
+    const [isOne, ids] = among('stream', streams)
+    await store.run(`UPDATE Presence SET until = ? WHERE ${isOne}`, now + restMs, ids)
+    const sql = 'SELECT DISTINCT userId FROM Presence WHERE until > ? AND until <= ?'
+    const left = await store.all<{ userId: string }>(sql, checkedAt, now)
+    this.checkedAt = now
+    for (const { userId } of left) await this.tell(userId)
+  }
+
+  private async tell(userId: string) {
+    this.store.publish(`presence/${userId}`, JSON.stringify(await this.of(userId)))
+  }
+}

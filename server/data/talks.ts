@@ -1,0 +1,69 @@
+import type { Discussion } from '../../src/model/records'
+import type { Id } from '../../src/model/records/fields'
+import { Refused } from '../basics/refused'
+import type { Caller } from '../callers/caller'
+import type { Store } from '../store/store'
+import { Entries } from './entries'
+import type { Live } from './live'
+import { isParent, pathUp } from './parents'
+import { TalkChanges, talkOf } from './talk-changes'
+
+/** Who may read what learners write to each other, and who hears of changes. */
+export class Talks {
+  readonly entries: Entries
+  readonly changes: TalkChanges
+
+  constructor(
+    private readonly store: Store,
+    private readonly live: Live,
+  ) {
+    this.entries = new Entries(store)
+    this.changes = new TalkChanges(store)
+  }
+
+  /** The two learners of a private conversation; empty for anything else. */
+  async membersOf(id: Id): Promise<string[]> {
+    const sql = 'SELECT userId FROM Member WHERE conversationId = ?'
+    return (await this.store.all<{ userId: string }>(sql, id)).map(({ userId }) => userId)
+  }
+
+  exists(parentId: Id) {
+    return isParent(this.store, parentId, ['Discussion', 'Conversation', 'Topic', 'Card'])
+  }
+
+  /** Everybody reads everything except the conversations of others. */
+  async isOpenTo(parentId: Id, caller: Caller): Promise<boolean> {
+    const top = (await pathUp(this.store, 'Discussion', parentId)).at(-1)!
+    const members = await this.membersOf(top)
+    return !members.length || members.includes(caller.account?.id ?? '')
+  }
+
+  /** Whether the caller may subscribe. Otherwise somebody could listen to a conversation before it begins. */
+  async isThereFor(parentId: Id, caller: Caller) {
+    return (await this.exists(parentId)) && this.isOpenTo(parentId, caller)
+  }
+
+  async mustBeOpen(parentId: Id, caller: Caller) {
+    if (!(await this.isOpenTo(parentId, caller))) {
+      throw new Refused('notAllowed', 'This conversation belongs to others')
+    }
+  }
+
+  async find(id: Id | undefined, caller: Caller): Promise<Discussion | undefined> {
+    const [discussion] = await this.entries.select('Discussion.id = ?', id)
+    if (!discussion || !(await this.isOpenTo(discussion.parentId!, caller))) return undefined
+    return discussion
+  }
+
+  /** Records the change and informs open pages, also about the comment above: it shows its replies. */
+  async tell(discussion: Discussion, mark?: number) {
+    await this.tellOne(discussion, mark)
+    const [above] = await this.entries.select('Discussion.id = ?', discussion.parentId)
+    if (above) await this.tellOne(above)
+  }
+
+  private async tellOne(discussion: Discussion, mark?: number) {
+    await this.changes.note(discussion, mark)
+    this.live.tell(`talk/${talkOf(discussion)}`, { id: discussion.id, type: discussion.type })
+  }
+}

@@ -1,0 +1,178 @@
+import { groupBy } from '../../src/model/basics/group'
+import { Card, CardData, Topic } from '../../src/model/records'
+import { SetSource } from '../../src/model/records/codes'
+import type { Id } from '../../src/model/records/fields'
+import { Refused } from '../basics/refused'
+import { type Caller, shownName } from '../callers/caller'
+import type { ServiceContext } from '../methods/context'
+import { among } from '../store/rows'
+import type { Store } from '../store/store'
+import type { Tables } from '../store/tables'
+import type { Words } from '../store/words'
+import { copySet } from './copy-set'
+import { isParent, pathUp } from './parents'
+
+/** What learners and administrators do to topics and their cards, if they may. */
+export class TopicChanges {
+  readonly store: Store
+  readonly tables: Tables
+  private readonly words: Words
+
+  constructor({
+    rows,
+    store,
+    tables,
+    words,
+  }: Pick<ServiceContext, 'rows' | 'store' | 'tables' | 'words'>) {
+    this.store = store
+    this.tables = tables
+    this.words = words
+    rows.offer(Topic, (caller, records) => this.saveTopics(caller, records))
+    rows.offer(Card, (caller, records) => this.saveCards(caller, records))
+    rows.offer(CardData, (caller, records) => this.saveLists(caller, records))
+  }
+
+  /**
+   * Returns whose topic it is, and the mark of the change to come, if the caller may change the topic.
+   * Published topics are the edition's; all others belong to who made them.
+   */
+  async begin(caller: Caller, topicId: Id | undefined) {
+    const own = caller.signedIn().id
+    const sql = 'SELECT userId FROM Topic WHERE id = ?'
+    const userId = (await this.store.first<{ userId: string }>(sql, topicId))?.userId ?? own
+    // What everybody reads changes step by step, so that nobody misses one of two changes.
+    if (caller.isAdmin) await this.store.nextMark('administrators')
+    const mark = await this.store.nextMark(userId)
+    const published = await this.store.first('SELECT 1 FROM Published WHERE topicId = ?', topicId)
+    if (!caller.isAdmin && (userId !== own || published)) {
+      throw new Refused('notAllowed', 'This topic belongs to somebody else')
+    }
+    return { userId, mark }
+  }
+
+  async saveTopics(caller: Caller, records: readonly Topic[]) {
+    for (const record of records) {
+      const { mark } = await this.begin(caller, record.id)
+      await this.mustFit(record.parentId, record.id)
+      await this.tables.topics.save([await this.ownedBy(caller, 'Topic', record)], mark)
+      if (record.status === -1 && record.id) await this.unshare(record.id)
+    }
+  }
+
+  async saveCards(caller: Caller, records: readonly Card[]) {
+    for (const record of records) {
+      const sql = 'SELECT parentId FROM Card WHERE id = ?'
+      const before = await this.store.first<{ parentId?: Id }>(sql, record.id)
+      await this.begin(caller, before?.parentId ?? undefined)
+      const { mark } = await this.begin(caller, record.parentId)
+      await this.mustFit(record.parentId)
+      await this.tables.cards.save([await this.ownedBy(caller, 'Card', record)], mark)
+    }
+  }
+
+  async saveLists(caller: Caller, records: readonly CardData[]) {
+    for (const record of records) {
+      const { mark } = await this.begin(caller, record.id)
+      if (!(await this.store.first('SELECT 1 FROM Topic WHERE id = ?', record.id))) {
+        throw new Refused('impossible', 'These cards belong to no topic')
+      }
+      await this.tables.cardLists.save([record], mark)
+    }
+  }
+
+  /**
+   * The record with its owner, whom an administrator's changes leave. Ids are only given here, but after a
+   * restore from a backup, devices bring back those that were lost.
+   */
+  private async ownedBy<T extends Topic | Card>(
+    caller: Caller,
+    table: 'Topic' | 'Card',
+    record: T,
+  ): Promise<T> {
+    const sql = `SELECT userId FROM ${table} WHERE id = ?`
+    const known = await this.store.first<{ userId: string }>(sql, record.id)
+    if (!known) {
+      if (!record.id || !(await this.store.isGivenOut(record.id))) {
+        throw new Refused('impossible', 'A topic or card has to be added first')
+      }
+      return { ...record, userId: caller.signedIn().id }
+    }
+    if (known.userId !== caller.signedIn().id && !caller.isAdmin) {
+      throw new Refused('notAllowed', 'This belongs to somebody else')
+    }
+    return { ...record, userId: known.userId }
+  }
+
+  /** Refuses a parent that doesn't exist yet, or that lies below the topic itself. */
+  private async mustFit(parentId: Id | undefined, topicId?: Id) {
+    if (!parentId) return
+    if (!(await isParent(this.store, parentId, ['Topic', 'Card']))) {
+      throw new Refused('impossible', 'There is no such topic')
+    }
+    if (topicId && (await pathUp(this.store, 'Topic', parentId)).includes(topicId)) {
+      throw new Refused('impossible', 'A topic can not lie below itself')
+    }
+  }
+
+  async addTopic(caller: Caller, topic: Topic) {
+    await this.mustFit(topic.parentId)
+    const id = await this.store.newId()
+    const { userId, mark } = await this.begin(caller, id)
+    await this.tables.topics.save([{ ...topic, id, userId, lastUpdate: undefined }], mark)
+    await this.tables.cardLists.save([CardData.create({ id, parentId: topic.parentId })], mark)
+    return id
+  }
+
+  /** Returns them as they were saved, in the same order. */
+  async addCards(caller: Caller, added: readonly Card[]) {
+    caller.signedIn()
+    const ids = await this.store.newIds(added.length)
+    const drafts = added.map((card, index) => ({ ...card, id: ids[index]!, lastUpdate: undefined }))
+    for (const [parentId, own] of groupBy(drafts, card => card.parentId)) {
+      const { userId, mark } = await this.begin(caller, parentId)
+      await this.mustFit(parentId)
+      await this.tables.cards.save(
+        own.map(card => ({ ...card, userId })),
+        mark,
+      )
+    }
+    return ids
+  }
+
+  /** The added cards as they were saved, in the same order. */
+  async added(ids: readonly Id[], cards: readonly Card[]) {
+    const saved = await this.tables.cards.select(...among('id', ids))
+    const byId = new Map(saved.map(card => [card.id, card]))
+    return ids.map((id, index) => ({ ...byId.get(id)!, status: cards[index]!.status }))
+  }
+
+  /** Everybody finds a copy, so that the learner can go on changing the topic. */
+  async share(topic: Topic) {
+    const { id: setId, name, description, userId } = topic
+    // The author's real name, whatever the device sent.
+    const sql = `SELECT ${shownName} AS name FROM Account WHERE id = ?`
+    const userName = (await this.store.first<{ name: string }>(sql, userId))?.name ?? ''
+    const mark = await this.store.nextMark('')
+    await this.unshare(setId!)
+    const own = await this.tables.cards.select(
+      'parentId = ? AND userId = ? AND status = 1 ORDER BY orderIndex',
+      setId,
+      userId,
+    )
+    const set = { ...topic, cards: own }
+    const topicId = await copySet(this, set, { userId: '', userName }, mark)
+    const shared = { userId: '', source: SetSource.here, setId, topicId }
+    await this.store.put('ImportedSet', shared, 'userId', 'source', 'setId')
+    await this.store.run('INSERT INTO Published VALUES(?)', topicId)
+    await this.words.save('set', topicId, [name, userName, description].join(' '))
+  }
+
+  /** Removes the public copy; learners who imported it keep theirs. */
+  private async unshare(setId: Id) {
+    const sql = "SELECT topicId FROM ImportedSet WHERE userId = '' AND source = ? AND setId = ?"
+    const copy = await this.store.first<{ topicId: Id }>(sql, SetSource.here, setId)
+    if (!copy) return
+    await this.store.run('DELETE FROM Published WHERE topicId = ?', copy.topicId)
+    await this.words.save('set', copy.topicId, '')
+  }
+}

@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync } from 'node:fs'
+import { rename, rm, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { uploadOf } from '../../src/model/basics/upload-kind'
+import { Refused } from '../basics/refused'
+import type { Store } from '../store/store'
+
+/** More than a learner takes in years, and little enough for a disk. */
+const mostFiles = 5000
+const mostBytes = 500 * 1024 * 1024
+
+/** Pictures and recordings of learners, as files in a folder that all processes share. */
+export class Uploads {
+  constructor(
+    private readonly store: Store,
+    readonly folder: string,
+  ) {
+    mkdirSync(folder, { recursive: true })
+  }
+
+  /** Returns the path by which everybody finds the file. The same file again changes nothing. */
+  async keep(userId: string, content: Buffer, bucket: string): Promise<string> {
+    const kind = uploadOf(content)
+    if (!kind) throw new Refused('impossible', 'This is neither a picture nor a recording')
+    const name = basename(kind.path)
+    await this.count({ name, userId, bucket, size: content.length, time: Date.now() })
+    // Readers find all of the file or nothing.
+    const draft = join(this.folder, `.${randomUUID()}`)
+    try {
+      await writeFile(draft, content, { flush: true })
+      await rename(draft, join(this.folder, name))
+    } catch (error) {
+      await rm(draft, { force: true })
+      throw error
+    }
+    return kind.path
+  }
+
+  private count(
+    row: Record<'name' | 'userId' | 'bucket', string> & Record<'size' | 'time', number>,
+  ) {
+    return this.store.write(async () => {
+      await this.store.put('Upload', row, 'userId', 'name')
+      const sql = 'SELECT count(*) AS files, sum(size) AS bytes FROM Upload WHERE userId = ?'
+      const used = (await this.store.first<{ files: number; bytes: number }>(sql, row.userId))!
+      if (used.files > mostFiles || used.bytes > mostBytes) {
+        throw new Refused('noRoom', 'The account has no room for more files')
+      }
+    })
+  }
+}

@@ -1,0 +1,41 @@
+import type { FastifyInstance } from 'fastify'
+import { Refused } from '../basics/refused'
+import { headersOf } from '../callers/caller'
+import type { Service } from '../requests/service'
+import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
+
+const address = '/tavrin/memory'
+
+/** In bytes: more than a device asks about at once. */
+const longest = 64 * 1024
+
+/**
+ * Tells devices which of their requests the service remembers. After a restore from a backup, they send
+ * again what is missing.
+ */
+export function tellMemory(server: FastifyInstance, service: Service) {
+  allowAnyOrigin(server, address)
+  server.post(address, {
+    bodyLimit: longest,
+    async handler(request, reply) {
+      const requests = requestsIn(request.body)
+      const memory = await service.recall(headersOf(request), requests, reply.raw)
+      return reply.headers(forAnyOrigin).send(memory)
+    },
+    errorHandler(error, _request, reply) {
+      log(error)
+      const { status, text } = failureOf(error)
+      return reply.headers(forAnyOrigin).code(status).send(text)
+    },
+  })
+}
+
+function requestsIn(body: unknown): readonly string[] {
+  try {
+    const requests: unknown = JSON.parse(String(body))
+    if (Array.isArray(requests) && requests.every(id => typeof id === 'string')) return requests
+  } catch {
+    // The same answer as for any other nonsense.
+  }
+  throw new Refused('impossible', 'These are no requests')
+}

@@ -1,0 +1,272 @@
+import { existsSync, readFileSync } from 'node:fs'
+import type { Socket } from 'node:net'
+import { dirname, join, resolve, sep } from 'node:path'
+import compress from '@fastify/compress'
+import files from '@fastify/static'
+import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
+import { appFolder as builtFolder } from '../../scripts/edition'
+import { refusals } from '../../src/model/wire/refusals'
+import { markHeader, writeException } from '../../src/model/wire/wire'
+import { Refused } from '../basics/refused'
+import { headersOf } from '../callers/caller'
+import type { Lookups } from '../methods/lookups'
+import type { OutsideServices } from '../outside/outside-sets'
+import type { PushSettings } from '../outside/push'
+import { SocialNetwork, type SocialSettings } from '../outside/social-network'
+import { maxBytes } from '../requests/request-limits'
+import { Service } from '../requests/service'
+import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
+import { nameApps, type PhoneApps } from './phone-apps'
+import { tellMemory } from './recall'
+import { takeUploads } from './upload-address'
+
+export interface Settings {
+  /** 0 takes any free port. */
+  port: number
+  /** Where all data of learners are: an SQLite file, or the address of a PostgreSQL. */
+  database: string
+  host?: string
+  /** The built app. */
+  appFolder?: string
+  /** Services with card sets that learners can import. */
+  outside?: OutsideServices
+  /** Where pictures and recordings of learners lie; processes of one service share it. */
+  uploadFolder?: string
+  /** The social network whose accounts can sign in. */
+  social?: SocialSettings
+  /** Services that translate words and find pictures. */
+  lookups?: Lookups
+  /** The apps that open links to this service. */
+  apps?: PhoneApps
+  /** The service that reaches learners' phones. */
+  push?: PushSettings
+  /** The version of the phone apps in the stores. */
+  newestApp?: string
+}
+
+const builtApp = join(import.meta.dirname, '../..', builtFolder)
+const dataFolder = join(import.meta.dirname, '../../data')
+
+/** Beside the data, where these are a file. */
+const uploadsBeside = (database: string) =>
+  join(/^(postgres(ql)?|:memory):/.test(database) ? dataFolder : dirname(database), 'uploads')
+const hourMs = 3_600_000
+/** For requests that still run when the service ends. */
+const patienceMs = 3000
+
+/** Starts the study service, and serves the app beside it if it is built. */
+export async function startServer({
+  port,
+  database,
+  host = '127.0.0.1',
+  appFolder = builtApp,
+  uploadFolder = uploadsBeside(database),
+  outside,
+  social,
+  lookups,
+  apps,
+  push,
+  newestApp,
+}: Settings) {
+  const network = social && new SocialNetwork(social)
+  const service = await Service.open({
+    database,
+    appFolder,
+    uploadFolder,
+    outside,
+    network,
+    lookups,
+    push,
+    newestApp,
+  })
+  const server = fastify({
+    bodyLimit: maxBytes,
+    // A picture may take minutes over a slow line; one that stands still is given up.
+    requestTimeout: 10 * 60_000,
+    connectionTimeout: 2 * 60_000,
+    // A proxy on the same machine names the client's address in X-Forwarded-For.
+    trustProxy: 'loopback',
+  })
+  await server.register(compress, { encodings: ['gzip', 'identity'], globalDecompression: false })
+  server.addHook('onRequest', (_request, reply, next) => {
+    reply.header('X-Content-Type-Options', 'nosniff')
+    next()
+  })
+  server.addHook('onRequest', limitPipelining)
+  answerCalls(server, service)
+  openStreams(server, service)
+  tellMemory(server, service)
+  // Where the app sends people to sign in with the social network, if they can.
+  server.get('/tavrin/social', (_request, reply) =>
+    reply.headers(forAnyOrigin).send({ page: network?.page }),
+  )
+  if (apps) nameApps(server, apps)
+  await takeUploads(server, service, uploadFolder, limitMemory(service))
+  if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
+
+  await service.deleteOld()
+  const cleaning = setInterval(() => service.deleteOld().catch(log), 24 * hourMs)
+  const address = await server.listen({ host, port })
+  return {
+    address,
+    /** Lets running requests end, and writes all that is left into the file. */
+    async close() {
+      clearInterval(cleaning)
+      // Browsers keep idle connections open.
+      const timer = setTimeout(() => server.server.closeAllConnections(), patienceMs)
+      await server.close()
+      clearTimeout(timer)
+      await service.close()
+    },
+  }
+}
+
+/** The number of requests of each connection that are being answered. */
+const running = new WeakMap<Socket, number>()
+
+function countRunning(socket: Socket, change: number) {
+  const count = (running.get(socket) ?? 0) + change
+  running.set(socket, count)
+  return count
+}
+
+/** Browsers and proxies send the next request of a connection after the response. Many at once would delay others. */
+function limitPipelining({ raw }: FastifyRequest, reply: FastifyReply, next: () => void) {
+  const { socket } = raw
+  reply.raw.once('close', () => countRunning(socket, -1))
+  if (countRunning(socket, 1) > maxPipelined) socket.destroy()
+  else next()
+}
+const maxPipelined = 20
+
+const codeOf = (error: unknown) => (error as { code?: unknown }).code
+
+const path = '/tavrin/dataservice'
+
+/** In bytes. */
+const longBody = 16 * 1024
+
+/** Receives a long request only when there is memory for it. */
+const limitMemory = (service: Service) => async (request: FastifyRequest, reply: FastifyReply) => {
+  const bytes = Number(request.headers['content-length'] ?? maxBytes)
+  if (bytes < longBody) return
+  const leave = await service.reserveMemory(headersOf(request), bytes, reply.raw)
+  if (reply.raw.closed) leave()
+  else reply.raw.once('close', leave)
+}
+
+const textOf = ({ body }: FastifyRequest) => (typeof body === 'string' ? body : '')
+
+function answerCalls(server: FastifyInstance, service: Service) {
+  server.removeAllContentTypeParsers()
+  server.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => {
+    done(null, body)
+  })
+  server.get('/tavrin/alive', (_request, reply) => reply.headers(forAnyOrigin).code(204).send())
+  allowAnyOrigin(server, path)
+  server.post(path, {
+    onRequest: limitMemory(service),
+    async handler(request, reply) {
+      const { text, mark } = await service.answer(textOf(request), headersOf(request), reply.raw)
+      if (mark !== undefined) reply.header(markHeader, mark)
+      return reply.headers(forAnyOrigin).type('application/json').send(text)
+    },
+    errorHandler(error, _request, reply) {
+      reply.headers(forAnyOrigin).type('application/json')
+      if (error instanceof Refused) return reply.send(writeException(error.code, error.message))
+      const { status, text } = failureOf(error)
+      // A status of 200 tells the app not to send the same thing again.
+      if (status < 500) return reply.send(writeException(refusals.impossible, 'No request'))
+      if (!reply.raw.closed && codeOf(error) !== 'ERR_STREAM_PREMATURE_CLOSE') log(error)
+      return reply.code(status).send(text)
+    },
+  })
+}
+
+/** In bytes. With more unread data than this the device has gone. */
+const mostUnread = 256 * 1024
+
+/** In bytes: enough for the paths that a page names at once. */
+const longestChange = 8 * 1024
+
+/** The streams over which pages hear news, and the paths that these listen to. */
+function openStreams(server: FastifyInstance, service: Service) {
+  const { live } = service
+  const streams = '/tavrin/live'
+  const paths = `${streams}/paths`
+  allowAnyOrigin(server, streams, paths)
+  server.post(streams, { bodyLimit: longestChange }, async (request, reply) => {
+    const { raw } = reply.hijack()
+    const closed = new AbortController()
+    raw.on('close', () => closed.abort())
+    const headers = {
+      ...forAnyOrigin,
+      'Content-Type': 'text/event-stream',
+      'Cache-Control': 'no-cache',
+      Connection: 'close',
+      // Proxies would buffer the stream otherwise.
+      'X-Accel-Buffering': 'no',
+    }
+    raw.setHeaders(new Map(Object.entries(headers)))
+    const end = () => raw.end()
+    const write = (text: string) => {
+      if (raw.writableLength > mostUnread) raw.destroy()
+      else raw.write(text)
+    }
+    try {
+      const headers = headersOf(request)
+      await service.run(headers, raw, caller => live.open(caller, write, end, closed.signal))
+    } catch (error) {
+      log(error)
+      if (!raw.headersSent) raw.statusCode = failureOf(error).status
+      end()
+    }
+  })
+  server.post(paths, { bodyLimit: longestChange }, async (request, reply) => {
+    reply.headers(forAnyOrigin)
+    try {
+      const headers = headersOf(request)
+      await service.run(headers, reply.raw, caller => live.ask(caller, textOf(request)))
+      return reply.code(204).send()
+    } catch (error) {
+      log(error)
+      return reply.code(failureOf(error).status).send()
+    }
+  })
+  // Open streams would keep the server from closing.
+  server.addHook('preClose', () => live.close())
+}
+
+function serveApp(server: FastifyInstance, appFolder: string) {
+  // Somebody may have mistyped the address.
+  server.setNotFoundHandler(({ headers, method }, reply) =>
+    method === 'GET' && headers.accept?.includes('text/html')
+      ? reply.redirect('/')
+      : reply.code(404).send(),
+  )
+  const root = resolve(appFolder)
+  // The page's own policy is sent as a header too, since `frame-ancestors` works only there.
+  const page = readFileSync(join(root, 'index.html'), 'utf8')
+  const policy = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/.exec(page)?.[1]
+  const hashedFiles = join(root, 'assets') + sep
+  const media = join(root, 'media') + sep
+  server.register(files, {
+    root,
+    cacheControl: false,
+    // The build has put the compressed forms beside the files.
+    preCompressed: true,
+    setHeaders(reply, file) {
+      const isHashed = file.startsWith(hashedFiles)
+      reply.setHeader(
+        'Cache-Control',
+        isHashed ? 'public, max-age=31536000, immutable' : 'no-cache',
+      )
+      reply.setHeader('Vary', 'Accept-Encoding')
+      // The phone app keeps copies of these.
+      if (file.startsWith(media)) reply.setHeader('Access-Control-Allow-Origin', '*')
+      if (policy && /\.html(\.\w+)?$/.test(file)) {
+        reply.setHeader('Content-Security-Policy', `${policy}; frame-ancestors 'self'`)
+      }
+    },
+  })
+}

@@ -1,0 +1,285 @@
+import { randomUUID } from 'node:crypto'
+import { isEmail, isUserName, longestName } from '../../src/model/people/checks'
+import { UserInfo } from '../../src/model/records'
+import { Refused } from '../basics/refused'
+import { type Account, type Caller, isAccountId, nameOf, newSession } from '../callers/caller'
+import { withPasswords } from '../callers/passwords'
+import type { SocialPerson } from '../outside/social-network'
+import type { Store } from '../store/store'
+import type { OtherServices, ServiceContext } from './context'
+import { defineMethods, everyone, learners } from './method'
+import { endSession, openSession, toUser } from './sessions'
+
+/** Why a sign-in or a change of the account failed, as `loginResult` or as the result. */
+const taken = 1
+const unknown = 2
+const wrongPassword = 3
+const badName = 4
+const socialTaken = 6
+
+/** Wrong passwords for one account from one address: its owner can still sign in from another. */
+const perAccountThere = 10
+/** New passwords of one account. */
+const mostChanges = 10
+/** The same from all addresses, since somebody may have many. */
+const perAccount = 100
+/** Failures only, since many learners may share the address of a school. */
+const perAddress = 200
+/** New accounts from one address. */
+const mostNew = 300
+
+const longestDevice = 5000
+
+/** A locked account can learn that it is locked, log out, and use another account. */
+const evenLocked = [...everyone, 'locked'] as const
+/** A session that was ended by a new password can only sign in again; it isn't treated as a guest. */
+const evenEnded = [...everyone, 'ended'] as const
+const anybody = [...everyone, 'locked', 'ended'] as const
+
+/** Opening and leaving an account. */
+export const signingIn = defineMethods({
+  signUp: {
+    way: 'slowOnce',
+    callers: anybody,
+    storesMore: false,
+    async run(caller, { session: next = '', user, wasSignedIn }, context) {
+      const { attempts, store, words } = context
+      const session = newSession(next, caller.headers)
+      const { account, password, name, email } = user
+      if (!isUserName(account) || account.length < 6) return () => refusedUser(badName)
+      if (!password || !isEmail(email) || name.length > longestName) {
+        throw new Refused('impossible', 'The new account needs a password and an e-mail address')
+      }
+      return withPasswords(caller, async passwords => {
+        await attempts.count(`new accounts from ${caller.network}`, mostNew)
+        if (await accountNamed(store, account)) return () => refusedUser(taken)
+        const hash = await passwords.hash(password)
+        return async () => {
+          if (await accountNamed(store, account)) return refusedUser(taken)
+          const id = (wasSignedIn && (await lostId(store, user.id))) || randomUUID()
+          await store.put('Account', { id, account, name, email, password: hash })
+          await words.save('account', id, nameOf({ account, name }))
+          return openSession(caller, id, session, context)
+        }
+      })
+    },
+  },
+  signIn: {
+    way: 'slowWrite',
+    callers: anybody,
+    storesMore: false,
+    async run(caller, { session: next = '', account = '', password = '' }, context) {
+      const { attempts, store } = context
+      const session = newSession(next, caller.headers)
+      const name = account.trim().toLowerCase()
+      const found = await accountNamed(store, name)
+      return withPasswords(caller, async passwords => {
+        const [own, ...others] = await triesOf(store, caller, session.device, name, found)
+        for (const [counted, most] of [own!, ...others]) await attempts.count(counted, most)
+        if (!found) return () => refusedUser(unknown)
+        if (!(await passwords.matches(password, found.password))) {
+          return () => refusedUser(wrongPassword)
+        }
+        await attempts.forget(own![0])
+        for (const [counted] of others) await attempts.forgive(counted)
+        return () => openSession(caller, found.id, session, context)
+      })
+    },
+  },
+  loginWith3RD: {
+    way: 'slowWrite',
+    callers: evenEnded,
+    storesMore: true,
+    asksOtherServices: true,
+    async run(caller, { session: next = '', user }, context) {
+      const { people, store, words } = context
+      const session = newSession(next, caller.headers)
+      const person = await tried(caller, context, () => askNetwork(context, user.facebookToken))
+      // A random password: until its owner chooses one, only the network opens the account.
+      const password = await withPasswords(caller, ({ hash }) => hash(randomUUID()))
+      return async () => {
+        const known = await people.social.userOf(person.id)
+        const id = known ?? randomUUID()
+        if (!known) {
+          const name = person.name.slice(0, longestName) || 'Learner'
+          const email = isEmail(person.email) ? person.email : ''
+          await store.put('Account', { id, account: id, name, email, password })
+          await words.save('account', id, name)
+        }
+        await people.social.connect(id, person)
+        return openSession(caller, id, session, context)
+      }
+    },
+  },
+  /** Refused, since the service can't check who signed in there. */
+  loginWithProvider: {
+    way: 'read',
+    callers: evenEnded,
+    run() {
+      throw new Refused('notOffered', 'Signing in with this network is not available')
+    },
+  },
+  logOut: {
+    way: 'write',
+    callers: anybody,
+    storesMore: false,
+    async run({ account, hasEnded, session }, { userId }, { store }) {
+      if (hasEnded || (account && account.id === userId)) await endSession(store, session)
+    },
+  },
+})
+
+/** What a learner sees and changes of the own account. */
+export const ownAccount = defineMethods({
+  getUserInfoForDevice: {
+    way: 'read',
+    callers: evenLocked,
+    run: (caller, { userId }, context) => toUser(caller.signedIn(userId), context),
+  },
+  updateUserInfor: {
+    way: 'slowWrite',
+    callers: learners,
+    storesMore: false,
+    asksOtherServices: true,
+    async run(caller, { user, fromEditor }, context) {
+      const { attempts, store } = context
+      const before = caller.signedIn(user.id)
+      const account = user.account || before.account
+      const isRenamed = account.toLowerCase() !== before.account.toLowerCase()
+      // The app enciphers the password with the account's name, so the old one would fit no longer.
+      const isNamed = isUserName(account) && (before.account === before.id || user.password)
+      if ((isRenamed && !isNamed) || user.name.length > longestName) {
+        throw new Refused('impossible', 'The account can not have this name')
+      }
+      const hash = user.password
+        ? await withPasswords(caller, async passwords => {
+            await attempts.count(`password of ${before.id}`, mostChanges)
+            return passwords.hash(user.password!)
+          })
+        : before.password
+      const person = user.facebookToken ? await askNetwork(context, user.facebookToken) : undefined
+      return async () => {
+        if (isRenamed && (await accountNamed(store, account))) return taken
+        if (person && !(await connect(context, before.id, person, fromEditor))) return socialTaken
+        // Empty fields are filled from the social network.
+        const name = user.name || before.name || (person?.name ?? '').slice(0, longestName)
+        const email = [user.email, before.email, person?.email ?? ''].find(isEmail) ?? ''
+        // The editor doesn't know the privacy that the settings hold.
+        const privacy = fromEditor ? before.privacy : user.privacy
+        const changes = { account, name, email, privacy, password: hash }
+        await save(caller, before, changes, context)
+        return 0
+      }
+    },
+  },
+  updateDeviceInfo: {
+    way: 'write',
+    callers: everyone,
+    storesMore: true,
+    async run(caller, { device }, { store }) {
+      const { deviceId, clientPlatform: platform, appVersion, pushToken } = device
+      const userId = await caller.own(device.userId)
+      // Guests get no push messages.
+      if (!caller.account) return
+      if ([deviceId, appVersion, pushToken].join('').length > longestDevice) {
+        throw new Refused('impossible', 'There is no such device')
+      }
+      const { session } = caller
+      // The phone no longer gets messages for an account that used it before.
+      const others = 'DELETE FROM Device WHERE pushToken = ? AND session <> ?'
+      await store.run(others, pushToken, session)
+      const row = { session, userId, deviceId, platform, appVersion, pushToken }
+      await store.put('Device', row, 'session')
+    },
+  },
+})
+
+/**
+ * The id, if nobody has it: a restore from a backup has lost the account, and all of the learner's devices
+ * have data under this id. An account that was deleted has left its data here, so its id stays taken.
+ */
+async function lostId(store: Store, id = '') {
+  if (!isAccountId(id)) return undefined
+  const sql =
+    'SELECT id FROM Account WHERE id = ? UNION ALL SELECT owner FROM OwnerClock WHERE owner = ?'
+  return (await store.first(sql, id, id)) ? undefined : id
+}
+
+const refusedUser = (loginResult: number) => UserInfo.create({ loginResult })
+
+const accountNamed = (store: Store, name: string) =>
+  store.first<Account>('SELECT * FROM Account WHERE lower(account) = lower(?)', name)
+
+type Changes = Pick<Account, 'account' | 'name' | 'email' | 'privacy' | 'password'>
+
+async function save(
+  caller: Caller,
+  { id, password: before }: Account,
+  { account, name, email, privacy, password }: Changes,
+  { store, words }: ServiceContext,
+) {
+  await store.run(
+    'UPDATE Account SET account = ?, name = ?, email = ?, privacy = ?, password = ? WHERE id = ?',
+    account,
+    name,
+    email,
+    privacy,
+    password,
+    id,
+  )
+  await words.save('account', id, nameOf({ account, name }))
+  if (password === before) return
+  // Ends the sessions of all who knew the old password, and of lost devices.
+  const others = "UPDATE Session SET userId = '' WHERE userId = ? AND id <> ?"
+  await store.run(others, id, caller.session)
+  // A repeated sign-in with the old password must not succeed.
+  await store.run('DELETE FROM Answer WHERE userId = ?', id)
+}
+
+/** Runs what may fail too often from one address. */
+async function tried<T>(caller: Caller, { attempts }: ServiceContext, run: () => Promise<T>) {
+  const address = `address ${caller.network}`
+  await attempts.count(address, perAddress)
+  const result = await run()
+  await attempts.forgive(address)
+  return result
+}
+
+/** The counters of a sign-in and their limits. On a known device, failures elsewhere don't matter. */
+async function triesOf(
+  store: Store,
+  { network }: Caller,
+  device: string,
+  account: string,
+  found?: Account,
+) {
+  const sql = 'SELECT 1 FROM KnownDevice WHERE userId = ? AND device = ?'
+  if (found && (await store.first(sql, found.id, device))) {
+    return [[`account ${account} on ${device}`, perAccountThere]] as const
+  }
+  const everywhere = [`address ${network}`, perAddress] as const
+  if (!found) return [everywhere]
+  const there = [`account ${account} from ${network}`, perAccountThere] as const
+  return [there, everywhere, [`account ${account}`, perAccount]] as const
+}
+
+/** Whose token it is, which the network alone can say. */
+async function askNetwork({ network }: OtherServices, token: string) {
+  if (!network) {
+    throw new Refused('notOffered', 'Signing in with a social network is not available')
+  }
+  return network.whoHas(token)
+}
+
+/** Connects an account only when the learner asked for it; otherwise it updates a connection that exists. */
+async function connect(
+  { people }: ServiceContext,
+  userId: string,
+  person: SocialPerson,
+  isWished: boolean,
+) {
+  const owner = await people.social.userOf(person.id)
+  if (owner ? owner !== userId : !isWished) return !isWished
+  await people.social.connect(userId, person)
+  return true
+}

@@ -1,0 +1,167 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { addTable, buildDatabase } from '../../content/database'
+import { Card, CardData, Topic } from '../../src/model/records'
+import { SetSource } from '../../src/model/records/codes'
+import { refusals } from '../../src/model/wire/refusals'
+import { databasePlans } from '../../src/storage/databases'
+import { startServer } from '../http/server'
+import { outsideServices } from '../outside/outside-sets'
+import { openStore } from '../store/open-store'
+import { emptyDatabase } from '../testing/database'
+import { appId, Device } from '../testing/device'
+import { startOutside } from '../testing/outside'
+
+const folder = mkdtempSync(join(tmpdir(), 'card-sets-'))
+let data: Awaited<ReturnType<typeof emptyDatabase>>
+let outside: Awaited<ReturnType<typeof startOutside>>
+let server: Awaited<ReturnType<typeof startServer>>
+
+const rivers = { id: '4600000000000001', parentId: '46', name: 'Rivières', totalCardNum: 2 }
+const texts = { id: '4600000000000005', parentId: '46', name: 'River stories', totalCardNum: 1 }
+
+beforeAll(async () => {
+  const bytes = buildDatabase(database => {
+    const topics = [rivers, texts].map(topic =>
+      Topic.create({ ...topic, childrentIds: [topic.id] }),
+    )
+    addTable(database, 'Topic', Topic, [...topics, Topic.create({ id: '46', name: 'Geography' })])
+    addTable(database, 'Card', Card, [
+      Card.create({ id: '12', parentId: rivers.id, frontText: 'Nile', orderIndex: 2 }),
+      Card.create({ id: '11', parentId: rivers.id, frontText: 'Rhine', orderIndex: 1 }),
+      Card.create({ id: '13', parentId: texts.id, hasChild: 1 }),
+    ])
+    addTable(database, 'CardData', CardData, [])
+  })
+  mkdirSync(join(folder, 'content'))
+  writeFileSync(join(folder, 'content', databasePlans.content.file), bytes)
+  data = await emptyDatabase()
+  outside = await startOutside()
+  server = await startServer({
+    port: 0,
+    database: data.database,
+    appFolder: folder,
+    outside: outsideServices(outside.settings),
+  })
+})
+afterAll(async () => {
+  await server.close()
+  await outside.close()
+  data.remove()
+  rmSync(folder, { recursive: true })
+})
+
+let learners = 0
+async function newLearner() {
+  const device = new Device(server.address)
+  await device.signUp(`importer_${++learners}`)
+  return device
+}
+
+async function makeAdmin(id: string) {
+  const store = openStore(data.database)
+  await store.run("UPDATE Account SET permissions = '[1]' WHERE id = ?", id)
+  await store.close()
+}
+
+const find = (device: Device, search: string, source: number = SetSource.here, byAccount = false) =>
+  device.call('getImportCardSets', { search, source, isAuthorized: byAccount })
+
+const fetchSet = (device: Device, set: Topic, source: number = SetSource.here) =>
+  device.call('getImportCardsetContent', {
+    userId: device.userId,
+    source,
+    search: '',
+    set: Topic.copy(set, { appId }),
+  })
+
+const ownTopics = (device: Device) =>
+  device.call('getTopics', { ownerId: device.userId, parentId: '-100', since: -1 })
+
+test('finds sets of the content by how words begin, and copies one only once', async () => {
+  const ann = await newLearner()
+  for (const search of ['rivieres vek', 'RIV geo vek']) {
+    expect(await find(ann, search)).toMatchObject([{ name: 'Rivières', totalCardNum: 2 }])
+  }
+  expect(await find(ann, 'riv x vek')).toEqual([])
+  const [set] = await find(ann, 'riv')
+  const copies = await Promise.all([fetchSet(ann, set!), fetchSet(ann, set!)])
+  expect(copies[0]).toMatchObject({ userId: ann.userId, parentId: '-100', type: 4, appId })
+  expect(copies[0]!.cards.map(({ frontText }) => frontText)).toEqual(['Rhine', 'Nile'])
+  expect(copies[1]!.id).toBe(copies[0]!.id)
+  expect(await ownTopics(ann)).toHaveLength(1)
+
+  // Who deleted the copy can have another one.
+  const gone = Topic.copy(copies[0]!, { status: -1, lastUpdate: Date.now() + 1, cards: [] })
+  await ann.call('updateObjects', { records: [gone] })
+  expect((await fetchSet(ann, set!))!.id).not.toBe(copies[0]!.id)
+
+  const guest = new Device(server.address)
+  await expect(fetchSet(guest, set!)).rejects.toMatchObject({ code: refusals.needsAccount })
+})
+
+test('takes in sets of another service as plain text, private ones only for who let it in', async () => {
+  const [ben, eve] = [await newLearner(), await newLearner()]
+  const { quizlet } = SetSource
+  const namesOf = async (device: Device) =>
+    (await find(device, 'mia vek', quizlet, true)).map(({ name }) => name)
+  const shown = ['Tides', 'Nothing inside']
+  expect(await namesOf(ben)).toEqual(shown)
+
+  const enter = (code: string, kind = 0) =>
+    ben.call('importAuthentification', { search: 'mia', code, source: quizlet, kind })
+  expect(await enter('wrong')).toBeUndefined()
+  expect(await enter('abc')).toMatchObject({ authValue6: quizlet })
+  expect(await enter('abc', 1)).toBeDefined()
+  expect(await namesOf(ben)).toContain('My secret list')
+  expect(await namesOf(eve)).toEqual(shown)
+
+  const [tides] = await find(eve, 'Tides vek', quizlet)
+  expect((await fetchSet(eve, tides!, quizlet))!.cards).toMatchObject([
+    { frontText: 'ebb &lt;b&gt;', backText: 'falling', backImage: '' },
+    { frontText: 'flood', backImage: 'https://example.org/flood.png' },
+  ])
+  expect(await fetchSet(eve, Topic.create({ importedId: '3' }), quizlet)).toBeUndefined()
+  expect(await fetchSet(eve, Topic.create({ importedId: '2' }), quizlet)).toBeUndefined()
+  await expect(find(eve, 'mia', SetSource.courseHero)).rejects.toMatchObject({
+    code: refusals.notOffered,
+  })
+})
+
+test('everybody finds what a learner shares once it is approved, as it was then', async () => {
+  const [author, admin, reader] = [await newLearner(), await newLearner(), await newLearner()]
+  await makeAdmin(admin.userId)
+  const topic = Topic.create({ name: 'Clouds', parentId: '-100', type: 4, appId })
+  const own = (await author.call('addNewTopicServer', { topic }))!
+  const add = (frontText: string) =>
+    author.call('addNewCardServer', { card: Card.create({ parentId: own.id, frontText }) })
+  await add('cirrus')
+  const share = async () => {
+    const records = [{ ...own, status: 3, lastUpdate: Date.now() + 1 }]
+    await author.call('updateObjects', { records })
+    const folders = { folderId: '-100', openedId: '-100', appId, before: -1 }
+    const [waiting] = await admin.call('getTopicsWaitingStatus', folders)
+    expect(await author.call('approveTopic', { userId: author.userId, topic: waiting! })).toBe(-1)
+    return admin.call('approveTopic', { userId: admin.userId, topic: waiting! })
+  }
+  expect(await find(reader, 'clouds')).toEqual([])
+  expect(await share()).toBe(1)
+
+  const cardsFound = async () => {
+    const sets = await find(reader, 'cloud vek')
+    expect(sets).toHaveLength(1)
+    const args = { setId: sets[0]!.importedId!, source: SetSource.here, ownerName: '' }
+    return (await reader.call('getCardsByUserName', args)).map(({ frontText }) => frontText)
+  }
+  await add('stratus')
+  expect(await cardsFound()).toEqual(['cirrus'])
+  expect(await share()).toBe(1)
+  expect(await cardsFound()).toEqual(['cirrus', 'stratus'])
+  expect(await ownTopics(author)).toMatchObject([{ id: own.id, status: 1 }])
+
+  const deleted = { ...own, status: -1, lastUpdate: Date.now() + 2 }
+  await author.call('updateObjects', { records: [deleted] })
+  expect(await find(reader, 'clouds')).toEqual([])
+})

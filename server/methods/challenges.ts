@@ -1,0 +1,276 @@
+import { judgeAnswers } from '../../src/games/challenges/quizzes'
+import {
+  answersOf,
+  type ChallengeAnswers,
+  type ChallengeQuestions,
+  finishCouple,
+  mostOpponents,
+  PlayerState,
+  readGame,
+  writeAnswers,
+  writeGame,
+} from '../../src/model/learning/challenges'
+import { ChallengeCoupleInfo, ChallengeGame } from '../../src/model/records'
+import type { Id } from '../../src/model/records/fields'
+import type { ArgumentsOf } from '../../src/model/wire/methods'
+import { Refused } from '../basics/refused'
+import type { Caller } from '../callers/caller'
+import { among } from '../store/rows'
+import type { Store } from '../store/store'
+import type { ServiceContext } from './context'
+import { defineMethods, learners } from './method'
+
+/** A challenge waits so long for its answer. */
+const durationMs = 48 * 3_600_000
+const pageSize = 10
+const none: ChallengeAnswers = new Map()
+const mostQuestions = 30
+/** New challenges in a quarter of an hour, of one account. */
+const mostMade = 50
+/** Far more than the questions that an app sends. */
+const longest = 200_000
+/** In characters. */
+const longestName = 200
+/** Random learners among whom those with a similar experience are proposed. */
+const candidates = 100
+const proposed = 20
+
+/** One opponent of a challenge. `answers` holds those of both players, `state` is the opponent's. */
+interface Pair {
+  id: string
+  gameId: Id
+  appId: Id
+  hostId: string
+  competitorId: string
+  answers: string
+  state: number
+  endsAt: number
+  lastUpdate: number
+}
+
+const isAsked = 'state = 0 AND endsAt > ?'
+
+/** Challenges between learners. Each player's answers are taken from that player alone, and once. */
+export const challenges = defineMethods({
+  /** Takes a new challenge, which its maker has played. */
+  updateChallenge: {
+    way: 'add',
+    callers: learners,
+    storesMore: true,
+    async add(caller, { userId, game }, { attempts, people, store }) {
+      const own = caller.signedIn(userId).id
+      const { answers, quizzes } = questionsOf(game)
+      const opponents = [...game.playerNames.keys()].filter(id => id !== own)
+      if (!opponents.length || opponents.length > mostOpponents) {
+        throw new Refused('impossible', 'A challenge needs some opponents')
+      }
+      for (const id of opponents) await people.mustExist(id)
+      await attempts.count(`challenges of ${own}`, mostMade)
+      const id = await store.newId()
+      const { appId, timePerQuestion } = game
+      const name = game.name.slice(0, longestName)
+      await store.put('Challenge', {
+        id,
+        appId,
+        name,
+        timePerQuestion,
+        createUserId: own,
+        numberQuestion: quizzes.length,
+        dataJson: writeGame({ answers, quizzes }),
+        createdTime: Date.now(),
+      })
+      const ids: string[] = []
+      for (const competitorId of opponents) {
+        const pair = {
+          id: [id, own, competitorId].join('_'),
+          gameId: id,
+          appId: appId!,
+          hostId: own,
+          competitorId,
+          answers: writeAnswers(new Map([[own, answers]])),
+          state: PlayerState.playing,
+          endsAt: Date.now() + durationMs,
+          // Pages are cut by time, so each couple needs a different one.
+          lastUpdate: await store.nextMark('challenges'),
+        }
+        await store.put('ChallengePair', pair)
+        ids.push(pair.id)
+      }
+      return ids
+    },
+    async show(caller, { game }, ids, context) {
+      const [isOne, values] = among('id', ids)
+      const sql = `SELECT * FROM ChallengePair WHERE ${isOne} ORDER BY lastUpdate`
+      return couplesOf(await context.store.all<Pair>(sql, values), caller, game.appId, context)
+    },
+  },
+
+  /** Saves that the opponent has begun, played or given up. A challenge that has ended doesn't change. */
+  updateChallengeInfo: {
+    way: 'write',
+    callers: learners,
+    storesMore: true,
+    async run(caller, { couple }, { store }) {
+      const own = caller.signedIn().id
+      const lastUpdate = await store.nextMark('challenges')
+      const pair = await findPair(store, couple.id)
+      if (!pair) throw new Refused('impossible', 'There is no such challenge')
+      if (pair.competitorId !== own) {
+        throw new Refused('notAllowed', 'Only who was challenged answers')
+      }
+      const state = couple.playerStates.get(own) ?? PlayerState.playing
+      if (pair.state !== PlayerState.playing || state === PlayerState.playing) return
+      const { dataJson } = (await findGame(store, pair.gameId))!
+      const { quizzes = [], answers: host = none } = readGame(dataJson ?? '') ?? {}
+      const isPlayed = state === PlayerState.done
+      const players = new Map<string, ChallengeAnswers>([
+        [pair.hostId, host],
+        [own, isPlayed ? judgeAnswers(quizzes, answersOf(couple, own)) : none],
+      ])
+      const sql = 'UPDATE ChallengePair SET answers = ?, state = ?, lastUpdate = ? WHERE id = ?'
+      const ended = isPlayed ? PlayerState.done : PlayerState.surrendered
+      await store.run(sql, writeAnswers(players), ended, lastUpdate, pair.id)
+    },
+  },
+
+  /** Declines a challenge. */
+  deleteChallengeInfo: {
+    way: 'write',
+    callers: learners,
+    storesMore: false,
+    async run(caller, { id }, { store }) {
+      const sql = 'DELETE FROM ChallengePair WHERE id = ? AND competitorId = ? AND state = 0'
+      await store.run(sql, id, caller.signedIn().id)
+    },
+  },
+
+  findRandomOpponent: {
+    way: 'read',
+    callers: learners,
+    async run(caller, { userId, experience, appId }, { people }) {
+      const ids = await people.someIds(candidates, caller.signedIn(userId).id)
+      const distance = (other: { experience: number }) => Math.abs(other.experience - experience)
+      const found = await people.profilesOf(ids, appId, caller)
+      return found.sort((a, b) => distance(a) - distance(b)).slice(0, proposed)
+    },
+  },
+
+  /** Only its players see the questions. */
+  getChallengeGame: {
+    way: 'read',
+    callers: learners,
+    async run(caller, { id }, { people, store }) {
+      const own = caller.signedIn().id
+      const game = await findGame(store, id)
+      const pairs = await store.all<Pair>('SELECT * FROM ChallengePair WHERE gameId = ?', id)
+      const players = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
+      if (!game || !players.includes(own)) return undefined
+      const profiles = await people.profilesOf(players, game.appId, caller)
+      return ChallengeGame.create({
+        ...game,
+        playerNames: new Map(profiles.map(({ userId, userName }) => [userId, userName])),
+      })
+    },
+  },
+})
+
+/** A learner's challenges with the opponents' results. */
+export const couples = defineMethods({
+  getChallengeCoupleInfo: {
+    way: 'read',
+    callers: learners,
+    async run(caller, { id }, context) {
+      const own = caller.signedIn().id
+      const pair = await findPair(context.store, id)
+      if (!pair || ![pair.hostId, pair.competitorId].includes(own)) return undefined
+      return (await couplesOf([pair], caller, pair.appId, context))[0]
+    },
+  },
+  getWaitingChallengesNumber: {
+    way: 'read',
+    callers: learners,
+    async run(caller, { userId, appId }, { store }) {
+      const sql = `SELECT count(*) AS count FROM ChallengePair
+        WHERE competitorId = ? AND appId = ? AND ${isAsked}`
+      const own = caller.signedIn(userId).id
+      return (await store.first<{ count: number }>(sql, own, appId, Date.now()))!.count
+    },
+  },
+  getMyBeChallengeCoupleInfos: {
+    way: 'read',
+    callers: learners,
+    run: pageWhere(`competitorId = ? AND ${isAsked}`, own => [own]),
+  },
+  getMyChallengeCoupleInfos: {
+    way: 'read',
+    callers: learners,
+    run: pageWhere(`hostId = ? AND ${isAsked}`, own => [own]),
+  },
+  getMyChallengeCompletes: {
+    way: 'read',
+    callers: learners,
+    run: pageWhere(`(hostId = ? OR competitorId = ?) AND NOT (${isAsked})`, own => [own, own]),
+  },
+})
+
+/** The latest of the learner's couples that fit a condition, from a time back. */
+function pageWhere(condition: string, valuesFor: (own: string) => readonly string[]) {
+  return async (
+    caller: Caller,
+    { userId, before, appId }: ArgumentsOf<'getMyChallengeCompletes'>,
+    context: ServiceContext,
+  ) => {
+    const own = caller.signedIn(userId).id
+    const sql = `SELECT * FROM ChallengePair WHERE appId = ? AND lastUpdate < ? AND ${condition}
+      ORDER BY lastUpdate DESC LIMIT ${pageSize}`
+    const latest = before > 0 ? before : Number.MAX_SAFE_INTEGER
+    const values = [appId, latest, ...valuesFor(own), Date.now()]
+    return couplesOf(await context.store.all<Pair>(sql, ...values), caller, appId, context)
+  }
+}
+
+/** The couples as the caller sees them, with the other player's profile. */
+async function couplesOf(
+  pairs: readonly Pair[],
+  caller: Caller,
+  appId: Id | undefined,
+  { people }: ServiceContext,
+) {
+  const own = caller.account?.id
+  const ids = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
+  const profiles = ids.length ? await people.profilesOf(ids, appId, caller) : []
+  const byId = new Map(profiles.map(profile => [profile.userId, profile]))
+  return pairs.map(pair => {
+    const { answers: hostsAnswers, competitorId, gameId, hostId, id, lastUpdate } = pair
+    const couple = ChallengeCoupleInfo.create({
+      id,
+      gameId,
+      hostId,
+      competitorId,
+      hostsAnswers,
+      lastUpdate,
+      hostName: byId.get(hostId)?.userName,
+      competitorName: byId.get(competitorId)?.userName,
+      opponentProfile: byId.get(own === hostId ? competitorId : hostId),
+    })
+    const isLate = pair.state === PlayerState.playing && pair.endsAt <= Date.now()
+    const state = isLate ? PlayerState.outOfTime : pair.state
+    return finishCouple(couple, state, answersOf(couple, competitorId))
+  })
+}
+
+const findGame = (store: Store, id?: Id) =>
+  store.first<Partial<ChallengeGame>>('SELECT * FROM Challenge WHERE id = ?', id)
+
+const findPair = (store: Store, id = '') =>
+  store.first<Pair>('SELECT * FROM ChallengePair WHERE id = ?', id)
+
+/** What a new challenge asks, and how its maker answered. */
+function questionsOf({ dataJson }: ChallengeGame): ChallengeQuestions {
+  const data = dataJson.length > longest ? undefined : readGame(dataJson)
+  if (!data?.quizzes.length || data.quizzes.length > mostQuestions) {
+    throw new Refused('impossible', 'These are no questions for a challenge')
+  }
+  // Each opponent gets a copy of the answers, so only answers to these questions are kept.
+  return { ...data, answers: judgeAnswers(data.quizzes, data.answers) }
+}

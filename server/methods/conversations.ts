@@ -1,0 +1,88 @@
+import { Conversation } from '../../src/model/records'
+import type { Id } from '../../src/model/records/fields'
+import { shownName } from '../callers/caller'
+import { among } from '../store/rows'
+import type { Store } from '../store/store'
+import type { ServiceContext } from './context'
+import { defineMethods, learners } from './method'
+
+const mostListed = 200
+/** New ones in a quarter of an hour. */
+const mostBegun = 50
+
+/** Private conversations between two learners. Their messages are discussions with the conversation as parent. */
+export const conversations = defineMethods({
+  getConversation: {
+    way: 'write',
+    callers: learners,
+    storesMore: true,
+    async run(caller, { userId, otherId = '' }, context) {
+      const { id: own } = caller.signedIn(userId)
+      return (await find(context.store, [await begin(own, otherId, context)]))[0]
+    },
+  },
+  getConversationById: {
+    way: 'read',
+    callers: learners,
+    async run(caller, { id }, { store, talks }) {
+      const isMember = (await talks.membersOf(id)).includes(caller.signedIn().id)
+      return isMember ? (await find(store, [id]))[0] : undefined
+    },
+  },
+  /** Those in which somebody has written, the latest first. */
+  getConversations: {
+    way: 'read',
+    callers: learners,
+    async run(caller, { userId }, { store }) {
+      const sql = `SELECT Conversation.id FROM Member
+        JOIN Conversation ON Conversation.id = conversationId
+        WHERE userId = ? AND activeTime > 0 ORDER BY activeTime DESC LIMIT ${mostListed}`
+      const found = await store.all<{ id: Id }>(sql, caller.signedIn(userId).id)
+      return find(
+        store,
+        found.map(({ id }) => id),
+      )
+    },
+  },
+})
+
+/** Its members see at once that somebody wrote. */
+export async function noteMessage({ live, store, talks }: ServiceContext, id: Id, time: number) {
+  const isOne = await store.run('UPDATE Conversation SET activeTime = ? WHERE id = ?', time, id)
+  if (isOne) for (const member of await talks.membersOf(id)) live.tell(`chats/${member}`, { id })
+}
+
+async function find(store: Store, ids: readonly Id[]): Promise<Conversation[]> {
+  const [isOne, values] = among('id', ids)
+  const sql = `SELECT id, activeTime FROM Conversation WHERE ${isOne} ORDER BY activeTime DESC`
+  const found = await store.all<{ id: Id; activeTime: number }>(sql, values)
+  const [isIn] = among('conversationId', ids)
+  const members = await store.all<{ conversationId: Id; id: string; name: string }>(
+    `SELECT conversationId, Account.id, ${shownName} AS name
+      FROM Member JOIN Account ON Account.id = userId WHERE ${isIn}`,
+    values,
+  )
+  return found.map(({ id, activeTime }) => {
+    const own = members.filter(({ conversationId }) => conversationId === id)
+    const names = new Map(own.map(({ id, name }) => [id, name]))
+    return Conversation.create({ id, activeTime, members: names })
+  })
+}
+
+async function begin(own: string, other: string, { attempts, people, store }: ServiceContext) {
+  await people.mustExist(other)
+  // Two learners have one conversation, whichever of them opens it first.
+  const pair = [own, other].sort().join(' ')
+  const sql = 'SELECT id FROM Conversation WHERE pair = ?'
+  const known = await store.first<{ id: Id }>(sql, pair)
+  if (known) return known.id
+  await attempts.count(`conversations of ${own}`, mostBegun)
+  const id = await store.newId()
+  // Earlier versions let anybody write below ids that nothing had yet.
+  await store.run('DELETE FROM Discussion WHERE parentId = ?', id)
+  await store.put('Conversation', { id, pair, activeTime: 0 })
+  for (const userId of new Set([own, other])) {
+    await store.put('Member', { conversationId: id, userId })
+  }
+  return id
+}

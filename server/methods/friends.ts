@@ -1,0 +1,77 @@
+import { UserSocial } from '../../src/model/records'
+import { Refused } from '../basics/refused'
+import type { Store } from '../store/store'
+import { defineMethods, everyone, learners } from './method'
+
+/** New friends in a quarter of an hour: each gets a notice. */
+const mostNew = 50
+const mostFriends = 5000
+
+/**
+ * Who is whose friend. Each learner's list is their own: whom Ann adds is told so, and has Ann in the
+ * list after adding her too.
+ */
+export const friends = defineMethods({
+  getUserSocial: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { userId }, { people, store }) {
+      const own = await caller.own(userId)
+      const friendIds = await friendsOf(store, own)
+      const followers = 'SELECT userId AS id FROM Friend WHERE friendId = ? ORDER BY since'
+      const followerIds = (await store.all<{ id: string }>(followers, own)).map(({ id }) => id)
+      const facebookFriendIds = await people.social.friendsOf(own)
+      const lastUpdate = Date.now()
+      return UserSocial.create({
+        id: own,
+        friendIds,
+        followedIds: friendIds,
+        followerIds,
+        facebookFriendIds,
+        lastUpdate,
+      })
+    },
+  },
+  /** Also friends that were added on other devices. */
+  getAllFriends: {
+    way: 'read',
+    callers: learners,
+    async run(caller, { userId, friendIds, appId }, { people, store }) {
+      const own = caller.signedIn(userId).id
+      const known = [friendsOf(store, own), people.social.friendsOf(own)]
+      const ids = new Set([...(await Promise.all(known)).flat(), ...friendIds])
+      ids.delete(own)
+      return people.profilesOf([...ids], appId, caller)
+    },
+  },
+  addFriends: {
+    way: 'write',
+    callers: learners,
+    storesMore: true,
+    async run(caller, { userId, friendId = '' }, { attempts, people, store }) {
+      const own = caller.signedIn(userId).id
+      if (own === friendId) throw new Refused('impossible', 'Nobody is their own friend')
+      await people.mustExist(friendId)
+      const known = await friendsOf(store, own)
+      if (known.includes(friendId)) return
+      if (known.length >= mostFriends) throw new Refused('impossible', 'The list is full')
+      await attempts.count(`friends of ${own}`, mostNew)
+      const sql = 'INSERT INTO Friend VALUES(?, ?, ?) ON CONFLICT DO NOTHING'
+      await store.run(sql, own, friendId, Date.now())
+    },
+  },
+  getRandomPlayers: {
+    way: 'read',
+    callers: everyone,
+    maxPageLength: 200,
+    async run(caller, { appId, count }, { people }) {
+      const ids = await people.someIds(count, caller.account?.id)
+      return people.profilesOf(ids, appId, caller)
+    },
+  },
+})
+
+async function friendsOf(store: Store, userId: string) {
+  const sql = 'SELECT friendId AS id FROM Friend WHERE userId = ? ORDER BY since'
+  return (await store.all<{ id: string }>(sql, userId)).map(({ id }) => id)
+}

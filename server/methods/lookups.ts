@@ -1,0 +1,137 @@
+import { EditionConfig } from '../../src/model/edition'
+import { Card } from '../../src/model/records'
+import { languages } from '../../src/texts/languages'
+import { Refused } from '../basics/refused'
+import type { Attempts } from '../callers/attempts'
+import type { Caller } from '../callers/caller'
+import { defineMethods, everyone } from './method'
+
+/** Services of others that the app asks through this one, so that no key is in the page. */
+export interface Lookups {
+  readonly translation?: { readonly address: string; readonly key: string }
+  readonly pictures?: { readonly address: string; readonly key: string; readonly engine: string }
+  /** Says which advertisements the phone apps show. */
+  readonly ads?: { readonly address: string }
+}
+
+export function lookupsOf(variables: Readonly<Record<string, string | undefined>>): Lookups {
+  const { TRANSLATION_URL, TRANSLATION_KEY = '' } = variables
+  const { PICTURES_URL, PICTURES_KEY = '', PICTURES_ENGINE = '', ADS_URL } = variables
+  return {
+    ...(TRANSLATION_URL && { translation: { address: TRANSLATION_URL, key: TRANSLATION_KEY } }),
+    ...(PICTURES_URL && {
+      pictures: { address: PICTURES_URL, key: PICTURES_KEY, engine: PICTURES_ENGINE },
+    }),
+    ...(ADS_URL && { ads: { address: ADS_URL } }),
+  }
+}
+
+const patienceMs = 8000
+const longestWord = 100
+const longestSearch = 200
+const picturesPerPage = 10
+
+const codeOf = (id: number) =>
+  languages.find(({ languageId }) => languageId === id)?.shortLanguageCode
+
+const hasPictureName = (link: unknown): link is string =>
+  typeof link === 'string' && /^https?:.*\.(jpg|png|jpeg)$/i.test(link)
+
+/** In a quarter of an hour: these services cost money. A class may share an address. */
+const mostAsked = 300
+const mostAskedThere = 2000
+
+export const lookups = defineMethods({
+  translate: {
+    way: 'read',
+    callers: everyone,
+    asksOtherServices: true,
+    async run(caller, { word = '', from, to }, { attempts, lookups: { translation } }) {
+      if (!translation) throw new Refused('notOffered', 'There is no translation service')
+      const [source, target] = [codeOf(from), codeOf(to)]
+      if (!source || !target || !word.trim() || word.length > longestWord) {
+        throw new Refused('impossible', 'This can not be translated')
+      }
+      await count(attempts, caller)
+      const { address, key } = translation
+      const answer = await ask<{ data?: { translations?: { translatedText?: unknown }[] } }>(
+        address,
+        { key, q: word, source, target },
+      )
+      const texts = (answer.data?.translations ?? []).flatMap(({ translatedText: found }) =>
+        typeof found === 'string' && found ? [found] : [],
+      )
+      const [backText = '', ...backTexts] = texts
+      return Card.create({
+        frontText: word,
+        frontLanguage: from,
+        backLanguage: to,
+        backText,
+        backTexts,
+      })
+    },
+  },
+
+  /** The app asks without words to learn whether pictures can be searched here. */
+  findPictures: {
+    way: 'read',
+    callers: everyone,
+    asksOtherServices: true,
+    async run(caller, { words = '', page }, { attempts, lookups: { pictures } }) {
+      if (!pictures) throw new Refused('notOffered', 'There is no search for pictures')
+      const q = words.trim().slice(0, longestSearch)
+      if (!q) return []
+      await count(attempts, caller)
+      const { address, key, engine: cx } = pictures
+      const answer = await ask<{ items?: { link?: unknown }[] }>(address, {
+        key,
+        cx,
+        q,
+        searchType: 'image',
+        alt: 'json',
+        ...(page > 0 && { start: String(page * picturesPerPage + 1) }),
+      })
+      return (answer.items ?? []).map(({ link }) => link).filter(hasPictureName)
+    },
+  },
+
+  getAds: {
+    way: 'read',
+    callers: everyone,
+    asksOtherServices: true,
+    async run(_caller, { platform }, { lookups: { ads } }) {
+      if (!ads) throw new Refused('notOffered', 'There are no advertisements')
+      const query = {
+        appname: EditionConfig.appName.replaceAll(' ', '_'),
+        platform: platform === 'ios' ? 'ios' : 'android',
+        provider: '0',
+      }
+      const address = `${ads.address.replace(/\/$/, '')}/getads`
+      return JSON.stringify(await ask<object>(address, query, 'POST'))
+    },
+  },
+})
+
+async function count(attempts: Attempts, { id, network }: Caller) {
+  await attempts.count(`lookups of ${id}`, mostAsked)
+  await attempts.count(`lookups from ${network}`, mostAskedThere)
+}
+
+async function ask<T extends object>(
+  address: string,
+  query: Record<string, string>,
+  method = 'GET',
+): Promise<T> {
+  try {
+    const response = await fetch(`${address}?${new URLSearchParams(query)}`, {
+      method,
+      signal: AbortSignal.timeout(patienceMs),
+    })
+    if (!response.ok) throw new Error(`status ${response.status}`)
+    return (await response.json()) as T
+  } catch (error) {
+    // The address holds the key, so it isn't logged.
+    console.warn(`${new URL(address).host} gives no answer: ${error}`)
+    throw new Refused('noAnswer', 'Another service gives no answer')
+  }
+}

@@ -1,0 +1,85 @@
+import type { Id } from '../../src/model/records/fields'
+import type { ArgumentsOf, MethodName, ResultOf } from '../../src/model/wire/methods'
+import type { Caller, Role } from '../callers/caller'
+import type { OtherServices, ServiceContext } from './context'
+
+/**
+ * A method of the service: its rules and its handler. The service applies the rules before it runs the
+ * handler.
+ */
+export type Method<K extends MethodName = MethodName> = {
+  /** Who may call the method. All others are refused. */
+  readonly callers: readonly Role[]
+  /** The result for learners who may not call the method, if published apps expect one instead of a refusal. */
+  readonly resultForOthers?: ResultOf<K>
+  /** Accepts lists that are longer than usual. The total size of a request is limited anyway. */
+  readonly acceptsLongLists?: true
+} & PageRule<K> &
+  (Remote<K> | Local<K>)
+
+/** The most that `limit` or `count` can ask for, also with a limit of -1. */
+type PageRule<K extends MethodName> =
+  ArgumentsOf<K> extends { limit: number } | { count: number }
+    ? { readonly maxPageLength: number }
+    : { readonly maxPageLength?: undefined }
+
+/** Other services may be slow, so these calls wait in a queue of their own. Only they can reach them. */
+type Remote<K extends MethodName> = { readonly asksOtherServices: true } & Handler<
+  K,
+  ServiceContext & OtherServices
+>
+
+/** Comes last, since the compiler compares a method that lacks a rule with the last type. */
+type Local<K extends MethodName> = { readonly asksOtherServices?: undefined } & Handler<
+  K,
+  ServiceContext
+>
+
+type Handler<K extends MethodName, C> =
+  | {
+      /** Changes nothing. */
+      readonly way: 'read'
+      readonly run: Run<K, C, Result<K>>
+    }
+  | ({
+      /**
+       * - `write`: runs in a transaction; running it again has the same effect and result
+       * - `once`: runs in a transaction; a repeated request only gets the same response again. Also for what
+       *   devices send again if a restored service doesn't know the request.
+       */
+      readonly way: 'write' | 'once'
+      readonly run: Run<K, C, Result<K>>
+    } & StorageRule)
+  | ({
+      /** Like `once` for long responses: only the new ids are stored, and the response is created from them. */
+      readonly way: 'add'
+      readonly add: Run<K, C, readonly Id[] | Promise<readonly Id[]>>
+      readonly show: (
+        caller: Caller,
+        args: ArgumentsOf<K>,
+        ids: readonly Id[],
+        context: C,
+      ) => Result<K>
+    } & StorageRule)
+  | ({
+      /** Like `write` and `once`, for work that must not delay a transaction: `run` returns what runs in it. */
+      readonly way: 'slowWrite' | 'slowOnce'
+      readonly run: Run<K, C, Promise<() => Result<K>>>
+    } & StorageRule)
+
+interface StorageRule {
+  /** Whether the data grow. Such requests count towards the storage limits, and are refused when these are reached. */
+  readonly storesMore: boolean
+}
+
+type Run<K extends MethodName, C, T> = (caller: Caller, args: ArgumentsOf<K>, context: C) => T
+type Result<K extends MethodName> = ResultOf<K> | Promise<ResultOf<K>>
+
+/** Declares methods. The names determine the types of the arguments and results. */
+export const defineMethods = <K extends MethodName>(methods: Pick<Methods, K>) => methods
+
+export type Methods = { readonly [K in MethodName]: Method<K> }
+
+/** Callers without and with an account. */
+export const everyone: readonly Role[] = ['guest', 'learner', 'administrator']
+export const learners: readonly Role[] = ['learner', 'administrator']

@@ -1,0 +1,198 @@
+import { CardDaily, CardProgress, type MyCardData, TopicProgress } from '../../src/model/records'
+import { among } from '../store/rows'
+import { defineMethods, everyone, learners } from './method'
+
+const dayMs = 86_400_000
+
+/** Smaller differences are left alone. */
+const fewDays = 14
+
+/** How well a learner knows cards, and when they are due. */
+export const cardProgress = defineMethods({
+  getCardProgress: {
+    way: 'read',
+    callers: everyone,
+    run: async (caller, { userId, appId, from, to }, { tables }) =>
+      tables.cardProgress.select(
+        'userId = ? AND appId = ? AND reviewDate >= ? AND reviewDate < ?',
+        await caller.own(userId),
+        appId,
+        from,
+        to,
+      ),
+  },
+  getCardsProgress: {
+    way: 'read',
+    callers: everyone,
+    run: (caller, { parentId, userId, appId, since }, { rows, tables }) =>
+      rows.changed(caller, tables.cardProgress, userId, since, { appId, parentId }),
+  },
+  getProgressOfCards: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { userId, cardIds, appId }, { tables }) {
+      const [isOne, values] = among('cardId', cardIds)
+      const isAsked = `userId = ? AND appId = ? AND ${isOne}`
+      return tables.cardProgress.select(isAsked, await caller.own(userId), appId, values)
+    },
+  },
+  updateCardProgress: {
+    way: 'once',
+    callers: learners,
+    storesMore: true,
+    run: (caller, { records }, { rows }) => rows.save(caller, records.map(byOurClock)),
+  },
+  getMyCardIdsData: {
+    way: 'read',
+    callers: everyone,
+    run: (caller, { userId, appId, since }, { rows, tables }) =>
+      rows.changed(caller, tables.boxes, userId, since, { appId }),
+  },
+  updateMyCardData: {
+    way: 'once',
+    callers: learners,
+    storesMore: true,
+    run: (caller, { records }, { rows }) => rows.save(caller, records),
+  },
+})
+
+/** What a learner does each day. */
+export const days = defineMethods({
+  getCardDailies: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { userId, appId, firstDay, lastDay }, { tables }) {
+      const own = await caller.own(userId)
+      caller.mark = await caller.markOf(own)
+      const isAsked = 'userId = ? AND appId = ? AND date BETWEEN ? AND ?'
+      return tables.dailies.select(isAsked, own, appId, firstDay, lastDay)
+    },
+  },
+  getCardDaily: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { id = '' }, { tables }) {
+      const own = await caller.own(id.split('_')[0])
+      return (await tables.dailies.select('userId = ? AND id = ?', own, id))[0]
+    },
+  },
+  /** Today's record with the cards that are due by the end of the day, late ones too. */
+  updateTodayCards: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { userId, appId, midnight, day }, { store, tables: { dailies } }) {
+      const own = await caller.own(userId)
+      const id = [own, appId, day].join('_')
+      const daily =
+        (await dailies.select('userId = ? AND id = ?', own, id))[0] ??
+        CardDaily.create({ id, userId: own, appId, date: midnight })
+      const sql = `SELECT count(*) AS count FROM CardProgress
+        WHERE userId = ? AND appId = ? AND reviewDate > 0 AND reviewDate < ?`
+      const due = await store.first<{ count: number }>(sql, own, appId, midnight + dayMs)
+      daily.cardNums = due!.count
+      return daily
+    },
+  },
+  updateCardDaily: {
+    way: 'write',
+    callers: learners,
+    storesMore: true,
+    async run(caller, { id = '', status }, { store }) {
+      const sql = 'UPDATE CardDaily SET status = ?, mark = ? WHERE userId = ? AND id = ?'
+      const own = caller.signedIn().id
+      await store.run(sql, status, await store.nextMark(own), own, id)
+    },
+  },
+})
+
+/** How far a learner is with topics. */
+export const topicProgress = defineMethods({
+  getTopicsProgress: {
+    way: 'read',
+    callers: everyone,
+    run: (caller, { parentId, userId, appId, since }, { rows, tables }) =>
+      rows.changed(caller, tables.topicProgress, userId, since, { appId, parentId }),
+  },
+  getTopicrogress: {
+    way: 'read',
+    callers: learners,
+    run(caller, { ids }, { tables }) {
+      const [isOne, values] = among('id', ids)
+      return tables.topicProgress.select(`userId = ? AND ${isOne}`, caller.signedIn().id, values)
+    },
+  },
+  /** Others see only how far the learner is with each topic. */
+  getTopicProgress: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { userId = '' }, { people, tables }) {
+      if (userId === caller.account?.id || !(await people.isShown(userId, caller))) {
+        return tables.topicProgress.select('userId = ?', await caller.own(userId))
+      }
+      const found = await tables.topicProgress.select('userId = ?', userId)
+      return found.map(({ id, appId, courseId, topicId, categoryName, progress, passed }) =>
+        TopicProgress.create({
+          id,
+          userId,
+          appId,
+          courseId,
+          topicId,
+          categoryName,
+          progress,
+          passed,
+        }),
+      )
+    },
+  },
+  updateTopicProgress: {
+    way: 'once',
+    callers: learners,
+    storesMore: true,
+    run: (caller, { records }, { rows }) => rows.save(caller, records),
+  },
+  getTopicHistories: {
+    way: 'read',
+    callers: everyone,
+    run: (caller, { parentId, userId, since }, { rows, tables }) =>
+      rows.changed(caller, tables.topicHistories, userId, since, { parentId }),
+  },
+  updateTopicHistory: {
+    way: 'once',
+    callers: learners,
+    storesMore: true,
+    run: (caller, { records }, { rows }) => rows.save(caller, records),
+  },
+})
+
+/** Records of several kinds at once. */
+export const allProgress = defineMethods({
+  onloadNewUserDatas: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { userId, appId, since }, { rows, tables }) {
+      const { boxes, cardProgress, topicProgress } = tables
+      const changes = new Map<number, (TopicProgress | CardProgress | MyCardData)[]>()
+      changes.set(1, await rows.changed(caller, topicProgress, userId, since.get(1), { appId }))
+      changes.set(2, await rows.changed(caller, cardProgress, userId, since.get(2), { appId }))
+      changes.set(3, await rows.changed(caller, boxes, userId, since.get(3), { appId }))
+      return changes
+    },
+  },
+  updateObjects: {
+    way: 'once',
+    callers: learners,
+    storesMore: true,
+    run: (caller, { records }, { rows }) => rows.save(caller, records),
+  },
+})
+
+/**
+ * Corrects review dates from a device whose clock is far ahead, which would put reviews off as long. The
+ * device gets the new date with its next synchronisation.
+ */
+function byOurClock(progress: CardProgress): CardProgress {
+  const { lastUpdate = 0, reviewDate } = progress
+  const daysAhead = Math.round((lastUpdate - Date.now()) / dayMs)
+  if (daysAhead <= fewDays || reviewDate <= 0) return progress
+  return CardProgress.copy(progress, { reviewDate: reviewDate - daysAhead * dayMs })
+}

@@ -1,0 +1,55 @@
+import { Permission, Profile, UserInfo } from '../../src/model/records'
+import { type Account, type Caller, type NewSession, permissionsOf } from '../callers/caller'
+import { adoptVotes } from '../callers/guest-votes'
+import { addMemberships } from '../data/memberships'
+import type { Store } from '../store/store'
+import type { ServiceContext } from './context'
+
+/** New sessions of one account in a quarter of an hour. */
+const mostSessions = 100
+
+/** Begins a new session and ends the one before, which somebody may have read on a shared device. */
+export async function openSession(
+  caller: Caller,
+  id: string,
+  { id: session, device }: NewSession,
+  context: ServiceContext,
+) {
+  const { attempts, store } = context
+  await adoptVotes(store, caller.session, id)
+  await endSession(store, caller.session)
+  await attempts.count(`sessions of ${id}`, mostSessions)
+  await store.put('Session', { id: session, userId: id }, 'id')
+  await store.put('KnownDevice', { userId: id, device, time: Date.now() }, 'userId', 'device')
+  const latest = 'SELECT device FROM KnownDevice WHERE userId = ? ORDER BY time DESC LIMIT 50'
+  await store.run(`DELETE FROM KnownDevice WHERE userId = ? AND device NOT IN (${latest})`, id, id)
+  caller.entered = id
+  return toUser((await store.first<Account>('SELECT * FROM Account WHERE id = ?', id))!, context)
+}
+
+export async function endSession(store: Store, session: string) {
+  await store.run('DELETE FROM Session WHERE id = ?', session)
+  for (const table of ['Device', 'Guest', 'SourceToken']) {
+    await store.run(`DELETE FROM ${table} WHERE session = ?`, session)
+  }
+}
+
+/** The account as its own learner sees it. */
+export async function toUser(account: Account, { people, store, tables }: ServiceContext) {
+  const { id, status } = account
+  // An account from a social network has no name until its owner chooses one.
+  const name = account.account === id ? '' : account.account
+  const user = UserInfo.create({ id, account: name, status, loggedIn: true })
+  // The app shows that the account is locked and logs out; it needs no more for that.
+  if (status === -1) return user
+  user.name = account.name
+  user.email = account.email
+  user.facebookId = (await people.social.idOf(id)) ?? ''
+  user.privacy = account.privacy
+  user.userType = account.userType
+  user.permission = Permission.create({ id, codes: permissionsOf(account) })
+  for (const profile of await tables.profiles.select('userId = ?', id)) {
+    if (profile.topicId) user.profiles.set(profile.topicId, Profile.copy(profile))
+  }
+  return addMemberships(store, user)
+}

@@ -1,0 +1,147 @@
+import { groupBy } from '../../src/model/basics/group'
+import { newCardUserStatistic, withStatistics } from '../../src/model/learning/statistics'
+import type { CardUserStatistic } from '../../src/model/records'
+import type { Id } from '../../src/model/records/fields'
+import { among, mapOf } from '../store/rows'
+import type { ServiceContext } from './context'
+import { defineMethods, everyone, learners } from './method'
+
+/** Rows per statement, so that none takes long. */
+const mostAtOnce = 1000
+/** The ids of the vocabulary's words are short numbers. */
+const wordLength = 5
+
+/** The condition for a topic id; some ids stand for several topics. */
+function aboutTopic(topicId: Id | undefined): [condition: string, ...values: Id[]] {
+  if (topicId === undefined) return ['true']
+  if (topicId === '0') return ['CAST(topicId AS INTEGER) > 0']
+  if (topicId === '-1') return ['CAST(topicId AS INTEGER) < 0']
+  return ['topicId = ?', topicId]
+}
+
+/** How questions were answered, by the learner and by all. */
+export const statistics = defineMethods({
+  getCardStatistics: {
+    way: 'read',
+    callers: everyone,
+    run: (_caller, { cardIds }, { tables }) =>
+      tables.cardStatistics.select(...among('id', cardIds)),
+  },
+  getCardUserStatistics: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { userId, topicId, appId, since }, { tables }) {
+      const [condition, ...values] = aboutTopic(topicId)
+      const own = await caller.own(userId)
+      if (topicId === undefined) caller.mark = await caller.markOf(own)
+      const isAsked = `userId = ? AND appId = ? AND mark > ? AND ${condition}`
+      return tables.statistics.select(isAsked, own, appId, since ?? -1, ...values)
+    },
+  },
+  updateCardUserStatistics: {
+    way: 'once',
+    callers: learners,
+    storesMore: true,
+    // Earlier versions of the app send the counts of months in one list.
+    acceptsLongLists: true,
+    async run(caller, { counted }, context) {
+      for (const { userId } of counted) caller.signedIn(userId ?? '')
+      const { id } = caller.signedIn()
+      const mark = await context.store.nextMark(id)
+      const topics = groupBy(counted, ({ appId, topicId }) => `${appId} ${topicId}`)
+      for (const each of topics.values()) await add(id, each, mark, context)
+    },
+  },
+})
+
+/** The points of learners. */
+export const scores = defineMethods({
+  getScoreData: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { userId = '', appId }, { people, tables }) {
+      const id = (await people.isShown(userId, caller)) ? userId : await caller.own(userId)
+      return (await tables.scores.select('userId = ? AND appId = ?', id, appId))[0]
+    },
+  },
+  getScoreHistories: {
+    way: 'read',
+    callers: everyone,
+    run: (caller, { userId, parentId, since }, { rows, tables }) =>
+      rows.changed(caller, tables.scoreHistories, userId, since, { parentId }),
+  },
+  getScoreHistoriesOfTopics: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { userId, parentIds, since }, { tables }) {
+      const own = await caller.own(userId)
+      const isAsked = 'userId = ? AND parentId = ? AND mark > ?'
+      return mapOf(parentIds, id =>
+        tables.scoreHistories.select(isAsked, own, id, since.get(id) ?? -1),
+      )
+    },
+  },
+  getAppScoreHistories: {
+    way: 'read',
+    callers: everyone,
+    run: (caller, { userId, appId, since }, { rows, tables }) =>
+      rows.changed(caller, tables.scoreHistories, userId, since, { appId }),
+  },
+})
+
+/** Adds what a device counted in one topic since it last told. */
+async function add(
+  userId: string,
+  counted: readonly CardUserStatistic[],
+  mark: number,
+  context: ServiceContext,
+) {
+  const { statistics } = context.tables
+  const { topicId = '0', appId = '-1' } = counted[0]!
+  const total = newCardUserStatistic(userId, topicId, appId)
+  const [stored] = await statistics.select('userId = ? AND id = ?', userId, total.id)
+  const sum = withStatistics(stored ?? total, counted)
+  await statistics.save([{ ...sum, lastUpdate: mark }], mark)
+  // The app sends the same answers again under the skill that they trained.
+  if (Number(topicId) <= 0) return
+  await countForAll(counted, 'correct', mark, context)
+  await countForAll(counted, 'incorrect', mark, context)
+}
+
+async function countForAll(
+  counted: readonly CardUserStatistic[],
+  how: 'correct' | 'incorrect',
+  mark: number,
+  context: ServiceContext,
+) {
+  const { appId, topicId } = counted[0]!
+  const column = `${how}s`
+  const sql = `INSERT INTO CardStatistic(id, appId, topicId, database, level, ${column}, lastUpdate, mark)
+    SELECT value, ?, ?, CAST(? AS INTEGER), 0, CAST(? AS INTEGER), CAST(? AS INTEGER), CAST(? AS INTEGER)
+    FROM json_each(?) WHERE true
+    ON CONFLICT(id) DO UPDATE SET ${column} = coalesce(CardStatistic.${column}, 0) + excluded.${column},
+      lastUpdate = excluded.lastUpdate, mark = excluded.mark`
+  const lists = counted.flatMap(each => [...each[`${how}Ids`]])
+  for (const [database, own] of groupBy(lists, ([kind]) => kind)) {
+    const times = new Map<Id, number>()
+    for (const [, ids] of own) {
+      for (const id of new Set(ids)) times.set(id, (times.get(id) ?? 0) + 1)
+    }
+    // Always in the same order, so that two transactions can't deadlock.
+    const cards = (await known([...times.keys()], context)).sort()
+    for (const [count, ids] of groupBy(cards, id => times.get(id)!)) {
+      for (let start = 0; start < ids.length; start += mostAtOnce) {
+        const part = ids.slice(start, start + mostAtOnce)
+        await context.store.run(sql, appId, topicId, Number(database) || 0, count, mark, mark, part)
+      }
+    }
+  }
+}
+
+/** Those that exist: invented ones would fill the table. */
+async function known(cardIds: readonly Id[], { content, store }: ServiceContext) {
+  const [isOne, values] = among('id', cardIds)
+  const own = await store.all<{ id: Id }>(`SELECT id FROM Card WHERE ${isOne}`, values)
+  const ownIds = new Set(own.map(({ id }) => id))
+  return cardIds.filter(id => id.length <= wordLength || content.hasCard(id) || ownIds.has(id))
+}

@@ -1,0 +1,274 @@
+import { isOwn } from '../../src/model/learning/topics'
+import { type Card, CardData, type Topic, VideoScenario } from '../../src/model/records'
+import { TopicStatus } from '../../src/model/records/codes'
+import type { Id } from '../../src/model/records/fields'
+import type { Caller } from '../callers/caller'
+import { among, type Condition, mapOf, type Rows } from '../store/rows'
+import type { ServiceContext } from './context'
+import { defineMethods, everyone, learners } from './method'
+
+const { waiting } = TopicStatus
+
+/** Learners make topics and cards of their own; an administrator can publish them among the content. */
+const isPublished = 'id IN (SELECT topicId FROM Published)'
+const isPublishedCard = `EXISTS (
+  SELECT 1 FROM Published JOIN Topic ON Topic.id = topicId
+  WHERE topicId = Card.parentId AND Topic.userId = Card.userId
+)`
+/** Far more than a topic has; the app always asks for all. */
+const mostCards = 10_000
+
+/** Reads topics, from the content and from learners. */
+export const topics = defineMethods({
+  getTopics: {
+    way: 'read',
+    callers: everyone,
+    run: async (caller, { ownerId, parentId, since }, context) =>
+      ownerId
+        ? withLists(await changedTopics(caller, ownerId, parentId, since, context), context)
+        : findTopics(caller, since, ['parentId = ?', parentId], context),
+  },
+  getListedTopics: {
+    way: 'read',
+    callers: everyone,
+    run: (caller, { ids }, context) => findTopics(caller, undefined, among('id', ids), context),
+  },
+  getTopicByIds: {
+    way: 'read',
+    callers: everyone,
+    run: (caller, { ids }, context) => findTopics(caller, undefined, among('id', ids), context),
+  },
+  getTopicsOfParents: {
+    way: 'read',
+    callers: everyone,
+    run: (caller, { parentIds, since }, context) =>
+      mapOf(parentIds, id => findTopics(caller, since.get(id), ['parentId = ?', id], context)),
+  },
+  /** No topic has a video yet. */
+  mapVideoForTopic: {
+    way: 'read',
+    callers: everyone,
+    run(_caller, { topicIds }, { content }) {
+      const videos = content.has(VideoScenario)
+        ? content.select(VideoScenario, ...among('id', topicIds))
+        : []
+      const found = new Map(
+        videos.map(({ caption, heading, id, url }) => [
+          id,
+          VideoScenario.create({ caption, heading, id, url, status: 1 }),
+        ]),
+      )
+      return new Map(topicIds.map(id => [id, found.get(id)]))
+    },
+  },
+})
+
+/** Adds topics, and publishes those of learners. */
+export const ownTopics = defineMethods({
+  addNewTopicServer: {
+    way: 'add',
+    callers: learners,
+    storesMore: true,
+    add: async (caller, { topic }, { topicChanges }) => [
+      await topicChanges.addTopic(caller, topic),
+    ],
+    show: (caller, { topic }, [id], context) => stored(caller, id!, topic, context),
+  },
+  /** A text that a learner wrote: the topic has its title, and the first card the text. */
+  updateTopic: {
+    way: 'add',
+    callers: learners,
+    storesMore: true,
+    async add(caller, { topic, card }, context) {
+      const { topicChanges: changes } = context
+      const id = topic.id ?? (await changes.addTopic(caller, topic))
+      const own = { ...card, parentId: id }
+      if (card.id) await changes.saveCards(caller, [{ ...own, lastUpdate: undefined }])
+      else await changes.addCards(caller, [own])
+      const cards = await findCards(caller, undefined, ['parentId = ?', id], context)
+      const cardIds = cards.map(each => each.id!)
+      await changes.saveLists(caller, [CardData.create({ id, parentId: topic.parentId, cardIds })])
+      const totalCardNum = cardIds.length
+      await changes.saveTopics(caller, [{ ...topic, id, totalCardNum, lastUpdate: undefined }])
+      return [id]
+    },
+    show: (caller, { topic }, [id], context) => stored(caller, id!, topic, context),
+  },
+  getTopicsWaitingStatus: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { folderId, appId, openedId, before }, context) {
+      const condition = `status = ${waiting} AND appId = ? AND lastUpdate < ?
+        AND (parentId = ? OR importedId IN (?, ?)) AND (userId = ? OR ? = 1)
+        ORDER BY lastUpdate DESC LIMIT 10`
+      const time = before > 0 ? before : Number.MAX_SAFE_INTEGER
+      const folders = [folderId, folderId, openedId]
+      const who = [caller.account?.id, Number(caller.isAdmin)]
+      const found = await context.tables.topics.select(condition, appId, time, ...folders, ...who)
+      return withLists(found, context)
+    },
+  },
+  approveTopic: {
+    way: 'once',
+    callers: ['administrator'],
+    // Published apps expect this in place of a refusal.
+    resultForOthers: -1,
+    storesMore: true,
+    async run(caller, { userId, topic }, { store, tables, topicChanges: changes }) {
+      caller.signedIn(userId)
+      await changes.begin(caller, topic.id)
+      const [before] = await tables.topics.select(`id = ? AND status = ${waiting}`, topic.id)
+      if (!before?.id) return 0
+      if (isOwn(before)) {
+        await changes.share(before)
+        const approved = { status: TopicStatus.published, lastUpdate: undefined }
+        await changes.saveTopics(caller, [{ ...before, ...approved }])
+        return 1
+      }
+      const { parentId } = topic
+      const approved = { parentId, status: TopicStatus.published, importedId: '-1' }
+      await changes.saveTopics(caller, [{ ...before, ...approved, lastUpdate: undefined }])
+      await store.run('INSERT INTO Published VALUES(?) ON CONFLICT DO NOTHING', before.id)
+      return 1
+    },
+  },
+})
+
+export const cards = defineMethods({
+  getCards: {
+    way: 'read',
+    callers: everyone,
+    maxPageLength: mostCards,
+    run: async (caller, { parentId, since, limit }, context) =>
+      (await findCards(caller, since, ['parentId = ?', parentId], context)).slice(0, limit),
+  },
+  getCardsOfParents: {
+    way: 'read',
+    callers: everyone,
+    maxPageLength: mostCards,
+    run: (caller, { parentIds, since, limit }, context) =>
+      mapOf(parentIds, async id =>
+        (await findCards(caller, since.get(id), ['parentId = ?', id], context)).slice(0, limit),
+      ),
+  },
+  getSpecificCardsById: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { ids, missingIds, since }, context) {
+      const missing = await findCards(caller, undefined, among('id', missingIds), context)
+      const changed = await findCards(caller, since, among('id', ids), context)
+      return new Map([...changed, ...missing].map(card => [card.id!, card]))
+    },
+  },
+  getCard: {
+    way: 'read',
+    callers: everyone,
+    run: async (caller, { id }, context) =>
+      (await findCards(caller, undefined, ['id = ?', id], context))[0],
+  },
+  getCardIdsData: {
+    way: 'read',
+    callers: everyone,
+    async run(caller, { topicIds }, context) {
+      const found = await findTopics(caller, undefined, among('id', topicIds), context)
+      return [
+        ...context.content.select(CardData, ...among('id', topicIds)),
+        ...found.flatMap(({ cardDatas }) => [...cardDatas.values()]),
+      ]
+    },
+  },
+  addNewCardServer: {
+    way: 'add',
+    callers: learners,
+    storesMore: true,
+    add: (caller, { card }, { topicChanges }) => topicChanges.addCards(caller, [card]),
+    show: async (_caller, { card }, ids, { topicChanges }) =>
+      (await topicChanges.added(ids, [card]))[0],
+  },
+  addNewCardServers: {
+    way: 'add',
+    callers: learners,
+    storesMore: true,
+    add: (caller, { cards }, { topicChanges }) =>
+      topicChanges.addCards(caller, [...cards.values()]),
+    async show(_caller, { cards }, ids, { topicChanges }) {
+      const added = await topicChanges.added(ids, [...cards.values()])
+      return new Map([...cards.keys()].map((id, index) => [id, added[index]!]))
+    },
+  },
+})
+
+/** What the caller may see of a condition's rows, from the content and from learners. */
+async function find<T extends object>(
+  caller: Caller,
+  made: Rows<T>,
+  published: string,
+  since: number | undefined,
+  [condition, ...values]: Condition,
+  { content }: ServiceContext,
+) {
+  const time = since ?? -1
+  const fromContent = content.select(
+    made.type,
+    `CAST(lastUpdate AS INTEGER) > ? AND ${condition}`,
+    time,
+    ...values,
+  )
+  const fromLearners = await made.select(
+    `mark > ? AND (userId = ? OR ? = 1 OR ${published}) AND ${condition}`,
+    time,
+    caller.account?.id,
+    Number(caller.isAdmin),
+    ...values,
+  )
+  return [...fromContent, ...fromLearners]
+}
+
+const findTopics = async (
+  caller: Caller,
+  since: number | undefined,
+  condition: Condition,
+  context: ServiceContext,
+) =>
+  withLists(
+    await find(caller, context.tables.topics, isPublished, since, condition, context),
+    context,
+  )
+
+const findCards = (
+  caller: Caller,
+  since: number | undefined,
+  condition: Condition,
+  context: ServiceContext,
+): Promise<Card[]> => find(caller, context.tables.cards, isPublishedCard, since, condition, context)
+
+const changedTopics = (
+  caller: Caller,
+  ownerId: string,
+  parentId: Id | undefined,
+  since: number | undefined,
+  { rows, tables }: ServiceContext,
+) => rows.changed(caller, tables.topics, ownerId, since, { parentId })
+
+/** The device has no other way to learn which cards a learner's topic holds. */
+async function withLists(found: Topic[], { tables }: ServiceContext) {
+  const ids = found.map(topic => topic.id)
+  const known = await tables.cardLists.select(...among('id', ids))
+  const lists = new Map(known.map(list => [list.id, list]))
+  for (const topic of found) {
+    const list = lists.get(topic.id)
+    if (list?.id) topic.cardDatas = new Map([[list.id, list]])
+  }
+  return found
+}
+
+/**
+ * As it was saved, with its cards and their list. Where the answer comes late, the learner may have deleted
+ * meanwhile what then seemed to be there twice.
+ */
+async function stored(caller: Caller, id: Id, { status }: Topic, context: ServiceContext) {
+  const [topic] = await findTopics(caller, undefined, ['id = ?', id], context)
+  if (!topic) return undefined
+  const cards = await findCards(caller, undefined, ['parentId = ?', id], context)
+  return { ...topic, status, cards }
+}

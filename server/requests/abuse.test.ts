@@ -1,0 +1,319 @@
+import { connect } from 'node:net'
+import { setTimeout } from 'node:timers/promises'
+import { expect, inject, test, vi } from 'vitest'
+import { newUuid } from '../../src/model/basics/uuid'
+import {
+  Card,
+  CardUserStatistic,
+  DeviceInfo,
+  Discussion,
+  MessageInfo,
+  MyCardData,
+  Topic,
+  UserInfo,
+} from '../../src/model/records'
+import { refusals } from '../../src/model/wire/refusals'
+import { requestHeader, sessionHeader, writeRequest } from '../../src/model/wire/wire'
+import { Attempts } from '../callers/attempts'
+import { Quota } from '../callers/quota'
+import { cards } from '../methods/topics'
+import { openStore } from '../store/open-store'
+import { createTables } from '../store/tables'
+import { appId, type Device } from '../testing/device'
+import { useService } from '../testing/service'
+
+const { database, guest, learner } = useService()
+
+const impossible = expect.objectContaining({ code: refusals.impossible })
+const needsAccount = expect.objectContaining({ code: refusals.needsAccount })
+
+test('a short request that repeats itself fills no disk and keeps nobody waiting', async () => {
+  const device = await learner('ann-smith')
+  const { userId } = device
+  const long = Card.create({ frontText: 'x'.repeat(100_000), parentId: '7' })
+  const cards = new Map(Array.from({ length: 1000 }, (_, index) => [String(index), long]))
+  await expect(device.call('addNewCardServers', { cards })).rejects.toEqual(impossible)
+
+  const ids = Array.from({ length: 20_000 }, (_, index) => String(index))
+  const counts = { userId, appId, topicId: '7', correctIds: new Map([['0', ids]]) }
+  const counted = new Array(1000).fill(CardUserStatistic.create(counts))
+  await expect(device.call('updateCardUserStatistics', { counted })).rejects.toEqual(impossible)
+
+  const endless: unknown[] = []
+  for (let times = 0; times < 250_000; times++) endless.push(endless)
+  const records = [endless] as never
+  await expect(guest().call('updateObjects', { records })).rejects.toEqual(impossible)
+})
+
+test('the answers of months may come at once, and invented cards are not counted', async () => {
+  const device = await learner('olaf-offline')
+  const { userId } = device
+  const count = (cardId: string) =>
+    CardUserStatistic.create({
+      userId,
+      appId,
+      topicId: '7',
+      answerNum: 1,
+      correctNum: 1,
+      correctIds: new Map([['0', [cardId]]]),
+    })
+  const invented = '4600000000000007'
+  const counted = Array.from({ length: 5000 }, (_, index) => count(index % 2 ? '12' : invented))
+  await device.call('updateCardUserStatistics', { counted })
+  const asked = { userId, topicId: '7', appId, since: -1 }
+  expect(await device.call('getCardUserStatistics', asked)).toMatchObject([{ answerNum: 5000 }])
+  const cardIds = ['12', invented]
+  expect(await device.call('getCardStatistics', { cardIds })).toMatchObject([{ corrects: 2500 }])
+})
+
+test('new passwords are counted as sign-ins are, and long lists and requests of guests refused', async () => {
+  const device = await learner('dora-dean')
+  const { userId: id } = device
+  const change = (password: string) =>
+    device.call('updateUserInfor', { user: UserInfo.create({ id, password }), fromEditor: true })
+  const changes = await Promise.allSettled(Array.from({ length: 12 }, (_, n) => change(`no. ${n}`)))
+  const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
+  const failures = changes.flatMap(each => (each.status === 'rejected' ? [each.reason] : []))
+  expect(failures).toEqual([tooMany, tooMany])
+
+  const ids = Array.from({ length: 3001 }, (_, index) => String(index))
+  await expect(device.call('getCardStatistics', { cardIds: ids })).rejects.toEqual(impossible)
+  const long = guest().call('getTopicrogress', { ids: ['x'.repeat(4_000_000)] })
+  await expect(long).rejects.toEqual(impossible)
+})
+
+test.runIf(inject('postgres'))('changes that wait take the database from nobody else', async () => {
+  const [busy, other] = [await learner('busy-bee'), await learner('calm-carl')]
+  const store = openStore(database())
+  const change = (device: Device) =>
+    device.call('updateCardProgress', { records: [device.progress('7')] })
+  const changes = await store.write(async () => {
+    // Until this ends, nobody else changes what this learner has.
+    await store.nextMark(busy.userId)
+    const waiting = Array.from({ length: 30 }, () => change(busy))
+    await setTimeout(500)
+    await change(other)
+    return { waiting }
+  })
+  await Promise.all(changes.waiting)
+  await store.close()
+})
+
+test('an id that no index can hold is refused, or kept', async () => {
+  const device = await learner('bob-brown')
+  const { userId } = device
+  const id = Array.from({ length: 500 }, () => crypto.randomUUID()).join('')
+  const records = [MyCardData.create({ id, userId })]
+  const { status } = await device.post(writeRequest('/', 'updateMyCardData', { records }))
+  expect(status).toBe(200)
+})
+
+test('strangers lock nobody out of a device that they used before, nor a school by its logins', async () => {
+  const account = 'lara-lane'
+  const known = await learner(account)
+  const phone = `${newUuid()}.the phone of lara`
+  const signIn = (session: string, password: string, from: string) =>
+    guest().call(
+      'signIn',
+      { session, account, password, appId },
+      { 'X-Forwarded-For': from, [sessionHeader]: newUuid() },
+    )
+  await signIn(phone, `of ${account}`, '198.51.100.1')
+  const store = openStore(database())
+  const endsAt = Date.now() + 800_000
+  await store.put('Attempt', { name: `account ${account}`, count: 100, endsAt }, 'name')
+  const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
+  await expect(signIn(newUuid(), `of ${account}`, '203.0.113.99')).rejects.toEqual(tooMany)
+  const again = `${newUuid()}.the phone of lara`
+  expect(await signIn(again, `of ${account}`, '203.0.113.99')).toMatchObject({ loginResult: 0 })
+  expect(known.userId).toBeDefined()
+
+  await store.run('DELETE FROM Attempt')
+  await store.put('Attempt', { name: 'address 198.51.100.7', count: 199, endsAt })
+  await store.close()
+  for (let pupil = 0; pupil < 3; pupil++) {
+    const found = await signIn(newUuid(), `of ${account}`, '198.51.100.7')
+    expect(found).toMatchObject({ loginResult: 0 })
+  }
+  const guess = () =>
+    guest().call(
+      'signIn',
+      { session: newUuid(), account: 'nobody-here', password: 'guess', appId },
+      { 'X-Forwarded-For': '198.51.100.7' },
+    )
+  await guess()
+  await expect(guess()).rejects.toEqual(tooMany)
+})
+
+test('one person has one vote, before and after signing in, and under invented names', async () => {
+  const ann = await learner('ann-miller')
+  const insert = { appId, parentId: appId, content: 'Hi', type: 1, userId: ann.userId }
+  const id = await ann.call('insert', { discussion: Discussion.create(insert) })
+  const itemId = '4600000000000002'
+  const bob = await learner('bob-miller')
+  const vote = async (userId: string, stars: number) => {
+    await bob.call('rate', { stars, itemId, userId })
+    return bob.call('like', { discussion: Discussion.create({ id, userId }) })
+  }
+  await vote(bob.userId, 2)
+  const session = newUuid()
+  const { userId } = bob
+  await bob.call('logOut', { session, userId })
+  Object.assign(bob, { session, userId: newUuid() })
+  expect(await vote(bob.userId, 3)).toHaveLength(2)
+  await bob.signIn('bob-miller')
+
+  const counted = () => bob.call('getItemInfos', { itemIds: [itemId] })
+  expect(await counted()).toMatchObject([{ ratingNum: 1, rating: 2 }])
+  expect(await vote(newUuid(), 4)).toEqual([])
+  expect(await vote(newUuid(), 5)).toEqual([userId])
+  expect(await counted()).toMatchObject([{ ratingNum: 1, rating: 5 }])
+})
+
+test('guests are counted a few times at each address, and leave no more than they need', async () => {
+  const ann = await learner('ann-adams')
+  const insert = { appId, parentId: appId, content: 'Hello', type: 1, userId: ann.userId }
+  const id = await ann.call('insert', { discussion: Discussion.create(insert) })
+  const itemId = '4600000000000001'
+  let likes: readonly unknown[] = []
+  for (let stars = 1; stars <= 5; stars++) {
+    const device = guest()
+    const { id: userId } = device
+    await device.call('findProfiles', { userId, search: 'x' })
+    await device.call('rate', { stars, itemId, userId })
+    likes = await device.call('like', { discussion: Discussion.create({ id, userId }) })
+    expect(likes).toContain(userId)
+  }
+  expect(likes).toHaveLength(3)
+  expect(await guest().call('getItemInfos', { itemIds: [itemId] })).toMatchObject([
+    { ratingNum: 3 },
+  ])
+  await guest().signIn('nobody-here')
+  const store = openStore(database())
+  const count = async (table: string) =>
+    (await store.first<{ count: number }>(`SELECT count(*) AS count FROM ${table}`))!.count
+  const before = [await count('Guest'), await count('Answer')]
+  for (let stranger = 0; stranger < 5; stranger++) {
+    const device = guest()
+    await device.call('findProfiles', { userId: device.id, search: 'x' })
+    await device.signIn('nobody-here')
+    await device.call('updateDeviceInfo', { device: DeviceInfo.create({ userId: device.id }) })
+    await expect(device.call('updateObjects', { records: [] })).rejects.toEqual(needsAccount)
+    const cards = new Map()
+    await expect(device.call('addNewCardServers', { cards })).rejects.toEqual(needsAccount)
+  }
+  expect([await count('Guest'), await count('Answer')]).toEqual(before)
+  await store.close()
+})
+
+test('request ids are short, long answers are made anew, and an account has room for so much', async () => {
+  const device = await learner('greta-gray')
+  const card = Card.create({ frontText: 'x'.repeat(1_900_000), parentId: '-100' })
+  const add = (request: string) =>
+    device.call('addNewCardServer', { card }, { [requestHeader]: request })
+  await expect(add('x'.repeat(101))).rejects.toEqual(impossible)
+  const added = await add('once')
+  expect(await add('once')).toEqual(added)
+  const store = openStore(database())
+  const sql = 'SELECT length(reply) AS length FROM Answer WHERE session = ? AND request = ?'
+  const kept = await store.first<{ length: number }>(sql, device.userId, 'once')
+  expect(kept!.length).toBeLessThan(100)
+
+  const tables = await createTables(store)
+  const quota = new Quota({ attempts: new Attempts(store), store, tables }, 3_000_000)
+  await quota.take(device.userId, 4_000_000)
+  await quota.take(device.userId, 1_000_000)
+  await add('twice')
+  await expect(quota.take(device.userId, 2_000_000)).rejects.toMatchObject({
+    code: refusals.noRoom,
+  })
+
+  await store.close()
+})
+
+test('the daily limit of an address holds until the day is over, and only counts what was stored', async () => {
+  const device = await learner('dana-daily')
+  const card = Card.create({ frontText: 'x'.repeat(1_000_000), parentId: '-100' })
+  const address = '198.51.100.8'
+  const from = { 'X-Forwarded-For': address }
+  const store = openStore(database())
+  const steps = () =>
+    store.all('SELECT name, count FROM Attempt WHERE name = ?', `megabytes from ${address}`)
+  for (let time = 0; time < 5; time++) {
+    const { id } = guest()
+    const refused = guest().call('rate', { stars: 9, itemId: '1', userId: id }, from)
+    await expect(refused).rejects.toEqual(impossible)
+    await device.call('addNewCardServer', { card }, from)
+  }
+  expect(await steps()).toEqual([{ name: `megabytes from ${address}`, count: 1 }])
+
+  const endsAt = Date.now() + 1_000_000
+  await store.put('Attempt', { name: `megabytes from ${address}`, count: 499, endsAt }, 'name')
+  for (let time = 0; time < 4; time++) await device.call('addNewCardServer', { card }, from)
+  const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
+  for (let time = 0; time < 3; time++) {
+    await expect(device.call('addNewCardServer', { card }, from)).rejects.toEqual(tooMany)
+  }
+  await guest().call('rate', { stars: 5, itemId: '1', userId: guest().id }, from)
+  await device.call('addNewCardServer', { card })
+  await store.close()
+})
+
+test('heaps of requests, replies and stored texts are cut short', async () => {
+  const device = await learner('harry-heap')
+  const { userId } = device
+  const { hostname, port } = new URL(device.address)
+  const socket = connect(Number(port), hostname)
+  socket.write('GET /tavrin/alive HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(100_000))
+  socket.on('error', () => {})
+  await new Promise(resolve => socket.once('close', resolve).resume())
+
+  const deep = '['.repeat(50_000) + ']'.repeat(50_000)
+  const content = `{"message":"x","more":${deep}}`
+  const notice = MessageInfo.create({ appId, senderId: userId, receiverId: userId, content })
+  await expect(device.call('updateObjects', { records: [notice] })).rejects.toEqual(impossible)
+
+  const store = openStore(database())
+  const row = { appId, userId, type: 1, content: 'x', image: '', createdTime: 1 }
+  await store.put('Discussion', { ...row, id: '81', parentId: appId })
+  await store.write(async () => {
+    for (let id = 0; id < 2000; id++) {
+      await store.put('Discussion', { ...row, id: `81${id}`, parentId: '81' })
+    }
+  })
+  await store.close()
+  const reply = Discussion.create({ ...row, parentId: '81' })
+  await expect(device.call('insert', { discussion: reply })).rejects.toEqual(impossible)
+
+  const topic = await device.call('addNewTopicServer', { topic: Topic.create({ appId }) })
+  const parentId = topic!.id
+  for (let card = 0; card < 5; card++) {
+    const frontText = `${card} ${'x'.repeat(1_900_000)}`
+    await device.call('addNewCardServer', { card: Card.create({ parentId, frontText }) })
+  }
+  const asked = { parentId, since: undefined, limit: -1 }
+  await expect(device.call('getCards', asked)).rejects.toEqual(impossible)
+})
+
+test('a guest with many long calls delays no learner at the same address, and none is done in vain', async () => {
+  const device = await learner('sara-saver')
+  const ids = Array.from({ length: 3000 }, (_, index) => String(index))
+  const since = new Map(ids.map(id => [id, -1]))
+  const text = writeRequest('/', 'getCardsOfParents', { parentIds: ids, since, limit: -1 })
+  const run = vi.spyOn(cards.getCardsOfParents as unknown as { run(): unknown }, 'run')
+  const { hostname, port } = new URL(device.address)
+  let answered = 0
+  const sockets = Array.from({ length: 60 }, () => {
+    const socket = connect(Number(port), hostname)
+    const headers = `Host: x\r\n${sessionHeader}: ${newUuid()}\r\nContent-Length: ${text.length}`
+    socket.write(`POST /tavrin/dataservice HTTP/1.1\r\n${headers}\r\n\r\n${text}`)
+    return socket.once('data', () => answered++).on('error', () => {})
+  })
+  await vi.waitFor(() => expect(run).toHaveBeenCalled())
+  await device.call('updateCardProgress', { records: [device.progress('7')] })
+  expect(answered).toBeLessThan(sockets.length / 2)
+
+  for (const socket of sockets) socket.destroy()
+  await guest().call('getCardsOfParents', { parentIds: ['1'], since: new Map(), limit: -1 })
+  expect(run.mock.calls.length).toBeLessThan(sockets.length)
+})

@@ -1,0 +1,282 @@
+import {
+  parseKnown,
+  WireFailure,
+  writeException,
+  writeRefusal,
+  writeReply,
+} from '../../src/model/wire/wire'
+import { Refused } from '../basics/refused'
+import { Caller, type RequestHeaders } from '../callers/caller'
+import {
+  endTurn,
+  GroupQueue,
+  maxWaitMs,
+  noConnection,
+  Queue,
+  type RequestConnection,
+} from '../callers/queue'
+import { Quota } from '../callers/quota'
+import {
+  type ContextSettings,
+  type OtherServices,
+  openContext,
+  type ServiceContext,
+} from '../methods/context'
+import { learners, type Method } from '../methods/method'
+import { fetchPicture } from '../outside/web-picture'
+import { Receipts } from './receipts'
+import { checkSize, type ParsedRequest, parse } from './request-limits'
+
+/** In bytes: the long requests and responses that are in memory at the same time. */
+const memoryPerCaller = 8 * 1024 * 1024
+const memoryPerGroup = 64 * 1024 * 1024
+/** In characters. Shorter requests are parsed in no time. */
+const longRequest = 16 * 1024
+/** In characters. Shorter responses fit into the buffers of the network. */
+const longReply = 256 * 1024
+/** In characters, of all rows that a call reads: several times what the busiest learner has in one table. */
+const maxRead = 8 * 1024 * 1024
+
+/** Pictures of the web that one account copies in a quarter of an hour. */
+const mostCopied = 100
+
+export interface EncodedReply {
+  readonly text: string
+  readonly mark?: number
+}
+
+/** Answers the calls of the app: a request's text in, the reply's text out. */
+export class Service {
+  private readonly quota: Quota
+  private readonly receipts: Receipts
+  private readonly calls = new GroupQueue(2, 8, maxWaitMs)
+  /** Calls that wait for other services. */
+  private readonly remoteCalls = new Queue(20, maxWaitMs)
+  /** Transactions. Those of one learner lock the same rows, and a long one delays all others. */
+  private readonly writes = new GroupQueue(1, 2)
+  /** Long requests, since parsing one keeps the whole process busy. */
+  private readonly parsing = new Queue(1)
+  private readonly requestMemory = new GroupQueue(memoryPerCaller, memoryPerGroup)
+  private readonly replyMemory = new GroupQueue(memoryPerCaller, memoryPerGroup)
+  /** Pictures of the web, which are in memory while they are copied: for each address, and for all. */
+  private readonly copying = new GroupQueue(3, 6)
+
+  private constructor(private readonly context: ServiceContext & OtherServices) {
+    this.quota = new Quota(context)
+    this.receipts = new Receipts(context.store)
+  }
+
+  static async open(settings: ContextSettings) {
+    return new Service(await openContext(settings))
+  }
+
+  get live() {
+    return this.context.live
+  }
+
+  /** Carries out a call, unless its connection closes before its turn. */
+  async answer(
+    text: string,
+    headers: RequestHeaders,
+    connection: RequestConnection = noConnection,
+  ): Promise<EncodedReply> {
+    try {
+      const caller = await this.callerOf(headers, connection)
+      const leave = await this.calls.enter(caller)
+      try {
+        const isLong = text.length >= longRequest
+        const request = isLong ? await this.parseInTurn(text, caller) : parse(text, caller)
+        if (!request.method.asksOtherServices) return await this.reply(request, caller)
+        leave()
+        const reply = () => this.reply(request, caller)
+        const turn = { caller: caller.id, connection }
+        return await this.remoteCalls.run(caller.group, reply, turn)
+      } finally {
+        leave()
+      }
+    } catch (error) {
+      return { text: refusal(error) }
+    }
+  }
+
+  /** Runs other work of a caller in the same queue as calls. */
+  async run<T>(
+    headers: RequestHeaders,
+    connection: RequestConnection,
+    work: (caller: Caller) => Promise<T>,
+  ) {
+    const caller = await this.callerOf(headers, connection)
+    const leave = await this.calls.enter(caller)
+    return work(caller).finally(leave)
+  }
+
+  /** Waits until there is memory for a long request. Returns the function that frees it. */
+  async reserveMemory(headers: RequestHeaders, bytes: number, connection: RequestConnection) {
+    const caller = await this.callerOf(headers, connection)
+    checkSize(caller, bytes)
+    return this.requestMemory.enter(caller, bytes)
+  }
+
+  private callerOf(headers: RequestHeaders, connection?: RequestConnection) {
+    return Caller.of(this.context.store, headers, connection)
+  }
+
+  private async parseInTurn(text: string, caller: Caller): Promise<ParsedRequest> {
+    const { connection, group, id } = caller
+    const leave = await this.parsing.enter(group, { caller: id, connection })
+    const start = performance.now()
+    try {
+      return parse(text, caller)
+    } finally {
+      endTurn(leave, start)
+    }
+  }
+
+  /** Applies the method's rules and runs it. */
+  private async reply(request: ParsedRequest, caller: Caller): Promise<EncodedReply> {
+    const { method, name, size } = request
+    if (caller.role === 'learner' && method.resultForOthers !== undefined) {
+      return { text: writeReply(name, method.resultForOthers as never) }
+    }
+    caller.mustBe(method.callers)
+    if (storesMore(method)) await this.quota.check(caller, size)
+    const { connection } = caller
+    const text = await this.context.store.bounded(maxRead, connection, () =>
+      this.runMethod(request, caller),
+    )
+    if (text.length > longReply) {
+      const leave = await this.replyMemory.enter(caller, text.length)
+      if (connection.closed) leave()
+      else connection.once('close', leave)
+    }
+    return { text, mark: caller.mark }
+  }
+
+  private async runMethod(request: ParsedRequest, caller: Caller): Promise<string> {
+    const { context, receipts } = this
+    const { name, method } = request
+    const args = request.args as never
+    const known = parseKnown(caller.headers.fields)
+    const reply = (result: unknown) => writeReply(name, result as never, known)
+    switch (method.way) {
+      case 'read':
+        return reply(await method.run(caller, args, context))
+      case 'write':
+        return reply(await this.write(caller, request, () => method.run(caller, args, context)))
+      case 'slowWrite': {
+        const change = await method.run(caller, args, context)
+        return reply(await this.write(caller, request, change))
+      }
+      case 'once':
+        return this.writeOnce(caller, request, async () =>
+          reply(await method.run(caller, args, context)),
+        )
+      case 'slowOnce': {
+        const earlier = await receipts.find(receipts.of(caller, request))
+        if (earlier !== undefined) return earlier
+        const change = await method.run(caller, args, context)
+        return this.writeOnce(caller, request, async () => reply(await change()))
+      }
+      case 'add': {
+        const ids = await this.writeOnce(caller, request, async () =>
+          JSON.stringify(await method.add(caller, args, context)),
+        )
+        // Earlier versions stored the whole reply.
+        if (ids.startsWith('//')) return ids
+        return reply(await method.show(caller, args, JSON.parse(ids), context))
+      }
+    }
+  }
+
+  private async write<T>(caller: Caller, request: ParsedRequest, change: () => Promise<T> | T) {
+    const leave = await this.writes.enter(caller)
+    const start = performance.now()
+    const result = await this.context.store.write(change).finally(() => endTurn(leave, start))
+    if (storesMore(request.method)) await this.quota.count(caller, request.size)
+    return result
+  }
+
+  /** Stores the reply in the same transaction as the change, and only returns it if the request is repeated. */
+  private writeOnce(caller: Caller, request: ParsedRequest, change: () => Promise<string>) {
+    const { receipts } = this
+    const receipt = receipts.of(caller, request)
+    return this.write(caller, request, async () => {
+      const earlier = await receipts.find(receipt)
+      if (earlier !== undefined) return earlier
+      const reply = await change()
+      await receipts.save(caller, receipt, reply)
+      return reply
+    })
+  }
+
+  /** Which of these requests the caller never sent, and the mark of its last change. */
+  recall(headers: RequestHeaders, requests: readonly string[], connection: RequestConnection) {
+    return this.run(headers, connection, async caller => {
+      caller.mustBe(learners)
+      const mark = await this.context.store.mark(caller.id)
+      return { missing: await this.receipts.missing(caller, requests), mark }
+    })
+  }
+
+  /** Returns the function that stores a picture or recording and returns its path, if the caller may send any. */
+  async uploader(headers: RequestHeaders) {
+    return (await this.sender(headers)).keep
+  }
+
+  /** Stores a picture of the web in the same way. */
+  async copy(
+    headers: RequestHeaders,
+    address: string,
+    bucket: string,
+    connection: RequestConnection,
+  ) {
+    const { id, group, keep } = await this.sender(headers)
+    const { attempts, lookups } = this.context
+    await attempts.count(`pictures copied by ${id}`, mostCopied)
+    const leave = await this.copying.enter({ id: group, group: 'all', connection })
+    try {
+      return await keep(await fetchPicture(address, lookups), bucket)
+    } finally {
+      leave()
+    }
+  }
+
+  private async sender(headers: RequestHeaders) {
+    const caller = await this.callerOf(headers)
+    caller.mustBe(learners)
+    const { id } = caller.signedIn()
+    const keep = async (content: Buffer, bucket: string) => {
+      this.quota.checkAddress(caller)
+      const path = await this.context.uploads.keep(id, content, bucket)
+      await this.quota.count(caller, content.length)
+      return path
+    }
+    return { id, group: caller.group, keep }
+  }
+
+  /** Deletes responses and counters that are too old to matter. */
+  async deleteOld() {
+    await this.receipts.deleteOld()
+    await this.context.attempts.deleteOld()
+    this.quota.freeMemory()
+  }
+
+  async close() {
+    await this.live.close()
+    this.context.push?.close()
+    await this.context.store.close()
+    this.context.content.close()
+  }
+}
+
+const storesMore = (method: Method) => method.way !== 'read' && method.storesMore
+
+/**
+ * The reply for a refused call. Failures of the service itself are thrown on. A request that it can't read
+ * comes from another version of the app, which keeps it for its next version.
+ */
+function refusal(error: unknown) {
+  if (error instanceof Refused) return writeException(error.code, error.message)
+  if (!(error instanceof WireFailure) || error.problem === 'unwritable') throw error
+  return writeRefusal(error.message)
+}

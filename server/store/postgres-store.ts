@@ -1,0 +1,248 @@
+import { setTimeout } from 'node:timers/promises'
+import pg from 'pg'
+import type { Value } from '../../src/model/records/row'
+import { Refused, Unavailable } from '../basics/refused'
+import { checkSql, toPostgres } from './sql'
+import { type Argument, Store } from './store'
+
+/** What only this engine is told. */
+const ownWords = [
+  'DATABASE',
+  'SEQUENCE',
+  'current_schema',
+  'generate_series',
+  'nextval',
+  'pg_advisory_xact_lock',
+  'pg_notify',
+  'setval',
+]
+
+function translate(sql: string) {
+  checkSql(sql, ownWords)
+  return toPostgres(sql)
+}
+
+/** PostgreSQL can't store the character NUL in a text. */
+const withoutNull = (value: string | undefined) => value?.replaceAll('\0', '')
+
+function toBound(value: Argument) {
+  if (typeof value === 'string') return withoutNull(value)
+  return Array.isArray(value) ? value.map(withoutNull) : value
+}
+
+const { types } = pg
+// All counts, times and averages of the service are safe as numbers.
+for (const type of [types.builtins.INT8, types.builtins.NUMERIC]) types.setTypeParser(type, Number)
+
+/** Another process came between, or made the same row first: the next try sees what it did. */
+const isConflict = (error: unknown) => /^(40001|40P01|23505)$/.test(codeOf(error))
+const mostTries = 10
+
+const codeOf = (error: unknown) => String((error as { code?: unknown }).code)
+
+/** The server ends or refuses connections: it shuts down, starts, has too many or is closed for a while. */
+const isAway = (error: unknown) =>
+  !(error instanceof pg.DatabaseError) || /^(08|57P|53|55000)/.test(codeOf(error))
+
+/** Turns connection errors into `Unavailable`. */
+const reached = <T>(answer: Promise<T>) =>
+  answer.catch((error: Error) => {
+    throw isAway(error)
+      ? new Unavailable(`The database is away: ${error.message || codeOf(error)}`, { cause: error })
+      : error
+  })
+
+/** A connection without any answer for so long counts as broken. */
+const patienceMs = 30_000
+/** Tables of many learners may take their time when a new version changes them. */
+const setUpPatienceMs = 3_600_000
+
+const retryMs = 1000
+const channel = 'news'
+const setUpLock = 1
+
+/** A PostgreSQL, or an engine that speaks its protocol, which several processes of the service share. */
+export class PostgresStore extends Store<pg.PoolClient> {
+  private readonly pool: pg.Pool
+  private readonly statements = new Map<string, { name: string; text: string }>()
+  private readonly closing = new AbortController()
+  private hearing?: Promise<void>
+
+  constructor(private readonly url: string) {
+    super()
+    this.pool = new pg.Pool({
+      connectionString: url,
+      max: 10,
+      pipeline: true,
+      keepAlive: true,
+      connectionTimeoutMillis: patienceMs / 3,
+      query_timeout: patienceMs,
+      // Frees the locks of a process that lost its network.
+      idle_in_transaction_session_timeout: 2 * patienceMs,
+    })
+    // A connection that breaks is replaced with the next query. Without a listener each, also while it
+    // is in use, it would end the process.
+    this.pool.on('error', error => console.warn(`Lost a connection to the database: ${error}`))
+    this.pool.on('connect', client => client.on('error', () => {}))
+  }
+
+  async all<T>(sql: string, ...values: Argument[]) {
+    this.checkConnection()
+    return (await this.query(sql, values)).rows as T[]
+  }
+
+  async lists(sql: string, ...values: Argument[]) {
+    this.checkConnection()
+    const rows = (await this.query(sql, values, 'array')).rows as Value[][]
+    for (const row of rows) this.spend(row)
+    return rows
+  }
+
+  async run(sql: string, ...values: Argument[]) {
+    return (await this.query(sql, values)).rowCount ?? 0
+  }
+
+  async runAll(sql: string, rows: readonly (readonly Argument[])[]) {
+    // Within a transaction they are sent together and run one after the other.
+    await Promise.all(rows.map(row => this.run(sql, ...row)))
+  }
+
+  async define(sql: string) {
+    const statement = { text: translate(sql), query_timeout: setUpPatienceMs }
+    await reached((this.transaction?.connection ?? this.pool).query(statement))
+  }
+
+  setUp(run: () => Promise<void>) {
+    return this.write(async () => {
+      await this.define(`SELECT pg_advisory_xact_lock(${setUpLock})`)
+      await this.define('CREATE SEQUENCE IF NOT EXISTS ids')
+      await this.skipNumbers()
+      await run()
+    })
+  }
+
+  async columnsOf(table: string) {
+    const sql = `SELECT column_name AS name FROM information_schema.columns
+      WHERE table_schema = current_schema() AND table_name = ?`
+    return (await this.all<{ name: string }>(sql, table)).map(({ name }) => name)
+  }
+
+  async close() {
+    this.closing.abort()
+    await this.pool.end()
+  }
+
+  protected async transact<T>(run: (connection: pg.PoolClient) => Promise<T>): Promise<T> {
+    for (let triesLeft = mostTries; ; triesLeft--) {
+      try {
+        return await this.tryOnce(run)
+      } catch (error) {
+        if (!isConflict(error) || triesLeft <= 1) throw error
+      }
+    }
+  }
+
+  private async tryOnce<T>(run: (connection: pg.PoolClient) => Promise<T>): Promise<T> {
+    const client = await reached(this.pool.connect())
+    let failure: unknown
+    try {
+      await reached(client.query('BEGIN'))
+      const result = await run(client)
+      await reached(client.query('COMMIT'))
+      return result
+    } catch (error) {
+      await client.query('ROLLBACK').catch(cause => {
+        failure = cause
+      })
+      throw error
+    } finally {
+      // A connection that can't even roll back is broken.
+      client.release(failure !== undefined)
+    }
+  }
+
+  protected async nextNumbers(count: number) {
+    const sql = "SELECT nextval('ids') AS number FROM generate_series(1, CAST(? AS INTEGER))"
+    return (await this.all<{ number: number }>(sql, count)).map(({ number }) => number)
+  }
+
+  protected async lastNumber() {
+    return (await this.first<{ number: number }>('SELECT last_value AS number FROM ids'))!.number
+  }
+
+  /**
+   * After a restore from a backup, devices still have records with later ids. Numbers of the last second stay,
+   * since other processes may be giving them out right now.
+   */
+  private async skipNumbers() {
+    const now = Date.now()
+    await this.run("SELECT setval('ids', ?) FROM ids WHERE last_value < ?", now, now - 1000)
+  }
+
+  protected async spread(topic: string, text: string) {
+    const send = () => this.run('SELECT pg_notify(?, ?)', channel, JSON.stringify([topic, text]))
+    // Listeners don't notice a gap when only this connection breaks, so it is sent again.
+    await send().catch(() => setTimeout(retryMs).then(send))
+  }
+
+  override async subscribe(...args: Parameters<Store['subscribe']>) {
+    await super.subscribe(...args)
+    this.hearing ??= new Promise(resolve => this.hear(resolve).catch(console.error))
+    await this.hearing
+  }
+
+  /** Listens to the news of all processes on a connection of its own, and opens a new one when it breaks. */
+  private async hear(isReady: () => void) {
+    const { signal } = this.closing
+    for (let isFirst = true; !signal.aborted; ) {
+      const client = new pg.Client({
+        connectionString: this.url,
+        connectionTimeoutMillis: patienceMs,
+        query_timeout: patienceMs,
+      })
+      const ended = new Promise<false>(resolve => client.once('end', () => resolve(false)))
+      const end = () => void client.end().catch(() => {})
+      signal.addEventListener('abort', end)
+      client.on('notification', ({ payload = '[]' }) => {
+        const [topic, text] = JSON.parse(payload) as [string, string]
+        this.deliver(topic, text)
+      })
+      // The loop below handles it.
+      client.on('error', () => {})
+      try {
+        await client.connect()
+        await client.query(`LISTEN ${channel}`)
+        isReady()
+        if (!isFirst) this.onGap()
+        isFirst = false
+        const isTimeToAsk = () => setTimeout(patienceMs, true, { signal, ref: false })
+        while (await Promise.race([ended, isTimeToAsk()])) await client.query('SELECT 1')
+        throw new Error('The connection has ended')
+      } catch (error) {
+        if (!signal.aborted) console.warn(`No news for a moment: ${error}`)
+      }
+      signal.removeEventListener('abort', end)
+      end()
+      if (!signal.aborted) await setTimeout(retryMs)
+    }
+  }
+
+  private async query(sql: string, values: Argument[], rowMode?: 'array') {
+    let statement = this.statements.get(sql)
+    if (!statement) {
+      // A named statement is planned only once.
+      statement = { name: `s${this.statements.size}`, text: translate(sql) }
+      this.statements.set(sql, statement)
+    }
+    const query = { ...statement, values: values.map(toBound), rowMode }
+    try {
+      const connection = this.transaction?.connection ?? this.pool
+      return await reached(connection.query(query as pg.QueryArrayConfig))
+    } catch (error) {
+      // For example a number that is too large, which SQLite would accept.
+      if (/^(22|54000)/.test(codeOf(error)))
+        throw new Refused('impossible', 'A value can not be kept')
+      throw error
+    }
+  }
+}

@@ -1,0 +1,111 @@
+import type { Field, Id } from '../../src/model/records/fields'
+import { storedFields } from '../../src/model/records/json'
+import { type RecordType, simpleName, unsentFields } from '../../src/model/records/record'
+import { columnNames, defaultOf, fromRow, toRow } from '../../src/model/records/row'
+import { Refused } from '../basics/refused'
+import type { Argument, Store } from './store'
+
+export type Condition = readonly [sql: string, ...values: Argument[]]
+
+/** In characters: far more than a card or the answers in a topic need. */
+const longest = 2 * 1024 * 1024
+
+/** More than learners have of anything, and little enough to be sent without keeping others waiting. */
+const mostRead = 10_000
+
+/** Times and counts are compared as numbers. */
+const affinity = ({ kind, isId }: Field) =>
+  kind === 'int' || kind === 'Integer' || kind === 'boolean' || (/^long$/i.test(kind) && !isId)
+    ? 'INTEGER'
+    : 'TEXT'
+
+/** The table of one kind of record, each row with the mark of its last change. */
+export class Rows<T extends object> {
+  readonly table: string
+  readonly selection: string
+  readonly insertion: string
+  /** The columns that hold texts, and lists as texts. */
+  readonly texts: readonly string[]
+  private readonly timeAt: number
+
+  constructor(
+    private readonly store: Store,
+    readonly type: RecordType<T>,
+    /** The fields that tell one row from all others. */
+    private readonly key = 'userId, id',
+    /** The fields by which rows are looked for. */
+    private readonly index = 'userId, mark',
+  ) {
+    this.table = simpleName(type)
+    const names = columnNames(type)
+    this.texts = storedFields(type).flatMap(({ name, field }) =>
+      affinity(field) === 'TEXT' ? name : [],
+    )
+    this.timeAt = names.indexOf('lastUpdate')
+    this.selection = `SELECT ${names} FROM ${this.table} WHERE `
+    this.insertion = this.insertionWithout([])
+  }
+
+  /** The statement that writes a row. An existing one keeps the fields that the sender doesn't know. */
+  private insertionWithout(unsent: readonly string[]) {
+    const names = columnNames(this.type)
+    const changes = [...names, 'mark']
+      .filter(name => !unsent.includes(name))
+      .map(name => `${name} = excluded.${name}`)
+    return `INSERT INTO ${this.table}(${names},mark)
+      VALUES(${names.map(() => '?')},?)
+      ON CONFLICT(${this.key}) DO UPDATE SET ${changes}
+      WHERE excluded.lastUpdate > ${this.table}.lastUpdate`
+  }
+
+  async createTable() {
+    const definitions = storedFields(this.type).map(({ name, field }) => [name, affinity(field)])
+    const columns = definitions.map(definition => definition.join(' '))
+    const { index, key, store, table } = this
+    await store.define(`
+      CREATE TABLE IF NOT EXISTS ${table}(${columns}, mark INTEGER NOT NULL, PRIMARY KEY(${key}));
+    `)
+    const existing = await store.columnsOf(table)
+    for (const { name, field } of storedFields(this.type)) {
+      if (existing.includes(name)) continue
+      const column = `${name} ${affinity(field)}${defaultOf(field)}`
+      await store.define(`ALTER TABLE ${table} ADD COLUMN ${column}`)
+    }
+    await store.define(`CREATE INDEX IF NOT EXISTS ${table}Index ON ${table}(${index})`)
+  }
+
+  async select(...[condition, ...values]: Condition): Promise<T[]> {
+    const limit = condition.includes(' LIMIT ') ? '' : ` LIMIT ${mostRead}`
+    const rows = await this.store.lists(this.selection + condition + limit, ...values)
+    return rows.map(row => fromRow(this.type, row))
+  }
+
+  /** Writes the records that are newer than the rows which are here. */
+  async save(records: readonly T[], mark: number) {
+    const rows = records.map(record => {
+      const row = toRow(this.type, record)
+      // A time in the future, from a wrong clock, would block all later changes.
+      const time = Number(row[this.timeAt] ?? -1)
+      row[this.timeAt] = time > 0 ? Math.min(time, mark) : mark
+      if (row.reduce<number>((sum, value) => sum + String(value ?? '').length, 0) > longest) {
+        throw new Refused('impossible', 'A record is too long')
+      }
+      return [...row, mark]
+    })
+    // All records of a request come from the same app.
+    const unsent = unsentFields(records[0] ?? {})
+    const insertion = unsent.length ? this.insertionWithout(unsent) : this.insertion
+    await this.store.runAll(insertion, rows)
+  }
+}
+
+/** An SQL condition that a column holds one of some values. */
+export const among = (column: string, values: readonly (string | undefined)[]) =>
+  [`${column} IN (SELECT value FROM json_each(?))`, values] as const
+
+/** Runs a search for each id, and returns the results by id. */
+export async function mapOf<T>(ids: readonly Id[], find: (id: Id) => Promise<T>) {
+  const found = new Map<Id, T>()
+  for (const id of new Set(ids)) found.set(id, await find(id))
+  return found
+}

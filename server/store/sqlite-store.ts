@@ -1,0 +1,299 @@
+import { mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import Database from 'better-sqlite3'
+import type { Value } from '../../src/model/records/row'
+import { checkSql } from './sql'
+import { type Argument, Store } from './store'
+
+/** A plain message if the disk or the file caused the error. */
+export function fileProblem(error: unknown) {
+  const isFileProblem =
+    error instanceof Database.SqliteError &&
+    /^SQLITE_(FULL|IOERR|CORRUPT|NOTADB|CANTOPEN|READONLY)/.test(error.code)
+  return isFileProblem ? `The data file can't be used: ${error.message}` : undefined
+}
+
+/** What only this engine is told. */
+const ownWords = [
+  'BEGIN',
+  'COMMIT',
+  'IMMEDIATE',
+  'RELEASE',
+  'ROLLBACK',
+  'SAVEPOINT',
+  'TO',
+  'pragma_table_info',
+]
+
+type Bound = Value | Buffer
+
+export const toBound = (value: Argument): Bound =>
+  Array.isArray(value) ? JSON.stringify(value) : ((value ?? null) as Bound)
+
+class Connection {
+  readonly database: Database.Database
+  private readonly statements = new Map<string, Database.Statement<Bound[]>>()
+
+  constructor(file: string, options?: Database.Options) {
+    this.database = new Database(file, options)
+  }
+
+  prepare(sql: string) {
+    let statement = this.statements.get(sql)
+    if (!statement) {
+      checkSql(sql, ownWords)
+      statement = this.database.prepare<Bound[]>(sql)
+      this.statements.set(sql, statement)
+    }
+    return statement
+  }
+}
+
+/** A call works so long until others get their turn. */
+const longestWorkMs = 5
+
+/** So many rows are read in less than a millisecond. */
+const shortLength = 100
+
+/** Connections that are kept for the next long lists. */
+const mostIdle = 10
+
+/** A transaction that others are still ahead of. */
+interface Waiting {
+  readonly run: (connection: Connection) => Promise<unknown>
+  readonly resolve: (result: unknown) => void
+  readonly reject: (error: unknown) => void
+}
+
+/** One file, and one process that writes to it. */
+export class SqliteStore extends Store<Connection> {
+  private readonly writer: Connection
+  /** Doesn't see unfinished transactions. */
+  private readonly reader: Connection
+  /** For long lists. While one is read, its connection doesn't see what is written meanwhile. */
+  private readonly listers: Connection[] = []
+  private restedAt = 0
+  private readonly resting: (() => void)[] = []
+  private lastWrite: Promise<unknown> = Promise.resolve()
+  private readonly waiting: Waiting[] = []
+  private isWriting = false
+
+  constructor(private readonly file: string) {
+    super()
+    if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
+    this.writer = new Connection(file)
+    this.writer.database.pragma('journal_mode = WAL')
+    // Confirmed changes survive a power cut.
+    this.writer.database.pragma('synchronous = FULL')
+    this.reader = file === ':memory:' ? this.writer : new Connection(file, { readonly: true })
+  }
+
+  async all<T>(sql: string, ...values: Argument[]) {
+    if (this.isTired) await this.rest()
+    if (this.isShared) await this.othersFinished()
+    return this.statement(sql)
+      .raw(false)
+      .all(...values.map(toBound)) as T[]
+  }
+
+  async lists(sql: string, ...values: Argument[]) {
+    if (this.isTired) await this.rest()
+    if (this.isShared) await this.othersFinished()
+    const bound = values.map(toBound)
+    if (this.transaction || this.reader === this.writer) {
+      return this.statement(sql)
+        .raw(true)
+        .all(...bound) as Value[][]
+    }
+    const short = this.shortList(sql, bound)
+    if (short) return short
+    // Row by row, since all rows of a learner may take long to read.
+    const lister = this.listers.pop() ?? new Connection(this.file, { readonly: true })
+    const rows: Value[][] = []
+    try {
+      for (const row of lister
+        .prepare(sql)
+        .raw(true)
+        .iterate(...bound)) {
+        this.spend(row as Value[])
+        rows.push(row as Value[])
+        if (this.isTired) await this.rest()
+      }
+    } finally {
+      if (this.listers.length < mostIdle) this.listers.push(lister)
+      else lister.database.close()
+    }
+    return rows
+  }
+
+  /** Reads a list at once if it is short, which is quicker than row by row. */
+  private shortList(sql: string, bound: Bound[]) {
+    const rows = this.statement(`SELECT * FROM (${sql}) LIMIT ${shortLength}`)
+      .raw(true)
+      .all(...bound) as Value[][]
+    if (rows.length === shortLength) return undefined
+    for (const row of rows) this.spend(row)
+    return rows
+  }
+
+  async run(sql: string, ...values: Argument[]): Promise<number> {
+    if (!this.transaction) return this.write(() => this.run(sql, ...values))
+    if (this.isTired) await this.rest()
+    return this.statement(sql).run(...values.map(toBound)).changes
+  }
+
+  async runAll(sql: string, rows: readonly (readonly Argument[])[]): Promise<void> {
+    if (!this.transaction) return this.write(() => this.runAll(sql, rows))
+    const statement = this.statement(sql)
+    for (const row of rows) {
+      if (this.isTired) await this.rest()
+      statement.run(...row.map(toBound))
+    }
+  }
+
+  async define(sql: string) {
+    checkSql(sql)
+    this.writer.database.exec(sql)
+  }
+
+  setUp(run: () => Promise<void>) {
+    return this.write(async () => {
+      await run()
+      // After a restore from a backup, devices still have records with later ids.
+      await this.nextMark('ids')
+    })
+  }
+
+  async columnsOf(table: string) {
+    const sql = 'SELECT name FROM pragma_table_info(?)'
+    return (await this.all<{ name: string }>(sql, table)).map(({ name }) => name)
+  }
+
+  async close() {
+    await this.lastWrite
+    for (const { database } of this.listers) database.close()
+    if (this.reader !== this.writer) this.reader.database.close()
+    this.writer.database.close()
+  }
+
+  /** One transaction after the other, since an `await` in one lets others begin. */
+  protected transact<T>(run: (connection: Connection) => Promise<T>): Promise<T> {
+    const written = new Promise<T>((resolve, reject) => {
+      this.waiting.push({ run, resolve: resolve as (result: unknown) => void, reject })
+    })
+    if (!this.isWriting) this.lastWrite = this.commitAll()
+    return written
+  }
+
+  private async commitAll() {
+    this.isWriting = true
+    while (this.waiting.length) {
+      // A commit keeps the process busy; requests that came meanwhile join the next one.
+      await new Promise(setImmediate)
+      // On a broken disk, even undoing may fail. The next transactions still get their turn, and an answer.
+      await this.commitWaiting().catch(console.error)
+    }
+    this.isWriting = false
+  }
+
+  /**
+   * Writes waiting transactions to the disk together, since each commit has to wait for it. None is
+   * confirmed before, and one that fails undoes only its own changes.
+   */
+  private async commitWaiting() {
+    const { waiting, writer } = this
+    const run = (sql: string) => writer.prepare(sql).run()
+    const done: (() => void)[] = []
+    const begun: Waiting[] = []
+    const start = performance.now()
+    try {
+      run('BEGIN IMMEDIATE')
+      do {
+        const next = waiting.shift()!
+        begun.push(next)
+        run('SAVEPOINT one')
+        try {
+          const result = await next.run(writer)
+          done.push(() => next.resolve(result))
+        } catch (error) {
+          // After some errors, such as a full disk, SQLite has undone everything.
+          if (!writer.database.inTransaction) throw error
+          run('ROLLBACK TO one')
+          done.push(() => next.reject(error))
+        }
+        run('RELEASE one')
+      } while (waiting.length && performance.now() - start < longestWorkMs)
+      run('COMMIT')
+      for (const settle of done) settle()
+    } catch (error) {
+      for (const { reject } of begun.length ? begun : waiting.splice(0)) reject(error)
+      if (writer.database.inTransaction) run('ROLLBACK')
+    }
+  }
+
+  protected nextNumbers(count: number) {
+    return this.write(async () => {
+      const first = await this.nextMark('ids')
+      await this.run("UPDATE OwnerClock SET mark = ? WHERE owner = 'ids'", first + count)
+      return Array.from({ length: count }, (_, index) => first + index)
+    })
+  }
+
+  protected lastNumber() {
+    return this.mark('ids')
+  }
+
+  protected async spread(topic: string, text: string) {
+    this.deliver(topic, text)
+  }
+
+  private get isShared() {
+    return this.reader === this.writer && !this.transaction
+  }
+
+  /**
+   * A database in memory has a single connection, which sees unfinished transactions. Readers wait for
+   * them, or they could miss changes whose mark they have already got.
+   */
+  private async othersFinished() {
+    let last: unknown
+    while (last !== this.lastWrite) {
+      last = this.lastWrite
+      await last
+    }
+  }
+
+  private get isTired() {
+    return performance.now() - this.restedAt > longestWorkMs
+  }
+
+  /**
+   * Pauses a call with many statements, so that others get their turn. Only one paused call goes on in each
+   * round of the event loop, since Node.js accepts only one new connection a round.
+   */
+  private async rest() {
+    await new Promise<void>(goOn => {
+      if (this.resting.push(goOn) === 1) setImmediate(this.wakeNext)
+    })
+    this.restedAt = performance.now()
+    this.checkConnection()
+  }
+
+  private readonly wakeNext = () => {
+    this.resting.shift()!()
+    if (this.resting.length) setImmediate(this.wakeNext)
+  }
+
+  /**
+   * Outside of a transaction, the writer is the quickest reader: the others have to read again from the file
+   * what has changed.
+   */
+  private get connection() {
+    const { reader, transaction, writer } = this
+    return transaction?.connection ?? (writer.database.inTransaction ? reader : writer)
+  }
+
+  private statement(sql: string) {
+    return this.connection.prepare(sql)
+  }
+}

@@ -1,0 +1,197 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+import type { Id } from '../../src/model/records/fields'
+import type { Value } from '../../src/model/records/row'
+import { Refused, Unavailable } from '../basics/refused'
+import type { RequestConnection } from '../callers/queue'
+
+/** A list stands for the values of `among`. */
+export type Argument = Value | Buffer | undefined | readonly (string | undefined)[]
+
+/** The service's ids lie between those made on devices, which are times in milliseconds, and those of the content. */
+const firstId = 2n ** 51n
+const endOfIds = 2n ** 52n
+
+/** Whether the service has given out this id, or may do so later. */
+export const isServiceId = (id: Id) =>
+  /^\d{16}$/.test(id) && BigInt(id) >= firstId && BigInt(id) < endOfIds
+
+type Listener = (text: string) => void
+
+interface Transaction<Connection> {
+  readonly connection: Connection
+  readonly afterwards: (() => void)[]
+  isOver: boolean
+}
+
+/** What a statement belongs to. One storage for both, since each makes all waiting slower. */
+interface Surroundings<Connection> {
+  readonly transaction?: Transaction<Connection>
+  readonly call?: Call
+}
+
+interface Call {
+  /** How many characters it may still read. */
+  left: number
+  readonly connection: RequestConnection
+}
+
+/**
+ * Everything that learners have here. The SQL is SQLite's; `PostgresStore` says what differs there.
+ * A statement inside `write` belongs to its transaction, so all that is begun there has to be awaited.
+ */
+export abstract class Store<Connection = unknown> {
+  private readonly surroundings = new AsyncLocalStorage<Surroundings<Connection>>()
+  private readonly listeners = new Map<string, Set<Listener>>()
+  /** Called when news may have been missed. */
+  onGap = () => {}
+
+  abstract all<T>(sql: string, ...values: Argument[]): Promise<T[]>
+  /** The same with each row as the list of its values, which is quicker. */
+  abstract lists(sql: string, ...values: Argument[]): Promise<Value[][]>
+  /** Returns how many rows changed. */
+  abstract run(sql: string, ...values: Argument[]): Promise<number>
+  /** Runs the same statement for many rows in turn. */
+  abstract runAll(sql: string, rows: readonly (readonly Argument[])[]): Promise<void>
+  /** Runs statements that make tables. */
+  abstract define(sql: string): Promise<void>
+  /** Runs what makes the tables, at one process at a time. */
+  abstract setUp(run: () => Promise<void>): Promise<void>
+  abstract columnsOf(table: string): Promise<string[]>
+  abstract close(): Promise<void>
+  /** Runs a transaction, again if it conflicts with another one. */
+  protected abstract transact<T>(run: (connection: Connection) => Promise<T>): Promise<T>
+  /** Numbers that were never given out before. */
+  protected abstract nextNumbers(count: number): Promise<number[]>
+  /** Hands news to `deliver` at every process of the service. */
+  protected abstract spread(topic: string, text: string): Promise<void>
+
+  async first<T>(sql: string, ...values: Argument[]): Promise<T | undefined> {
+    return (await this.all<T>(sql, ...values))[0]
+  }
+
+  /**
+   * Runs a call whose lists may have so many characters together, since they stay in memory. Outside of
+   * transactions it ends when its connection closes.
+   */
+  bounded<T>(most: number, connection: RequestConnection, run: () => T): T {
+    return this.surroundings.run({ call: { left: most, connection } }, run)
+  }
+
+  protected checkConnection() {
+    const { call, transaction } = this.surroundings.getStore() ?? {}
+    if (call?.connection.closed && !transaction) throw new Unavailable('The caller has left')
+  }
+
+  protected spend(row: readonly Value[]) {
+    const call = this.surroundings.getStore()?.call
+    if (!call) return
+    for (const value of row) if (typeof value === 'string') call.left -= value.length
+    if (call.left < 0) throw new Refused('impossible', 'This is too much at once')
+  }
+
+  /** Adds a row, or writes it in place of the one with the same `key`. */
+  put(table: string, row: Readonly<Record<string, Argument>>, ...key: string[]) {
+    const names = Object.keys(row)
+    const changes = names
+      .filter(name => !key.includes(name))
+      .map(name => `${name} = excluded.${name}`)
+    const conflict = key.length ? `ON CONFLICT(${key}) DO UPDATE SET ${changes}` : ''
+    const sql = `INSERT INTO ${table}(${names}) VALUES(${names.map(() => '?')}) ${conflict}`
+    return this.run(sql, ...Object.values(row))
+  }
+
+  /** Runs all of it or nothing; what it returns is on the disk by then. */
+  async write<T>(run: () => Promise<T> | T): Promise<T> {
+    if (this.transaction) return run()
+    const call = this.surroundings.getStore()?.call
+    let afterwards: Transaction<Connection>['afterwards'] = []
+    const result = await this.transact(async connection => {
+      const transaction: Transaction<Connection> = { connection, afterwards: [], isOver: false }
+      try {
+        return await this.surroundings.run({ call, transaction }, async () => run())
+      } finally {
+        afterwards = transaction.afterwards
+        transaction.isOver = true
+      }
+    })
+    for (const act of afterwards) this.begin(act)
+    return result
+  }
+
+  /** The transaction that the caller stands in. */
+  protected get transaction(): Transaction<Connection> | undefined {
+    const transaction = this.surroundings.getStore()?.transaction
+    if (transaction?.isOver) throw new Error('The transaction is over: an await is missing')
+    return transaction
+  }
+
+  /** The mark of the newest change of somebody's rows. Ask for it before you read the rows. */
+  async mark(owner: string): Promise<number> {
+    const sql = 'SELECT mark FROM OwnerClock WHERE owner = ?'
+    return (await this.first<{ mark: number }>(sql, owner))?.mark ?? 0
+  }
+
+  /**
+   * A time that is later than each one before of this owner, whatever the machine's clock does. Nobody
+   * else gets one until the transaction ends, so no mark passes over a change that is still being
+   * written. Ask for it before you read what the change builds on.
+   */
+  async nextMark(owner: string): Promise<number> {
+    const sql = `INSERT INTO OwnerClock VALUES(?, ?) ON CONFLICT(owner) DO UPDATE SET mark =
+      CASE WHEN OwnerClock.mark < excluded.mark THEN excluded.mark ELSE OwnerClock.mark + 1 END
+      RETURNING mark`
+    return (await this.first<{ mark: number }>(sql, owner, Date.now()))!.mark
+  }
+
+  async newIds(count: number): Promise<Id[]> {
+    const numbers = await this.nextNumbers(count)
+    return numbers.map(number => String(firstId + BigInt(number)))
+  }
+
+  /** No later number was given out yet. */
+  protected abstract lastNumber(): Promise<number>
+
+  /**
+   * Whether the service has given out this id, or never will. After a restore from a backup, devices bring back
+   * such ids. Each start therefore skips all numbers up to the present time.
+   */
+  async isGivenOut(id: Id): Promise<boolean> {
+    return isServiceId(id) && BigInt(id) - firstId <= BigInt(await this.lastNumber())
+  }
+
+  async newId(): Promise<Id> {
+    return (await this.newIds(1))[0]!
+  }
+
+  /** Sends a text to the subscribers at all processes once the transaction is committed; some 7 KB at most. */
+  publish(topic: string, text: string) {
+    this.afterwards(() => this.spread(topic, text).catch(console.error))
+  }
+
+  /** Begins something once the transaction has ended well, or at once where there is none. */
+  afterwards(act: () => void) {
+    const { transaction } = this
+    if (transaction) transaction.afterwards.push(act)
+    else this.begin(act)
+  }
+
+  /** What goes on after the call has none of its limits. */
+  private begin(act: () => void) {
+    this.surroundings.run({}, act)
+  }
+
+  /** Calls the listener with what is published after this has resolved. What came before is in the tables. */
+  async subscribe(topic: string, listener: Listener, signal: AbortSignal) {
+    if (signal.aborted) return
+    const listeners = this.listeners.get(topic) ?? new Set()
+    this.listeners.set(topic, listeners.add(listener))
+    signal.addEventListener('abort', () => {
+      listeners.delete(listener)
+      if (!listeners.size && this.listeners.get(topic) === listeners) this.listeners.delete(topic)
+    })
+  }
+
+  protected deliver(topic: string, text: string) {
+    for (const listener of [...(this.listeners.get(topic) ?? [])]) listener(text)
+  }
+}

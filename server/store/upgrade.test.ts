@@ -1,0 +1,74 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import { expect, inject, test } from 'vitest'
+import { startServer } from '../http/server'
+import { appId, Device } from '../testing/device'
+
+const lastMark = 4_000_000_000_000
+
+/** What the first release left, as far as later ones have it in another form. */
+const earlier = `
+  CREATE TABLE Clock(mark INTEGER NOT NULL);
+  INSERT INTO Clock VALUES(${lastMark});
+  CREATE TABLE Account(
+    id TEXT PRIMARY KEY,
+    account TEXT NOT NULL UNIQUE COLLATE NOCASE,
+    name TEXT NOT NULL,
+    email TEXT NOT NULL,
+    password BLOB NOT NULL,
+    privacy INTEGER NOT NULL DEFAULT 1,
+    userType INTEGER NOT NULL DEFAULT 0,
+    status INTEGER NOT NULL DEFAULT 0,
+    permissions TEXT NOT NULL DEFAULT '[]'
+  );
+  INSERT INTO Account(id, account, name, email, password) VALUES(
+    'ann', 'old_learner', 'Ánn Smith', 'a@example.org',
+    X'0e403a7bb987b8822021a58a689b8d461ae5fd476f6335c197c29c7b0336e28469da43b690124d64a2883760b0af9bb1'
+  );
+  CREATE TABLE Answer(
+    session TEXT NOT NULL,
+    request TEXT NOT NULL,
+    content TEXT NOT NULL,
+    reply TEXT NOT NULL,
+    time INTEGER NOT NULL,
+    PRIMARY KEY(session, request)
+  );
+  CREATE TABLE CardProgress(
+    boxNum INTEGER, cardType INTEGER, dataType INTEGER, difficultyLevel INTEGER, languageId INTEGER,
+    lastResult INTEGER, progress INTEGER, status INTEGER, appId TEXT, cardId TEXT, lastUpdate INTEGER,
+    parentId TEXT, realParentId TEXT, id TEXT, userId TEXT, gamesPlayed TEXT, history TEXT,
+    reviewDate INTEGER, mark INTEGER NOT NULL, PRIMARY KEY(userId, id)
+  );
+  INSERT INTO CardProgress(id, userId, appId, cardId, boxNum, lastUpdate, mark)
+    VALUES('7_ann', 'ann', '${appId}', '7', 4, 1000, ${lastMark});
+`
+
+test.skipIf(inject('postgres'))('a data file of the first release goes on as it was', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'upgrade-'))
+  const file = join(folder, 'study.sqlite')
+  new Database(file).exec(earlier).close()
+  // Once more after the upgrade: what is new by then stays as well.
+  for (const cardId of ['8', '9']) {
+    const server = await startServer({ port: 0, database: file, appFolder: folder })
+    const device = new Device(server.address)
+    await device.signIn('old_learner')
+    const changed = async (since: number) => {
+      const args = { userId: device.userId, appId, parentId: undefined, since }
+      return (await device.call('getCardsProgress', args)).map(record => record.cardId)
+    }
+    expect(await changed(-1)).toContain('7')
+    const known = device.mark
+    expect(known).toBeGreaterThanOrEqual(lastMark)
+    await device.call('updateCardProgress', { records: [device.progress(cardId)] })
+    expect(await changed(known)).toEqual([cardId])
+
+    const friend = new Device(server.address)
+    await friend.signUp(`friend_${cardId}`)
+    const found = await friend.call('findProfiles', { userId: friend.userId, search: 'smi ann' })
+    expect(found).toMatchObject([{ userId: 'ann' }])
+    await server.close()
+  }
+  rmSync(folder, { recursive: true })
+})
