@@ -17,6 +17,18 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ['core'],
     ['model', 'texts'],
   ],
+  server: [
+    ['.'],
+    // For the demo.
+    ['testing'],
+    ['http'],
+    ['requests'],
+    ['methods'],
+    ['data'],
+    ['callers', 'outside'],
+    ['store'],
+    ['basics'],
+  ],
   'src/data': [
     ['account', 'study', 'challenges', 'ads'],
     ['content', 'people'],

@@ -2,10 +2,10 @@ import { createHash, createHmac } from 'node:crypto'
 import type { IncomingHttpHeaders } from 'node:http'
 import type { FastifyRequest } from 'fastify'
 import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../../src/model/wire/wire'
+import { noConnection, type RequestConnection } from '../basics/connection'
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
 import { Attempts, networkOf, placeOf } from './attempts'
-import { noConnection, type RequestConnection } from './queue'
 
 export interface Account {
   readonly id: string
@@ -87,6 +87,10 @@ export const permissionsOf = ({ permissions }: Account) => JSON.parse(permission
  * runs the service has locked.
  */
 export type Role = 'guest' | 'learner' | 'administrator' | 'locked' | 'ended'
+
+/** Callers without and with an account. */
+export const everyone: readonly Role[] = ['guest', 'learner', 'administrator']
+export const learners: readonly Role[] = ['learner', 'administrator']
 
 /** New guests whose ratings and likes are kept, from one address in a quarter of an hour. */
 const mostGuests = 100

@@ -1,14 +1,5 @@
+import { noConnection, type RequestConnection } from '../basics/connection'
 import { Unavailable } from '../basics/refused'
-
-/** The connection of a request. A response of Node.js is one. */
-export interface RequestConnection {
-  readonly closed: boolean
-  once(event: 'close', listener: () => void): unknown
-  off(event: 'close', listener: () => void): unknown
-}
-
-/** For work that isn't done for a request. */
-export const noConnection: RequestConnection = { closed: false, once() {}, off() {} }
 
 /** Work that needs a place in a queue. */
 interface Turn {

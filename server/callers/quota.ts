@@ -1,5 +1,4 @@
 import { Refused } from '../basics/refused'
-import type { ServiceContext } from '../methods/context'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 import { type Attempts, tooMany } from './attempts'
@@ -43,7 +42,7 @@ export class Quota {
   private readonly left = new Map<string, { characters: number; since: number }>()
 
   constructor(
-    { attempts, store, tables }: Pick<ServiceContext, 'attempts' | 'store' | 'tables'>,
+    { attempts, store, tables }: { attempts: Attempts; store: Store; tables: Tables },
     private readonly most = mostKept,
   ) {
     this.attempts = attempts

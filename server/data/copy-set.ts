@@ -1,11 +1,12 @@
 import { AppConstants } from '../../src/model/edition'
 import { Card, CardData, Topic } from '../../src/model/records'
 import { TopicStatus, TopicType } from '../../src/model/records/codes'
-import type { ServiceContext } from '../methods/context'
+import type { Store } from '../store/store'
+import type { Tables } from '../store/tables'
 
 /** Makes a set with its cards a topic of somebody, and returns its id. */
 export async function copySet(
-  { store, tables }: Pick<ServiceContext, 'store' | 'tables'>,
+  { store, tables }: { store: Store; tables: Tables },
   set: Topic,
   owner: Pick<Topic, 'userId' | 'userName'>,
   mark: number,

@@ -6,8 +6,10 @@ import { en } from '../../src/texts/en'
 import { fr } from '../../src/texts/fr'
 import { vi } from '../../src/texts/vi'
 import { type Account, nameOf } from '../callers/caller'
-import type { ServiceContext } from '../methods/context'
+import type { Push } from '../outside/push'
 import { among } from '../store/rows'
+import type { Store } from '../store/store'
+import type { Live } from './live'
 
 const texts = { en, fr, vi }
 const mostTold = 100
@@ -23,11 +25,16 @@ interface Notice {
   readonly sentAt: number
 }
 
+/** What carries notices to their receivers. */
+export interface NoticeCarriers {
+  readonly store: Store
+  readonly live: Live
+  /** Missing if push messages aren't configured. */
+  readonly push?: Push
+}
+
 /** Puts a notice into somebody's list. */
-export async function leave(
-  { live, push, store }: Pick<ServiceContext, 'live' | 'push' | 'store'>,
-  notice: Notice,
-) {
+export async function leave({ live, push, store }: NoticeCarriers, notice: Notice) {
   const { receiverId, kind } = notice
   const row = { objectId: '', ...notice, sendTime: await store.nextMark(receiverId) }
   const names = Object.keys(row)
@@ -40,7 +47,7 @@ export async function leave(
 
 /** Notifies those who wrote there before, each in their own language. */
 export async function tellFollowers(
-  context: ServiceContext,
+  context: NoticeCarriers,
   author: Account,
   written: Discussion,
   /** What this replies to. */
@@ -75,7 +82,7 @@ export async function tellFollowers(
 }
 
 /** Always in the same order, so that two transactions can't deadlock. */
-async function followersOf({ store }: ServiceContext, parentId: Id, author = '') {
+async function followersOf({ store }: NoticeCarriers, parentId: Id, author = '') {
   const sql = `SELECT userId FROM Discussion WHERE parentId = ? GROUP BY userId
     ORDER BY max(createdTime) DESC LIMIT ${mostTold}`
   const found = await store.all<{ userId: string }>(sql, parentId)
@@ -88,5 +95,5 @@ async function followersOf({ store }: ServiceContext, parentId: Id, author = '')
   )
 }
 
-const isConversation = async ({ store }: ServiceContext, id: Id) =>
+const isConversation = async ({ store }: NoticeCarriers, id: Id) =>
   (await store.first('SELECT 1 FROM Conversation WHERE id = ?', id)) !== undefined

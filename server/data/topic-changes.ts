@@ -4,12 +4,12 @@ import { SetSource } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { Refused } from '../basics/refused'
 import { type Caller, shownName } from '../callers/caller'
-import type { ServiceContext } from '../methods/context'
 import { among } from '../store/rows'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 import type { Words } from '../store/words'
 import { copySet } from './copy-set'
+import type { LearnerRows } from './learner-rows'
 import { isParent, pathUp } from './parents'
 
 /** What learners and administrators do to topics and their cards, if they may. */
@@ -23,7 +23,7 @@ export class TopicChanges {
     store,
     tables,
     words,
-  }: Pick<ServiceContext, 'rows' | 'store' | 'tables' | 'words'>) {
+  }: { rows: LearnerRows; store: Store; tables: Tables; words: Words }) {
     this.store = store
     this.tables = tables
     this.words = words

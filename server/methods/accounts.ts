@@ -2,12 +2,20 @@ import { randomUUID } from 'node:crypto'
 import { isEmail, isUserName, longestName } from '../../src/model/people/checks'
 import { UserInfo } from '../../src/model/records'
 import { Refused } from '../basics/refused'
-import { type Account, type Caller, isAccountId, nameOf, newSession } from '../callers/caller'
+import {
+  type Account,
+  type Caller,
+  everyone,
+  isAccountId,
+  learners,
+  nameOf,
+  newSession,
+} from '../callers/caller'
 import { withPasswords } from '../callers/passwords'
 import type { SocialPerson } from '../outside/social-network'
 import type { Store } from '../store/store'
 import type { OtherServices, ServiceContext } from './context'
-import { defineMethods, everyone, learners } from './method'
+import { defineMethods } from './method'
 import { endSession, openSession, toUser } from './sessions'
 
 /** Why a sign-in or a change of the account failed, as `loginResult` or as the result. */

@@ -1,8 +1,8 @@
 import { SystemLog } from '../../src/model/records'
 import { Refused } from '../basics/refused'
-import { type Caller, nameOf } from '../callers/caller'
+import { type Caller, everyone, nameOf } from '../callers/caller'
 import type { ServiceContext } from './context'
-import { defineMethods, everyone } from './method'
+import { defineMethods } from './method'
 
 /** In bytes; more than the app writes, and little enough for the index that tells repeated ones. */
 const longest = 2000

@@ -14,11 +14,11 @@ import { ChallengeCoupleInfo, ChallengeGame } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
 import type { ArgumentsOf } from '../../src/model/wire/methods'
 import { Refused } from '../basics/refused'
-import type { Caller } from '../callers/caller'
+import { type Caller, learners } from '../callers/caller'
 import { among } from '../store/rows'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
-import { defineMethods, learners } from './method'
+import { defineMethods } from './method'
 
 /** A challenge waits so long for its answer. */
 const durationMs = 48 * 3_600_000

@@ -11,14 +11,14 @@ import {
 import { TopicType } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { Refused } from '../basics/refused'
-import { type Caller, permissionsOf } from '../callers/caller'
+import { type Caller, everyone, learners, permissionsOf } from '../callers/caller'
 import { addMemberships, type Membership, toUserCourse } from '../data/memberships'
 import { isOpen } from '../data/people'
 import { ratingsOf } from '../data/ratings'
 import { among, type Condition } from '../store/rows'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
-import { defineMethods, everyone, learners } from './method'
+import { defineMethods } from './method'
 
 /** The kinds of request to join: the first waits until a teacher agrees. */
 const joining = { ask: 2, enter: 3 }

@@ -1,22 +1,18 @@
-import { MessageInfo, SystemLog } from '../../src/model/records'
-import { Attempts } from '../callers/attempts'
-import { Content } from '../data/content'
-import { LearnerRows } from '../data/learner-rows'
-import { Live } from '../data/live'
-import { People } from '../data/people'
-import { Talks } from '../data/talks'
-import { TopicChanges } from '../data/topic-changes'
-import { Uploads } from '../data/uploads'
+import type { Attempts } from '../callers/attempts'
+import type { Content } from '../data/content'
+import type { LearnerRows } from '../data/learner-rows'
+import type { Live } from '../data/live'
+import type { People } from '../data/people'
+import type { Talks } from '../data/talks'
+import type { TopicChanges } from '../data/topic-changes'
+import type { Uploads } from '../data/uploads'
+import type { Lookups } from '../outside/lookups'
 import type { OutsideServices } from '../outside/outside-sets'
-import { Push, type PushSettings } from '../outside/push'
+import type { Push } from '../outside/push'
 import type { SocialNetwork } from '../outside/social-network'
-import { openStore } from '../store/open-store'
 import type { Store } from '../store/store'
-import { createTables, type Tables } from '../store/tables'
-import { Words } from '../store/words'
-import { saveActivities } from './activities'
-import type { Lookups } from './lookups'
-import { saveMessages } from './messages'
+import type { Tables } from '../store/tables'
+import type { Words } from '../store/words'
 
 /** What the methods work with. */
 export interface ServiceContext {
@@ -44,64 +40,4 @@ export interface OtherServices {
   /** Missing if no social network is configured. */
   readonly network?: SocialNetwork
   readonly lookups: Lookups
-}
-
-export interface ContextSettings extends Partial<OtherServices> {
-  /** A file, or the address of a PostgreSQL. */
-  readonly database: string
-  readonly appFolder: string
-  readonly uploadFolder: string
-  readonly push?: PushSettings
-  readonly newestApp?: string
-}
-
-export async function openContext({
-  database,
-  appFolder,
-  uploadFolder,
-  push,
-  newestApp,
-  outside = new Map(),
-  network,
-  lookups = {},
-}: ContextSettings): Promise<ServiceContext & OtherServices> {
-  const store = openStore(database)
-  const tables = await createTables(store)
-  const rows = new LearnerRows(store, tables)
-  const words = new Words(store)
-  const live = new Live(store)
-  const context = {
-    store,
-    tables,
-    attempts: new Attempts(store),
-    rows,
-    people: new People(store, tables.profiles),
-    content: new Content(appFolder),
-    live,
-    words,
-    talks: new Talks(store, live),
-    topicChanges: new TopicChanges({ rows, store, tables, words }),
-    uploads: new Uploads(store, uploadFolder),
-    push: push && new Push(store, push),
-    newestApp,
-    outside,
-    network,
-    lookups,
-  }
-  rows.offer(SystemLog, (caller, records) => saveActivities(caller, records, context))
-  rows.offer(MessageInfo, (caller, records) => saveMessages(caller, records, context))
-  offerPaths(context)
-  return context
-}
-
-/** Defines who may subscribe to which live events. */
-function offerPaths({ live, people, talks }: ServiceContext) {
-  live.offer('talk', { isOpenTo: (id, caller) => talks.isThereFor(id, caller) })
-  live.offer('presence', {
-    isOpenTo: (userId, caller) => people.isShown(userId, caller),
-    current: userId => live.presence.of(userId),
-  })
-  for (const own of ['chats', 'user']) {
-    live.offer(own, { isOpenTo: (userId, { account }) => userId === account?.id })
-  }
 }

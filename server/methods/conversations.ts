@@ -1,10 +1,10 @@
 import { Conversation } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
-import { shownName } from '../callers/caller'
+import { learners, shownName } from '../callers/caller'
 import { among } from '../store/rows'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
-import { defineMethods, learners } from './method'
+import { defineMethods } from './method'
 
 const mostListed = 200
 /** New ones in a quarter of an hour. */

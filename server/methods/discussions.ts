@@ -4,7 +4,7 @@ import { Discussion } from '../../src/model/records'
 import { TalkType } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { Refused } from '../basics/refused'
-import type { Caller } from '../callers/caller'
+import { type Caller, everyone, learners } from '../callers/caller'
 import { limitGuestVotes } from '../callers/guest-votes'
 import { tellFollowers } from '../data/notices'
 import { parentOfTalk } from '../data/talk-changes'
@@ -12,7 +12,7 @@ import { among } from '../store/rows'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
 import { noteMessage } from './conversations'
-import { defineMethods, everyone, learners } from './method'
+import { defineMethods } from './method'
 
 const pageSize = 10
 /** Around a comment that somebody was told of. */

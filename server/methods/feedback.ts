@@ -1,10 +1,10 @@
 import { Refused } from '../basics/refused'
-import type { Caller } from '../callers/caller'
+import { type Caller, everyone } from '../callers/caller'
 import { limitGuestVotes } from '../callers/guest-votes'
 import { isParent } from '../data/parents'
 import { ratingsOf } from '../data/ratings'
 import type { ServiceContext } from './context'
-import { defineMethods, everyone } from './method'
+import { defineMethods } from './method'
 
 const mostStars = 5
 /** In characters. */

@@ -1,7 +1,8 @@
 import { UserSocial } from '../../src/model/records'
 import { Refused } from '../basics/refused'
+import { everyone, learners } from '../callers/caller'
 import type { Store } from '../store/store'
-import { defineMethods, everyone, learners } from './method'
+import { defineMethods } from './method'
 
 /** New friends in a quarter of an hour: each gets a notice. */
 const mostNew = 50

@@ -4,9 +4,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { refusals } from '../../src/model/wire/refusals'
 import { sessionHeader } from '../../src/model/wire/wire'
 import { startServer } from '../http/server'
+import { lookupsOf } from '../outside/lookups'
 import { emptyDatabase } from '../testing/database'
 import { Device } from '../testing/device'
-import { lookupsOf } from './lookups'
 
 const picture = Buffer.from('\xff\xd8\xff picture', 'latin1')
 const asked: string[] = []

@@ -3,30 +3,10 @@ import { Card } from '../../src/model/records'
 import { languages } from '../../src/texts/languages'
 import { Refused } from '../basics/refused'
 import type { Attempts } from '../callers/attempts'
-import type { Caller } from '../callers/caller'
-import { defineMethods, everyone } from './method'
+import { type Caller, everyone } from '../callers/caller'
+import { askLookup } from '../outside/lookups'
+import { defineMethods } from './method'
 
-/** Services of others that the app asks through this one, so that no key is in the page. */
-export interface Lookups {
-  readonly translation?: { readonly address: string; readonly key: string }
-  readonly pictures?: { readonly address: string; readonly key: string; readonly engine: string }
-  /** Says which advertisements the phone apps show. */
-  readonly ads?: { readonly address: string }
-}
-
-export function lookupsOf(variables: Readonly<Record<string, string | undefined>>): Lookups {
-  const { TRANSLATION_URL, TRANSLATION_KEY = '' } = variables
-  const { PICTURES_URL, PICTURES_KEY = '', PICTURES_ENGINE = '', ADS_URL } = variables
-  return {
-    ...(TRANSLATION_URL && { translation: { address: TRANSLATION_URL, key: TRANSLATION_KEY } }),
-    ...(PICTURES_URL && {
-      pictures: { address: PICTURES_URL, key: PICTURES_KEY, engine: PICTURES_ENGINE },
-    }),
-    ...(ADS_URL && { ads: { address: ADS_URL } }),
-  }
-}
-
-const patienceMs = 8000
 const longestWord = 100
 const longestSearch = 200
 const picturesPerPage = 10
@@ -54,7 +34,7 @@ export const lookups = defineMethods({
       }
       await count(attempts, caller)
       const { address, key } = translation
-      const answer = await ask<{ data?: { translations?: { translatedText?: unknown }[] } }>(
+      const answer = await askLookup<{ data?: { translations?: { translatedText?: unknown }[] } }>(
         address,
         { key, q: word, source, target },
       )
@@ -83,7 +63,7 @@ export const lookups = defineMethods({
       if (!q) return []
       await count(attempts, caller)
       const { address, key, engine: cx } = pictures
-      const answer = await ask<{ items?: { link?: unknown }[] }>(address, {
+      const answer = await askLookup<{ items?: { link?: unknown }[] }>(address, {
         key,
         cx,
         q,
@@ -107,7 +87,7 @@ export const lookups = defineMethods({
         provider: '0',
       }
       const address = `${ads.address.replace(/\/$/, '')}/getads`
-      return JSON.stringify(await ask<object>(address, query, 'POST'))
+      return JSON.stringify(await askLookup<object>(address, query, 'POST'))
     },
   },
 })
@@ -115,23 +95,4 @@ export const lookups = defineMethods({
 async function count(attempts: Attempts, { id, network }: Caller) {
   await attempts.count(`lookups of ${id}`, mostAsked)
   await attempts.count(`lookups from ${network}`, mostAskedThere)
-}
-
-async function ask<T extends object>(
-  address: string,
-  query: Record<string, string>,
-  method = 'GET',
-): Promise<T> {
-  try {
-    const response = await fetch(`${address}?${new URLSearchParams(query)}`, {
-      method,
-      signal: AbortSignal.timeout(patienceMs),
-    })
-    if (!response.ok) throw new Error(`status ${response.status}`)
-    return (await response.json()) as T
-  } catch (error) {
-    // The address holds the key, so it isn't logged.
-    console.warn(`${new URL(address).host} gives no answer: ${error}`)
-    throw new Refused('noAnswer', 'Another service gives no answer')
-  }
 }

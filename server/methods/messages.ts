@@ -3,12 +3,12 @@ import { MessageKind, versionNotice } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { parseJson } from '../../src/model/records/json'
 import { Refused } from '../basics/refused'
-import { type Account, type Caller, nameOf } from '../callers/caller'
+import { type Account, type Caller, everyone, learners, nameOf } from '../callers/caller'
 import { leave } from '../data/notices'
 import { among } from '../store/rows'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
-import { defineMethods, everyone, learners } from './method'
+import { defineMethods } from './method'
 
 const pageSize = 10
 /** The oldest of them: the device asks for those after them with its next page. */

@@ -79,7 +79,3 @@ type Result<K extends MethodName> = ResultOf<K> | Promise<ResultOf<K>>
 export const defineMethods = <K extends MethodName>(methods: Pick<Methods, K>) => methods
 
 export type Methods = { readonly [K in MethodName]: Method<K> }
-
-/** Callers without and with an account. */
-export const everyone: readonly Role[] = ['guest', 'learner', 'administrator']
-export const learners: readonly Role[] = ['learner', 'administrator']

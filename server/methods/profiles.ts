@@ -1,6 +1,7 @@
 import { EditionConfig } from '../../src/model/edition'
+import { everyone, learners } from '../callers/caller'
 import { isOpen } from '../data/people'
-import { defineMethods, everyone, learners } from './method'
+import { defineMethods } from './method'
 
 const mostFound = 50
 

@@ -1,6 +1,7 @@
 import { CardDaily, CardProgress, type MyCardData, TopicProgress } from '../../src/model/records'
+import { everyone, learners } from '../callers/caller'
 import { among } from '../store/rows'
-import { defineMethods, everyone, learners } from './method'
+import { defineMethods } from './method'
 
 const dayMs = 86_400_000
 

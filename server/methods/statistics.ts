@@ -2,9 +2,10 @@ import { groupBy } from '../../src/model/basics/group'
 import { newCardUserStatistic, withStatistics } from '../../src/model/learning/statistics'
 import type { CardUserStatistic } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
+import { everyone, learners } from '../callers/caller'
 import { among, mapOf } from '../store/rows'
 import type { ServiceContext } from './context'
-import { defineMethods, everyone, learners } from './method'
+import { defineMethods } from './method'
 
 /** Rows per statement, so that none takes long. */
 const mostAtOnce = 1000

@@ -2,10 +2,10 @@ import { isOwn } from '../../src/model/learning/topics'
 import { type Card, CardData, type Topic, VideoScenario } from '../../src/model/records'
 import { TopicStatus } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
-import type { Caller } from '../callers/caller'
+import { type Caller, everyone, learners } from '../callers/caller'
 import { among, type Condition, mapOf, type Rows } from '../store/rows'
 import type { ServiceContext } from './context'
-import { defineMethods, everyone, learners } from './method'
+import { defineMethods } from './method'
 
 const { waiting } = TopicStatus
 

@@ -3,7 +3,7 @@ import { get as getSecure } from 'node:https'
 import { useAgent } from 'request-filtering-agent'
 import { largestUpload } from '../../src/model/basics/uploads'
 import { Refused } from '../basics/refused'
-import type { Lookups } from '../methods/lookups'
+import type { Lookups } from './lookups'
 
 const patienceMs = 8000
 

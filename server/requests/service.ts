@@ -5,25 +5,15 @@ import {
   writeRefusal,
   writeReply,
 } from '../../src/model/wire/wire'
+import { noConnection, type RequestConnection } from '../basics/connection'
 import { Refused } from '../basics/refused'
-import { Caller, type RequestHeaders } from '../callers/caller'
-import {
-  endTurn,
-  GroupQueue,
-  maxWaitMs,
-  noConnection,
-  Queue,
-  type RequestConnection,
-} from '../callers/queue'
+import { Caller, learners, type RequestHeaders } from '../callers/caller'
+import { endTurn, GroupQueue, maxWaitMs, Queue } from '../callers/queue'
 import { Quota } from '../callers/quota'
-import {
-  type ContextSettings,
-  type OtherServices,
-  openContext,
-  type ServiceContext,
-} from '../methods/context'
-import { learners, type Method } from '../methods/method'
+import type { OtherServices, ServiceContext } from '../methods/context'
+import type { Method } from '../methods/method'
 import { fetchPicture } from '../outside/web-picture'
+import { type ContextSettings, openContext } from './open-context'
 import { Receipts } from './receipts'
 import { checkSize, type ParsedRequest, parse } from './request-limits'
 

@@ -1,8 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { Id } from '../../src/model/records/fields'
 import type { Value } from '../../src/model/records/row'
+import type { RequestConnection } from '../basics/connection'
 import { Refused, Unavailable } from '../basics/refused'
-import type { RequestConnection } from '../callers/queue'
 
 /** A list stands for the values of `among`. */
 export type Argument = Value | Buffer | undefined | readonly (string | undefined)[]

@@ -15,7 +15,6 @@ import {
   TopicProgress,
   UserSetting,
 } from '../../src/model/records'
-import { shownName } from '../callers/caller'
 import { Rows } from './rows'
 import type { Store } from './store'
 import { Words } from './words'
@@ -297,7 +296,7 @@ async function upgrade(store: Store) {
   // Learners were looked for by reading all accounts.
   if (!(await store.first('SELECT 1 FROM SearchWord'))) {
     const words = new Words(store)
-    const sql = `SELECT id, ${shownName} AS name FROM Account`
+    const sql = "SELECT id, coalesce(nullif(name, ''), account) AS name FROM Account"
     for (const { id, name } of await store.all<{ id: string; name: string }>(sql)) {
       await words.save('account', id, name)
     }

@@ -1,0 +1,76 @@
+import { MessageInfo, SystemLog } from '../../src/model/records'
+import { Attempts } from '../callers/attempts'
+import { Content } from '../data/content'
+import { LearnerRows } from '../data/learner-rows'
+import { Live } from '../data/live'
+import { People } from '../data/people'
+import { Talks } from '../data/talks'
+import { TopicChanges } from '../data/topic-changes'
+import { Uploads } from '../data/uploads'
+import { saveActivities } from '../methods/activities'
+import type { OtherServices, ServiceContext } from '../methods/context'
+import { saveMessages } from '../methods/messages'
+import { Push, type PushSettings } from '../outside/push'
+import { openStore } from '../store/open-store'
+import { createTables } from '../store/tables'
+import { Words } from '../store/words'
+
+export interface ContextSettings extends Partial<OtherServices> {
+  /** A file, or the address of a PostgreSQL. */
+  readonly database: string
+  readonly appFolder: string
+  readonly uploadFolder: string
+  readonly push?: PushSettings
+  readonly newestApp?: string
+}
+
+export async function openContext({
+  database,
+  appFolder,
+  uploadFolder,
+  push,
+  newestApp,
+  outside = new Map(),
+  network,
+  lookups = {},
+}: ContextSettings): Promise<ServiceContext & OtherServices> {
+  const store = openStore(database)
+  const tables = await createTables(store)
+  const rows = new LearnerRows(store, tables)
+  const words = new Words(store)
+  const live = new Live(store)
+  const context = {
+    store,
+    tables,
+    attempts: new Attempts(store),
+    rows,
+    people: new People(store, tables.profiles),
+    content: new Content(appFolder),
+    live,
+    words,
+    talks: new Talks(store, live),
+    topicChanges: new TopicChanges({ rows, store, tables, words }),
+    uploads: new Uploads(store, uploadFolder),
+    push: push && new Push(store, push),
+    newestApp,
+    outside,
+    network,
+    lookups,
+  }
+  rows.offer(SystemLog, (caller, records) => saveActivities(caller, records, context))
+  rows.offer(MessageInfo, (caller, records) => saveMessages(caller, records, context))
+  offerPaths(context)
+  return context
+}
+
+/** Defines who may subscribe to which live events. */
+function offerPaths({ live, people, talks }: ServiceContext) {
+  live.offer('talk', { isOpenTo: (id, caller) => talks.isThereFor(id, caller) })
+  live.offer('presence', {
+    isOpenTo: (userId, caller) => people.isShown(userId, caller),
+    current: userId => live.presence.of(userId),
+  })
+  for (const own of ['chats', 'user']) {
+    live.offer(own, { isOpenTo: (userId, { account }) => userId === account?.id })
+  }
+}
