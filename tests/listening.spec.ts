@@ -52,7 +52,7 @@ test('a test asks each question once, back and forth, and gives a score', async 
   await expect(score(page)).toHaveText(['0', '0', '0'])
   await openTest(page, 'Photographs 1')
 
-  const cells = page.locator('app-test-cells button')
+  const cells = page.locator('app-question-numbers button')
   await expect(cells).toHaveCount(6)
   await expect(page.getByText('You can read it instead')).toBeVisible()
   await expect(page.getByText(/^A\. /)).toBeVisible()

@@ -106,8 +106,8 @@ export class Quota {
       const sql = `SELECT coalesce(sum(${lengths} + ${rowSize}), 0) AS sum FROM ${table} WHERE ${condition}`
       sum += (await this.store.first<{ sum: number }>(sql, userId))!.sum
     }
-    for (const { table, texts } of Object.values(this.tables)) {
-      if (texts.includes('userId')) await add(table, texts, isTheirs)
+    for (const { name, texts } of Object.values(this.tables)) {
+      if (texts.includes('userId')) await add(name, texts, isTheirs)
     }
     for (const [table, text, condition] of others) await add(table, [text], condition)
     return sum

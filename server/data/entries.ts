@@ -2,7 +2,7 @@ import { groupBy } from '../../src/model/basics/group'
 import { Discussion } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
 import { shownName } from '../callers/caller'
-import { among } from '../store/rows'
+import { among } from '../store/sql'
 import type { Argument, Store } from '../store/store'
 
 /** Replies that are sent together with a comment. */

@@ -4,7 +4,7 @@ import { keyColumn } from '../../src/model/records/row'
 import { partLength } from '../../src/model/wire/wire'
 import { Refused } from '../basics/refused'
 import type { Caller } from '../callers/caller'
-import type { Rows } from '../store/rows'
+import type { RecordTable } from '../store/record-table'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 
@@ -24,8 +24,8 @@ export class LearnerRows {
     const { boxes, cardProgress, dailies, notes, profiles, scoreHistories, scores } = tables
     const { settings, topicHistories, topicProgress } = tables
     const plain = [cardProgress, dailies, notes, profiles, scoreHistories, scores, settings]
-    for (const rows of [...plain, boxes, topicHistories, topicProgress] as Rows<object>[]) {
-      this.offer(rows.type, (caller, records) => this.write(caller, rows, records))
+    for (const table of [...plain, boxes, topicHistories, topicProgress] as RecordTable<object>[]) {
+      this.offer(table.type, (caller, records) => this.write(caller, table, records))
     }
   }
 
@@ -50,7 +50,7 @@ export class LearnerRows {
    */
   async changed<T extends object>(
     caller: Caller,
-    rows: Rows<T>,
+    table: RecordTable<T>,
     userId: string | undefined,
     since = -1,
     { appId, ...about }: Narrowing = {},
@@ -64,19 +64,23 @@ export class LearnerRows {
     const values = narrowing.map(([, id]) => id!)
     const isAsked = `userId = ? AND mark > ?${conditions}`
     const part = `${isAsked} ORDER BY mark LIMIT ${partLength}`
-    const found = await rows.select(part, own, since, ...values)
+    const found = await table.select(part, own, since, ...values)
     if (found.length < partLength) return found
-    const sql = `SELECT max(mark) AS mark FROM (SELECT mark FROM ${rows.table} WHERE ${part}) AS part`
+    const sql = `SELECT max(mark) AS mark FROM (SELECT mark FROM ${table.name} WHERE ${part}) AS part`
     const { mark } = (await this.store.first<{ mark: number }>(sql, own, since, ...values))!
     if (caller.mark !== undefined) caller.mark = Math.min(caller.mark, mark)
     // All with the last mark, since they were written together.
-    return rows.select(`${isAsked} AND mark <= ?`, own, since, ...values, mark)
+    return table.select(`${isAsked} AND mark <= ?`, own, since, ...values, mark)
   }
 
-  private async write<T extends object>(caller: Caller, rows: Rows<T>, records: readonly T[]) {
+  private async write<T extends object>(
+    caller: Caller,
+    table: RecordTable<T>,
+    records: readonly T[],
+  ) {
     const mark = await this.store.nextMark(caller.signedIn().id)
-    const { type, table } = rows
-    const newer = `SELECT 1 FROM ${table} WHERE userId = ? AND ${keyColumn(type)} = ? AND mark > ?`
+    const { name, type } = table
+    const newer = `SELECT 1 FROM ${name} WHERE userId = ? AND ${keyColumn(type)} = ? AND mark > ?`
     for (const record of records) {
       const { userId = '' } = record as { userId?: string }
       const key = keyOf(type, record)
@@ -93,6 +97,6 @@ export class LearnerRows {
     // A change of the newest version is newer, whatever the device's clock says.
     const isNewest = caller.knownMark !== undefined
     const latest = records.map(record => ({ ...record, lastUpdate: undefined }))
-    await rows.save(isNewest ? latest : records, mark)
+    await table.save(isNewest ? latest : records, mark)
   }
 }

@@ -3,7 +3,7 @@ import { parseJson } from '../../src/model/records/json'
 import { type LiveChange, type LiveLine, mostPaths } from '../../src/model/wire/live'
 import { Refused } from '../basics/refused'
 import { type Caller, everyone } from '../callers/caller'
-import { among } from '../store/rows'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import { Presence } from './presence'
 
@@ -102,12 +102,12 @@ export class Live {
     if (signal.aborted) return
     if (this.isClosing) return end()
     streams.add(stream)
-    signal.addEventListener('abort', () => this.leave(stream).catch(console.error))
+    signal.addEventListener('abort', () => this.forget(stream).catch(console.error))
     await store.subscribe(controlOf(caller.session, stream.id), change, signal)
     if (!streams.has(stream)) return
     send(stream, { stream: stream.id })
     const userId = caller.account?.id
-    if (userId) await this.presence.enter(stream.id, userId)
+    if (userId) await this.presence.add(stream.id, userId)
   }
 
   /** Adds paths to a stream, and removes others. */
@@ -147,15 +147,15 @@ export class Live {
     send(stream, { path, news: await rules.current?.(id) })
   }
 
-  private async leave(stream: Stream) {
+  private async forget(stream: Stream) {
     if (!this.streams.delete(stream)) return
     for (const listening of stream.paths.values()) listening.abort()
     const userId = stream.caller.account?.id
-    if (userId) await this.presence.leave(stream.id, userId)
+    if (userId) await this.presence.remove(stream.id, userId)
   }
 
   private end(stream: Stream) {
-    this.leave(stream).catch(console.error)
+    this.forget(stream).catch(console.error)
     stream.end()
   }
 
@@ -187,7 +187,7 @@ export class Live {
     this.isClosing = true
     clearInterval(this.heart)
     for (const stream of [...this.streams]) {
-      await this.leave(stream)
+      await this.forget(stream)
       stream.end()
     }
   }

@@ -7,7 +7,7 @@ import { fr } from '../../src/texts/fr'
 import { vi } from '../../src/texts/vi'
 import { type Account, nameOf } from '../callers/caller'
 import type { Push } from '../outside/push'
-import { among } from '../store/rows'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Live } from './live'
 
@@ -34,7 +34,7 @@ export interface NoticeCarriers {
 }
 
 /** Puts a notice into somebody's list. */
-export async function leave({ live, push, store }: NoticeCarriers, notice: Notice) {
+export async function sendNotice({ live, push, store }: NoticeCarriers, notice: Notice) {
   const { receiverId, kind } = notice
   const row = { objectId: '', ...notice, sendTime: await store.nextMark(receiverId) }
   const names = Object.keys(row)
@@ -77,7 +77,7 @@ export async function tellFollowers(
       ...(comment ? { REPLY_ID: Number(id) } : { COMMENT_DATE: createdTime }),
     }
     const notice = { appId, senderId: author.id, receiverId: userId, kind, sentAt: createdTime! }
-    await leave(context, { ...notice, content: JSON.stringify(content) })
+    await sendNotice(context, { ...notice, content: JSON.stringify(content) })
   }
 }
 

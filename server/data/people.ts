@@ -3,7 +3,8 @@ import { Profile } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
 import { Refused } from '../basics/refused'
 import { type Caller, shownName } from '../callers/caller'
-import { among, type Rows } from '../store/rows'
+import type { RecordTable } from '../store/record-table'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import { SocialAccounts } from './social-accounts'
 
@@ -30,7 +31,7 @@ export class People {
 
   constructor(
     private readonly store: Store,
-    private readonly profiles: Rows<Profile>,
+    private readonly profiles: RecordTable<Profile>,
   ) {
     this.social = new SocialAccounts(store)
   }

@@ -1,5 +1,5 @@
 import type { Presence as PresenceNow } from '../../src/model/wire/live'
-import { among } from '../store/rows'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 
 /** Longer than the time between two beats, so that nobody seems to leave in between. */
@@ -21,7 +21,7 @@ export class Presence {
     return { isOnline: false, lastActive: until ?? undefined }
   }
 
-  async enter(stream: string, userId: string) {
+  async add(stream: string, userId: string) {
     const { store } = this
     const now = Date.now()
     const { isOnline } = await this.of(userId)
@@ -30,7 +30,7 @@ export class Presence {
     if (!isOnline) await this.tell(userId)
   }
 
-  async leave(stream: string, userId: string) {
+  async remove(stream: string, userId: string) {
     await this.store.run('UPDATE Presence SET until = ? WHERE stream = ?', Date.now(), stream)
     const { isOnline } = await this.of(userId)
     if (!isOnline) await this.tell(userId)

@@ -1,6 +1,6 @@
 import { ItemInfo } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
-import { among } from '../store/rows'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 
 /** What learners think of texts, courses and the like. */

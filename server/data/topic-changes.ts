@@ -4,7 +4,7 @@ import { SetSource } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { Refused } from '../basics/refused'
 import { type Caller, shownName } from '../callers/caller'
-import { among } from '../store/rows'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 import type { Words } from '../store/words'
@@ -19,17 +19,17 @@ export class TopicChanges {
   private readonly words: Words
 
   constructor({
-    rows,
+    learnerRows,
     store,
     tables,
     words,
-  }: { rows: LearnerRows; store: Store; tables: Tables; words: Words }) {
+  }: { learnerRows: LearnerRows; store: Store; tables: Tables; words: Words }) {
     this.store = store
     this.tables = tables
     this.words = words
-    rows.offer(Topic, (caller, records) => this.saveTopics(caller, records))
-    rows.offer(Card, (caller, records) => this.saveCards(caller, records))
-    rows.offer(CardData, (caller, records) => this.saveLists(caller, records))
+    learnerRows.offer(Topic, (caller, records) => this.saveTopics(caller, records))
+    learnerRows.offer(Card, (caller, records) => this.saveCards(caller, records))
+    learnerRows.offer(CardData, (caller, records) => this.saveLists(caller, records))
   }
 
   /**

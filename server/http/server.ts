@@ -17,7 +17,7 @@ import { maxBytes } from '../requests/request-limits'
 import { Service } from '../requests/service'
 import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
 import { nameApps, type PhoneApps } from './phone-apps'
-import { tellMemory } from './recall'
+import { tellSentRequests } from './sent-requests'
 import { takeUploads } from './upload-address'
 
 export interface Settings {
@@ -68,13 +68,13 @@ export async function startServer({
   push,
   newestApp,
 }: Settings) {
-  const network = social && new SocialNetwork(social)
+  const socialNetwork = social && new SocialNetwork(social)
   const service = await Service.open({
     database,
     appFolder,
     uploadFolder,
     outside,
-    network,
+    socialNetwork,
     lookups,
     push,
     newestApp,
@@ -95,10 +95,10 @@ export async function startServer({
   server.addHook('onRequest', limitPipelining)
   answerCalls(server, service)
   openStreams(server, service)
-  tellMemory(server, service)
+  tellSentRequests(server, service)
   // Where the app sends people to sign in with the social network, if they can.
   server.get('/tavrin/social', (_request, reply) =>
-    reply.headers(forAnyOrigin).send({ page: network?.page }),
+    reply.headers(forAnyOrigin).send({ page: socialNetwork?.page }),
   )
   if (apps) nameApps(server, apps)
   await takeUploads(server, service, uploadFolder, limitMemory(service))

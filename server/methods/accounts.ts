@@ -102,8 +102,10 @@ export const signingIn = defineMethods({
     async run(caller, { session: next = '', user }, context) {
       const { people, store, words } = context
       const session = newSession(next, caller.headers)
-      const person = await tried(caller, context, () => askNetwork(context, user.facebookToken))
-      // A random password: until its owner chooses one, only the network opens the account.
+      const person = await tried(caller, context, () =>
+        askSocialNetwork(context, user.facebookToken),
+      )
+      // A random password: until its owner chooses one, only the social network opens the account.
       const password = await withPasswords(caller, ({ hash }) => hash(randomUUID()))
       return async () => {
         const known = await people.social.userOf(person.id)
@@ -165,7 +167,9 @@ export const ownAccount = defineMethods({
             return passwords.hash(user.password!)
           })
         : before.password
-      const person = user.facebookToken ? await askNetwork(context, user.facebookToken) : undefined
+      const person = user.facebookToken
+        ? await askSocialNetwork(context, user.facebookToken)
+        : undefined
       return async () => {
         if (isRenamed && (await accountNamed(store, account))) return taken
         if (person && !(await connect(context, before.id, person, fromEditor))) return socialTaken
@@ -271,12 +275,12 @@ async function triesOf(
   return [there, everywhere, [`account ${account}`, perAccount]] as const
 }
 
-/** Whose token it is, which the network alone can say. */
-async function askNetwork({ network }: OtherServices, token: string) {
-  if (!network) {
+/** Whose token it is, which the social network alone can say. */
+async function askSocialNetwork({ socialNetwork }: OtherServices, token: string) {
+  if (!socialNetwork) {
     throw new Refused('notOffered', 'Signing in with a social network is not available')
   }
-  return network.whoHas(token)
+  return socialNetwork.whoHas(token)
 }
 
 /** Connects an account only when the learner asked for it; otherwise it updates a connection that exists. */

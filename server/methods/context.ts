@@ -19,7 +19,7 @@ export interface ServiceContext {
   readonly store: Store
   readonly tables: Tables
   readonly attempts: Attempts
-  readonly rows: LearnerRows
+  readonly learnerRows: LearnerRows
   readonly people: People
   readonly content: Content
   readonly live: Live
@@ -38,6 +38,6 @@ export interface OtherServices {
   /** Services with card sets, by their codes. */
   readonly outside: OutsideServices
   /** Missing if no social network is configured. */
-  readonly network?: SocialNetwork
+  readonly socialNetwork?: SocialNetwork
   readonly lookups: Lookups
 }

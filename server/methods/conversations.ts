@@ -1,7 +1,7 @@
 import { Conversation } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
 import { learners, shownName } from '../callers/caller'
-import { among } from '../store/rows'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
 import { defineMethods } from './method'

@@ -4,8 +4,8 @@ import type { Id } from '../../src/model/records/fields'
 import { parseJson } from '../../src/model/records/json'
 import { Refused } from '../basics/refused'
 import { type Account, type Caller, everyone, learners, nameOf } from '../callers/caller'
-import { leave } from '../data/notices'
-import { among } from '../store/rows'
+import { sendNotice } from '../data/notices'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
 import { defineMethods } from './method'
@@ -115,7 +115,7 @@ async function send(caller: Caller, message: MessageInfo, context: Sending) {
   if (Buffer.byteLength(said + objectId) > longest) throw tooLong
   await context.attempts.count(`notices of ${sender}`, mostSent)
   const notice = { appId, senderId: sender, receiverId: receiverId!, objectId, kind }
-  await leave(context, { ...notice, content: said, sentAt: sendTime })
+  await sendNotice(context, { ...notice, content: said, sentAt: sendTime })
 }
 
 /** Makes sure that a notice begins with its sender's name and links to the sender's profile. */

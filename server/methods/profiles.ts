@@ -10,14 +10,14 @@ export const settings = defineMethods({
   getUserSetting: {
     way: 'read',
     callers: everyone,
-    run: async (caller, { userId, since }, { rows, tables }) =>
-      (await rows.changed(caller, tables.settings, userId, since))[0],
+    run: async (caller, { userId, since }, { learnerRows, tables }) =>
+      (await learnerRows.changed(caller, tables.settings, userId, since))[0],
   },
   updateUserSetting: {
     way: 'once',
     callers: learners,
     storesMore: true,
-    run: (caller, { records }, { rows }) => rows.save(caller, records),
+    run: (caller, { records }, { learnerRows }) => learnerRows.save(caller, records),
   },
   getNoteFromServer: {
     way: 'read',
@@ -31,7 +31,7 @@ export const settings = defineMethods({
     way: 'write',
     callers: learners,
     storesMore: true,
-    run: (caller, { note }, { rows }) => rows.save(caller, [note]),
+    run: (caller, { note }, { learnerRows }) => learnerRows.save(caller, [note]),
   },
 })
 
@@ -40,8 +40,8 @@ export const profiles = defineMethods({
   getUserProfiles: {
     way: 'read',
     callers: everyone,
-    async run(caller, { userId, appId, since }, { rows, tables }) {
-      const changed = await rows.changed(caller, tables.profiles, userId, since)
+    async run(caller, { userId, appId, since }, { learnerRows, tables }) {
+      const changed = await learnerRows.changed(caller, tables.profiles, userId, since)
       return changed.filter(profile => profile.topicId === appId)
     },
   },
@@ -49,7 +49,7 @@ export const profiles = defineMethods({
     way: 'once',
     callers: learners,
     storesMore: true,
-    run: (caller, { records }, { rows }) => rows.save(caller, records),
+    run: (caller, { records }, { learnerRows }) => learnerRows.save(caller, records),
   },
   getProfile: {
     way: 'read',

@@ -1,6 +1,6 @@
 import { CardDaily, CardProgress, type MyCardData, TopicProgress } from '../../src/model/records'
 import { everyone, learners } from '../callers/caller'
-import { among } from '../store/rows'
+import { among } from '../store/sql'
 import { defineMethods } from './method'
 
 const dayMs = 86_400_000
@@ -25,8 +25,8 @@ export const cardProgress = defineMethods({
   getCardsProgress: {
     way: 'read',
     callers: everyone,
-    run: (caller, { parentId, userId, appId, since }, { rows, tables }) =>
-      rows.changed(caller, tables.cardProgress, userId, since, { appId, parentId }),
+    run: (caller, { parentId, userId, appId, since }, { learnerRows, tables }) =>
+      learnerRows.changed(caller, tables.cardProgress, userId, since, { appId, parentId }),
   },
   getProgressOfCards: {
     way: 'read',
@@ -41,19 +41,20 @@ export const cardProgress = defineMethods({
     way: 'once',
     callers: learners,
     storesMore: true,
-    run: (caller, { records }, { rows }) => rows.save(caller, records.map(byOurClock)),
+    run: (caller, { records }, { learnerRows }) =>
+      learnerRows.save(caller, records.map(byOurClock)),
   },
   getMyCardIdsData: {
     way: 'read',
     callers: everyone,
-    run: (caller, { userId, appId, since }, { rows, tables }) =>
-      rows.changed(caller, tables.boxes, userId, since, { appId }),
+    run: (caller, { userId, appId, since }, { learnerRows, tables }) =>
+      learnerRows.changed(caller, tables.boxes, userId, since, { appId }),
   },
   updateMyCardData: {
     way: 'once',
     callers: learners,
     storesMore: true,
-    run: (caller, { records }, { rows }) => rows.save(caller, records),
+    run: (caller, { records }, { learnerRows }) => learnerRows.save(caller, records),
   },
 })
 
@@ -111,8 +112,8 @@ export const topicProgress = defineMethods({
   getTopicsProgress: {
     way: 'read',
     callers: everyone,
-    run: (caller, { parentId, userId, appId, since }, { rows, tables }) =>
-      rows.changed(caller, tables.topicProgress, userId, since, { appId, parentId }),
+    run: (caller, { parentId, userId, appId, since }, { learnerRows, tables }) =>
+      learnerRows.changed(caller, tables.topicProgress, userId, since, { appId, parentId }),
   },
   getTopicrogress: {
     way: 'read',
@@ -149,19 +150,19 @@ export const topicProgress = defineMethods({
     way: 'once',
     callers: learners,
     storesMore: true,
-    run: (caller, { records }, { rows }) => rows.save(caller, records),
+    run: (caller, { records }, { learnerRows }) => learnerRows.save(caller, records),
   },
   getTopicHistories: {
     way: 'read',
     callers: everyone,
-    run: (caller, { parentId, userId, since }, { rows, tables }) =>
-      rows.changed(caller, tables.topicHistories, userId, since, { parentId }),
+    run: (caller, { parentId, userId, since }, { learnerRows, tables }) =>
+      learnerRows.changed(caller, tables.topicHistories, userId, since, { parentId }),
   },
   updateTopicHistory: {
     way: 'once',
     callers: learners,
     storesMore: true,
-    run: (caller, { records }, { rows }) => rows.save(caller, records),
+    run: (caller, { records }, { learnerRows }) => learnerRows.save(caller, records),
   },
 })
 
@@ -170,12 +171,18 @@ export const allProgress = defineMethods({
   onloadNewUserDatas: {
     way: 'read',
     callers: everyone,
-    async run(caller, { userId, appId, since }, { rows, tables }) {
+    async run(caller, { userId, appId, since }, { learnerRows, tables }) {
       const { boxes, cardProgress, topicProgress } = tables
       const changes = new Map<number, (TopicProgress | CardProgress | MyCardData)[]>()
-      changes.set(1, await rows.changed(caller, topicProgress, userId, since.get(1), { appId }))
-      changes.set(2, await rows.changed(caller, cardProgress, userId, since.get(2), { appId }))
-      changes.set(3, await rows.changed(caller, boxes, userId, since.get(3), { appId }))
+      changes.set(
+        1,
+        await learnerRows.changed(caller, topicProgress, userId, since.get(1), { appId }),
+      )
+      changes.set(
+        2,
+        await learnerRows.changed(caller, cardProgress, userId, since.get(2), { appId }),
+      )
+      changes.set(3, await learnerRows.changed(caller, boxes, userId, since.get(3), { appId }))
       return changes
     },
   },
@@ -183,7 +190,7 @@ export const allProgress = defineMethods({
     way: 'once',
     callers: learners,
     storesMore: true,
-    run: (caller, { records }, { rows }) => rows.save(caller, records),
+    run: (caller, { records }, { learnerRows }) => learnerRows.save(caller, records),
   },
 })
 

@@ -3,11 +3,12 @@ import { newCardUserStatistic, withStatistics } from '../../src/model/learning/s
 import type { CardUserStatistic } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
 import { everyone, learners } from '../callers/caller'
-import { among, mapOf } from '../store/rows'
+import { among } from '../store/sql'
 import type { ServiceContext } from './context'
+import { mapOf } from './map-of'
 import { defineMethods } from './method'
 
-/** Rows per statement, so that none takes long. */
+/** RecordTable per statement, so that none takes long. */
 const mostAtOnce = 1000
 /** The ids of the vocabulary's words are short numbers. */
 const wordLength = 5
@@ -68,8 +69,8 @@ export const scores = defineMethods({
   getScoreHistories: {
     way: 'read',
     callers: everyone,
-    run: (caller, { userId, parentId, since }, { rows, tables }) =>
-      rows.changed(caller, tables.scoreHistories, userId, since, { parentId }),
+    run: (caller, { userId, parentId, since }, { learnerRows, tables }) =>
+      learnerRows.changed(caller, tables.scoreHistories, userId, since, { parentId }),
   },
   getScoreHistoriesOfTopics: {
     way: 'read',
@@ -85,8 +86,8 @@ export const scores = defineMethods({
   getAppScoreHistories: {
     way: 'read',
     callers: everyone,
-    run: (caller, { userId, appId, since }, { rows, tables }) =>
-      rows.changed(caller, tables.scoreHistories, userId, since, { appId }),
+    run: (caller, { userId, appId, since }, { learnerRows, tables }) =>
+      learnerRows.changed(caller, tables.scoreHistories, userId, since, { appId }),
   },
 })
 

@@ -3,8 +3,10 @@ import { type Card, CardData, type Topic, VideoScenario } from '../../src/model/
 import { TopicStatus } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { type Caller, everyone, learners } from '../callers/caller'
-import { among, type Condition, mapOf, type Rows } from '../store/rows'
+import type { Condition, RecordTable } from '../store/record-table'
+import { among } from '../store/sql'
 import type { ServiceContext } from './context'
+import { mapOf } from './map-of'
 import { defineMethods } from './method'
 
 const { waiting } = TopicStatus
@@ -201,7 +203,7 @@ export const cards = defineMethods({
 /** What the caller may see of a condition's rows, from the content and from learners. */
 async function find<T extends object>(
   caller: Caller,
-  made: Rows<T>,
+  made: RecordTable<T>,
   published: string,
   since: number | undefined,
   [condition, ...values]: Condition,
@@ -247,8 +249,8 @@ const changedTopics = (
   ownerId: string,
   parentId: Id | undefined,
   since: number | undefined,
-  { rows, tables }: ServiceContext,
-) => rows.changed(caller, tables.topics, ownerId, since, { parentId })
+  { learnerRows, tables }: ServiceContext,
+) => learnerRows.changed(caller, tables.topics, ownerId, since, { parentId })
 
 /** The device has no other way to learn which cards a learner's topic holds. */
 async function withLists(found: Topic[], { tables }: ServiceContext) {

@@ -31,34 +31,34 @@ export async function openContext({
   push,
   newestApp,
   outside = new Map(),
-  network,
+  socialNetwork,
   lookups = {},
 }: ContextSettings): Promise<ServiceContext & OtherServices> {
   const store = openStore(database)
   const tables = await createTables(store)
-  const rows = new LearnerRows(store, tables)
+  const learnerRows = new LearnerRows(store, tables)
   const words = new Words(store)
   const live = new Live(store)
   const context = {
     store,
     tables,
     attempts: new Attempts(store),
-    rows,
+    learnerRows,
     people: new People(store, tables.profiles),
     content: new Content(appFolder),
     live,
     words,
     talks: new Talks(store, live),
-    topicChanges: new TopicChanges({ rows, store, tables, words }),
+    topicChanges: new TopicChanges({ learnerRows, store, tables, words }),
     uploads: new Uploads(store, uploadFolder),
     push: push && new Push(store, push),
     newestApp,
     outside,
-    network,
+    socialNetwork,
     lookups,
   }
-  rows.offer(SystemLog, (caller, records) => saveActivities(caller, records, context))
-  rows.offer(MessageInfo, (caller, records) => saveMessages(caller, records, context))
+  learnerRows.offer(SystemLog, (caller, records) => saveActivities(caller, records, context))
+  learnerRows.offer(MessageInfo, (caller, records) => saveMessages(caller, records, context))
   offerPaths(context)
   return context
 }

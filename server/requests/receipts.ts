@@ -1,7 +1,7 @@
 import { writeRequest } from '../../src/model/wire/wire'
 import { Refused } from '../basics/refused'
 import type { Caller } from '../callers/caller'
-import { among } from '../store/rows'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { ParsedRequest } from './request-limits'
 

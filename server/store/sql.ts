@@ -74,3 +74,7 @@ export function toPostgres(sql: string) {
   })
   return parts.join('')
 }
+
+/** An SQL condition that a column holds one of some values. */
+export const among = (column: string, values: readonly (string | undefined)[]) =>
+  [`${column} IN (SELECT value FROM json_each(?))`, values] as const

@@ -15,14 +15,15 @@ import {
   TopicProgress,
   UserSetting,
 } from '../../src/model/records'
-import { Rows } from './rows'
+import { RecordTable } from './record-table'
 import type { Store } from './store'
 import { Words } from './words'
 
 /**
  * The tables whose names aren't those of records:
  *
- * - `Answer`: the responses to requests that must not be carried out twice (`receipts.ts`)
+ * - `Answer`: the replies to requests that must not be carried out twice (`requests/receipts.ts`), not those of
+ *   learners to questions; its earlier name stays
  * - `Device`: where push messages find a session's user
  * - `KnownDevice`: where a learner has signed in before
  * - `Guest`: which session a guest's id belongs to, once something is stored under it
@@ -245,26 +246,26 @@ export type Tables = Awaited<ReturnType<typeof createTables>>
 
 export async function createTables(store: Store) {
   const tables = {
-    cardProgress: new Rows(store, CardProgress),
-    boxes: new Rows(store, MyCardData),
-    dailies: new Rows(store, CardDaily),
-    topicProgress: new Rows(store, TopicProgress),
-    topicHistories: new Rows(store, TopicHistory),
-    statistics: new Rows(store, CardUserStatistic),
-    scores: new Rows(store, ScoreData),
-    scoreHistories: new Rows(store, ScoreHistory),
-    profiles: new Rows(store, Profile),
-    settings: new Rows(store, UserSetting, 'userId'),
-    notes: new Rows(store, Note),
+    cardProgress: new RecordTable(store, CardProgress),
+    boxes: new RecordTable(store, MyCardData),
+    dailies: new RecordTable(store, CardDaily),
+    topicProgress: new RecordTable(store, TopicProgress),
+    topicHistories: new RecordTable(store, TopicHistory),
+    statistics: new RecordTable(store, CardUserStatistic),
+    scores: new RecordTable(store, ScoreData),
+    scoreHistories: new RecordTable(store, ScoreHistory),
+    profiles: new RecordTable(store, Profile),
+    settings: new RecordTable(store, UserSetting, 'userId'),
+    notes: new RecordTable(store, Note),
     // The service gives these their ids, and not only their makers read them.
-    topics: new Rows(store, Topic, 'id', 'parentId, mark'),
-    cards: new Rows(store, Card, 'id', 'parentId, mark'),
-    cardLists: new Rows(store, CardData, 'id', 'parentId, mark'),
-    cardStatistics: new Rows(store, CardStatistic, 'id', 'topicId'),
+    topics: new RecordTable(store, Topic, 'id', 'parentId, mark'),
+    cards: new RecordTable(store, Card, 'id', 'parentId, mark'),
+    cardLists: new RecordTable(store, CardData, 'id', 'parentId, mark'),
+    cardStatistics: new RecordTable(store, CardStatistic, 'id', 'topicId'),
   }
   await store.setUp(async () => {
     await store.define(ownTables)
-    for (const rows of Object.values(tables)) await rows.createTable()
+    for (const table of Object.values(tables)) await table.create()
     await upgrade(store)
   })
   return tables

@@ -1,5 +1,5 @@
 import { plainLetters } from '../../src/model/basics/accents'
-import type { Condition } from './rows'
+import type { Condition } from './record-table'
 import type { Store } from './store'
 
 /** In letters; the rest of a longer text isn't found. */

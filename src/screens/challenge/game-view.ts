@@ -7,7 +7,7 @@ import { askedQuestion, fitQuestion, questionScreen } from '../../games/kinds/qu
 import { useCardLook } from '../../games/parts/card-look'
 import type { QuestionElement } from '../../games/parts/question-element'
 import { pointsFor } from '../../games/playing/points'
-import '../../games/playing/test-cells'
+import '../../games/playing/question-numbers'
 import type { ChallengeAnswer } from '../../model/learning/challenges'
 import { text } from '../../texts'
 import '../../widgets/signs/icons'
@@ -53,7 +53,7 @@ export class ChallengeGameView extends View {
         <app-versus .left=${this.rival} .right=${this.own}>${this.clock()}</app-versus>
         <div class="bars">${this.bar(this.scores.rival)}${this.bar(this.scores.own)}</div>
       </div>
-      <app-test-cells still .round=${{ index, marks }}></app-test-cells>
+      <app-question-numbers still .round=${{ index, marks }}></app-question-numbers>
       ${askedQuestion(index, { question, response, answered: ending !== undefined })}`
   }
 
@@ -124,7 +124,7 @@ export class ChallengeGameView extends View {
         background: var(--color-dark);
         color: var(--color-on-dark);
       }
-      app-test-cells {
+      app-question-numbers {
         flex: none;
         margin-top: var(--space-2);
       }

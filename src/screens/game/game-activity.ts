@@ -112,7 +112,7 @@ export class GameActivity extends Activity<'game'> {
       this.show({ ...this.round, index: (index + length) % length })
     }
     this.when('question', moveTo)
-    const { followSwipes } = await import('../../games/playing/test-cells')
+    const { followSwipes } = await import('../../games/playing/question-numbers')
     followSwipes(this.view, this.signal, step => moveTo(this.round.index + step))
   }
 

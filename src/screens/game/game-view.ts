@@ -9,6 +9,7 @@ import { kindOf } from '../../games/kinds/kinds'
 import { askedQuestion, fitQuestion, questionScreen } from '../../games/kinds/question-view'
 import { useCardLook } from '../../games/parts/card-look'
 import type { QuestionElement } from '../../games/parts/question-element'
+import type { QuestionNumbers } from '../../games/playing/question-numbers'
 import {
   askedCount,
   currentMark,
@@ -16,7 +17,6 @@ import {
   lastResults,
   type Round,
 } from '../../games/playing/round'
-import type { TestCells } from '../../games/playing/test-cells'
 import { EditionConfig } from '../../model/edition'
 import type { CardStatistic, UserSetting } from '../../model/records'
 import { text } from '../../texts'
@@ -31,7 +31,7 @@ import { tell } from '../../widgets/tell'
 export class GameView extends View {
   declare readonly tells: View['tells'] &
     QuestionElement['tells'] &
-    TestCells['tells'] &
+    QuestionNumbers['tells'] &
     Record<'next' | 'options' | 'slide-show' | 'ignored', undefined>
 
   /** Undefined if there is nothing to ask. */
@@ -103,7 +103,7 @@ export class GameView extends View {
     return html`<div class="bar">
       ${
         isOnce
-          ? html`<app-test-cells .round=${round}></app-test-cells>`
+          ? html`<app-question-numbers .round=${round}></app-question-numbers>`
           : html`<span class="count">${askedCount(round)}/${round.marks.length}</span>
               <app-progress-bar .value=${donePercent(round)}></app-progress-bar>`
       }
@@ -200,7 +200,7 @@ export class GameView extends View {
     questionScreen,
     css`
       /* Otherwise browsers take a swipe to the right as a step back. */
-      main:has(app-test-cells) {
+      main:has(app-question-numbers) {
         touch-action: pan-y pinch-zoom;
       }
       .bar {

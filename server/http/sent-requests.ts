@@ -13,7 +13,7 @@ const longest = 64 * 1024
  * Tells devices which of their requests the service remembers. After a restore from a backup, they send
  * again what is missing.
  */
-export function tellMemory(server: FastifyInstance, service: Service) {
+export function tellSentRequests(server: FastifyInstance, service: Service) {
   allowAnyOrigin(server, address)
   server.post(address, {
     bodyLimit: longest,

@@ -1,4 +1,4 @@
-import type { Field, Id } from '../../src/model/records/fields'
+import type { Field } from '../../src/model/records/fields'
 import { storedFields } from '../../src/model/records/json'
 import { type RecordType, simpleName, unsentFields } from '../../src/model/records/record'
 import { columnNames, defaultOf, fromRow, toRow } from '../../src/model/records/row'
@@ -20,8 +20,8 @@ const affinity = ({ kind, isId }: Field) =>
     : 'TEXT'
 
 /** The table of one kind of record, each row with the mark of its last change. */
-export class Rows<T extends object> {
-  readonly table: string
+export class RecordTable<T extends object> {
+  readonly name: string
   readonly selection: string
   readonly insertion: string
   /** The columns that hold texts, and lists as texts. */
@@ -36,13 +36,13 @@ export class Rows<T extends object> {
     /** The fields by which rows are looked for. */
     private readonly index = 'userId, mark',
   ) {
-    this.table = simpleName(type)
+    this.name = simpleName(type)
     const names = columnNames(type)
     this.texts = storedFields(type).flatMap(({ name, field }) =>
       affinity(field) === 'TEXT' ? name : [],
     )
     this.timeAt = names.indexOf('lastUpdate')
-    this.selection = `SELECT ${names} FROM ${this.table} WHERE `
+    this.selection = `SELECT ${names} FROM ${this.name} WHERE `
     this.insertion = this.insertionWithout([])
   }
 
@@ -52,16 +52,16 @@ export class Rows<T extends object> {
     const changes = [...names, 'mark']
       .filter(name => !unsent.includes(name))
       .map(name => `${name} = excluded.${name}`)
-    return `INSERT INTO ${this.table}(${names},mark)
+    return `INSERT INTO ${this.name}(${names},mark)
       VALUES(${names.map(() => '?')},?)
       ON CONFLICT(${this.key}) DO UPDATE SET ${changes}
-      WHERE excluded.lastUpdate > ${this.table}.lastUpdate`
+      WHERE excluded.lastUpdate > ${this.name}.lastUpdate`
   }
 
-  async createTable() {
+  async create() {
     const definitions = storedFields(this.type).map(({ name, field }) => [name, affinity(field)])
     const columns = definitions.map(definition => definition.join(' '))
-    const { index, key, store, table } = this
+    const { index, key, store, name: table } = this
     await store.define(`
       CREATE TABLE IF NOT EXISTS ${table}(${columns}, mark INTEGER NOT NULL, PRIMARY KEY(${key}));
     `)
@@ -97,15 +97,4 @@ export class Rows<T extends object> {
     const insertion = unsent.length ? this.insertionWithout(unsent) : this.insertion
     await this.store.runAll(insertion, rows)
   }
-}
-
-/** An SQL condition that a column holds one of some values. */
-export const among = (column: string, values: readonly (string | undefined)[]) =>
-  [`${column} IN (SELECT value FROM json_each(?))`, values] as const
-
-/** Runs a search for each id, and returns the results by id. */
-export async function mapOf<T>(ids: readonly Id[], find: (id: Id) => Promise<T>) {
-  const found = new Map<Id, T>()
-  for (const id of new Set(ids)) found.set(id, await find(id))
-  return found
 }

@@ -18,8 +18,8 @@ export function followSwipes(view: HTMLElement, signal: AbortSignal, move: (step
 }
 
 /** The numbered questions of a test, coloured by result. A tap fires `question` with the position. */
-@customElement('app-test-cells')
-export class TestCells extends LitElement {
+@customElement('app-question-numbers')
+export class QuestionNumbers extends LitElement {
   declare readonly tells: { question: number }
 
   @property({ attribute: false }) round!: Pick<Round, 'index'> & {
@@ -103,6 +103,6 @@ export class TestCells extends LitElement {
 
 declare global {
   interface HTMLElementTagNameMap {
-    'app-test-cells': TestCells
+    'app-question-numbers': QuestionNumbers
   }
 }

@@ -3,7 +3,7 @@ import * as fields from '../../src/model/records/fields'
 import { record, withUnsent } from '../../src/model/records/record'
 import { emptyDatabase } from '../testing/database'
 import { openStore } from './open-store'
-import { Rows } from './rows'
+import { RecordTable } from './record-table'
 import type { Store } from './store'
 
 let data: Awaited<ReturnType<typeof emptyDatabase>>
@@ -34,13 +34,13 @@ const later = {
 
 test('a filled table gets new fields of every type, and earlier apps leave them alone', async () => {
   const Pet = record('a.Pet', 1, first)
-  const before = new Rows(store, Pet)
-  await before.createTable()
+  const before = new RecordTable(store, Pet)
+  await before.create()
   await before.save([Pet.create({ id: '1', userId: 'ann', lastUpdate: 1 })], 10)
 
   const Extended = record('a.Pet', 1, first, { later })
-  const after = new Rows(store, Extended)
-  await after.createTable()
+  const after = new RecordTable(store, Extended)
+  await after.create()
   const load = async () => (await after.select('userId = ?', 'ann'))[0]!
   const old = await load()
   expect(old).toEqual(Extended.create({ id: '1', userId: 'ann', lastUpdate: 1 }))
