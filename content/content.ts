@@ -1,6 +1,7 @@
 import { type Course, readCourses } from './courses'
 import type { Files } from './files'
 import { generate } from './generators'
+import { chooseWrong } from './generators/choose'
 import { Mistakes } from './mistakes'
 import { type Node, parseOutline } from './outline'
 import type { Section } from './pages'
@@ -75,7 +76,10 @@ const generatedPrefix = 'generated:'
 function questionsOf(source: string, files: Files, mistakes: Mistakes) {
   if (source.startsWith(generatedPrefix)) return generate(source.slice(generatedPrefix.length))
   const text = files.get(source)
-  return text === undefined ? undefined : parseQuestions(source, text, mistakes)
+  if (text === undefined) return undefined
+  const questions = parseQuestions(source, text, mistakes)
+  const isList = questions.some(({ isPair }) => isPair)
+  return isList ? chooseWrong(questions) : questions
 }
 
 const baseOf = (source: string) => source.replace(generatedPrefix, '').replace(/\.txt$/, '')

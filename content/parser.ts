@@ -90,6 +90,9 @@ function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Q
       id = idLine.exec(content)![1]
     } else if (last && content.startsWith('~ ')) {
       last.variants = [...(last.variants ?? []), content.slice(2)]
+    } else if (last && content.startsWith('- ')) {
+      last.wrong.push(...content.slice(2).split(' / '))
+      last.isPair = true
     } else if (last && !last.explanation && content.startsWith('! ')) {
       last.explanation = content.slice(2)
     } else {

@@ -171,7 +171,8 @@ function toCards(
 }
 
 /** For things, answers with an article are accepted too: "an octopus" and "the octopus". */
-function withArticles({ answers: [answer = ''], text, type, wrong }: Question) {
-  const isThing = !type && !wrong.length && !text.includes('___') && /^[a-z ]+$/.test(answer)
+function withArticles({ answers: [answer = ''], isPair, text, type, wrong }: Question) {
+  const isThing =
+    !type && (isPair || !wrong.length) && !text.includes('___') && /^[a-z ]+$/.test(answer)
   return isThing ? [`${/^[aeiou]/.test(answer) ? 'an' : 'a'} ${answer} / the ${answer}`] : []
 }

@@ -17,7 +17,7 @@ export function checkTopic(file: string, questions: readonly Question[], mistake
   }
 
   // The games use answers of other cards as wrong choices, so each answer must fit only one card.
-  const cards = plain.filter(({ wrong }) => !wrong.length)
+  const cards = plain.filter(({ isPair, wrong }) => isPair || !wrong.length)
   if (cards.length && cards.length < plain.length) {
     mistakes.add(
       file,
@@ -58,6 +58,9 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
     wrong('the right answer is much longer than the others, which gives it away')
   for (const [double] of findDoubles(choices, comparable))
     wrong(`the choice "${double}" is doubled`)
+  const accepted = (each.variants ?? []).flatMap(text => text.split(' / '))
+  for (const text of each.wrong)
+    if (accepted.includes(text)) wrong(`"${text}" is both accepted and wrong`)
   for (const text of texts) {
     const problem = flatFormula(text)
     if (problem) wrong(problem)
@@ -90,8 +93,8 @@ function checkLengths(file: string, questions: readonly Question[], mistakes: Mi
   }
 }
 
-/** Whether the right answer is the longest. */
-const standsOut = ({ answers: [right = ''], wrong }: Question) =>
+/** Whether the right answer is much longer than the others. */
+export const standsOut = ({ answers: [right = ''], wrong }: Question) =>
   wrong.length > 0 && right.length > 10 + 1.4 * Math.max(...wrong.map(({ length }) => length))
 
 const comparable = (choice: string) => choice.replace(/\s+/g, ' ').toLowerCase()

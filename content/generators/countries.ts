@@ -1,6 +1,6 @@
 import countries, { type Country } from 'world-countries'
 import { type Question, question } from '../question'
-import { mixed, threeOthers } from './choose'
+import { mixed } from './choose'
 
 /**
  * Countries whose capital is disputed, moving or not unique, so that a question could have several
@@ -45,6 +45,91 @@ const within = (region: string) => (country: Country) =>
       : country.region === region
 
 const nameOf = (country: Country) => country.name.common
+
+/** Well-known cities that are taken for the capital of their country. */
+const otherCities: Record<string, string> = {
+  AE: 'Dubai, Sharjah',
+  AO: 'Huambo',
+  AR: 'Córdoba, Rosario, Mendoza, Salta, La Plata',
+  AT: 'Salzburg, Graz',
+  AU: 'Sydney, Melbourne, Perth, Brisbane, Adelaide',
+  BD: 'Chittagong',
+  BE: 'Antwerp, Bruges',
+  BR: 'Rio de Janeiro, São Paulo, Salvador, Recife, Manaus',
+  BZ: 'San Ignacio',
+  CA: 'Toronto, Vancouver, Montreal',
+  CH: 'Zurich, Geneva',
+  CL: 'Valparaíso, Concepción, Antofagasta, Temuco, Arica',
+  CM: 'Douala',
+  CN: 'Shanghai, Hong Kong',
+  CO: 'Medellín, Cali, Cartagena, Barranquilla, Bucaramanga',
+  CR: 'Limón',
+  CU: 'Santiago de Cuba',
+  CZ: 'Brno',
+  DE: 'Munich, Hamburg, Frankfurt',
+  DK: 'Aarhus',
+  DO: 'Punta Cana',
+  DZ: 'Oran',
+  EC: 'Guayaquil, Cuenca, Manta, Ambato, Loja',
+  EG: 'Alexandria, Luxor',
+  ES: 'Barcelona, Seville',
+  FI: 'Turku, Tampere',
+  FJ: 'Nadi, Lautoka, Labasa, Sigatoka, Savusavu',
+  FR: 'Marseille, Lyon',
+  GB: 'Manchester, Birmingham',
+  GH: 'Kumasi',
+  GR: 'Thessaloniki',
+  GY: 'Linden, New Amsterdam, Bartica, Lethem, Mabaruma',
+  HN: 'San Pedro Sula',
+  HR: 'Split, Dubrovnik',
+  IE: 'Cork, Galway',
+  IN: 'Mumbai, Kolkata',
+  IQ: 'Basra, Mosul',
+  IR: 'Isfahan',
+  IT: 'Milan, Venice',
+  JM: 'Montego Bay, Negril',
+  JP: 'Osaka, Kyoto',
+  KE: 'Mombasa',
+  KR: 'Busan',
+  KZ: 'Almaty',
+  LY: 'Benghazi',
+  MA: 'Casablanca, Marrakesh',
+  MM: 'Yangon, Mandalay',
+  MX: 'Cancún, Guadalajara',
+  NG: 'Lagos, Kano',
+  NI: 'Granada, León',
+  NL: 'Rotterdam, The Hague',
+  NO: 'Bergen',
+  NZ: 'Auckland, Christchurch, Queenstown, Dunedin, Hamilton',
+  PE: 'Cusco, Arequipa, Trujillo, Iquitos, Piura',
+  PG: 'Lae, Mount Hagen, Madang, Goroka, Wewak',
+  PH: 'Cebu City, Davao City',
+  PK: 'Karachi, Lahore',
+  PL: 'Kraków, Gdańsk',
+  PT: 'Porto, Faro',
+  PW: 'Koror',
+  PY: 'Ciudad del Este, Encarnación, Concepción, Luque, Villarrica',
+  RU: 'Saint Petersburg',
+  SA: 'Jeddah, Mecca',
+  SB: 'Gizo, Auki, Tulagi, Kirakira, Noro',
+  SE: 'Gothenburg, Malmö',
+  SR: 'Nieuw Nickerie, Lelydorp, Moengo, Albina, Brokopondo',
+  TO: 'Neiafu, Pangai',
+  TR: 'Istanbul, Izmir',
+  TT: 'San Fernando',
+  UA: 'Odesa, Lviv',
+  US: 'New York, Los Angeles',
+  UY: 'Punta del Este, Salto, Paysandú, Rivera, Colonia',
+  VE: 'Maracaibo, Valencia, Barquisimeto, Mérida, Maturín',
+  VN: 'Ho Chi Minh City, Da Nang',
+  VU: 'Luganville, Isangel, Lakatoro, Sola, Norsup',
+  WS: 'Salelologa, Asau, Safotu',
+  ZM: 'Livingstone, Ndola',
+  ZW: 'Bulawayo',
+}
+
+/** With so many, no capitals of other countries are needed, which would be known after their question. */
+const enoughCities = 5
 
 /** Alternative or former names. */
 const otherNames: Record<string, string[]> = {
@@ -116,10 +201,11 @@ export function capitals(region: string): Question[] {
     const near = all.filter(({ subregion }) => subregion === country.subregion)
     const names = (list: Country[]) => mixed(list, country.cca2, nameOf).map(c => c.capital[0]!)
     const answer = country.capital[0]!
+    const cities = otherCities[country.cca2]?.split(', ') ?? []
     return question(country.cca2, {
       text: `What is the capital of ${inSentence(country)}?`,
       answers: [answer],
-      wrong: threeOthers(answer, names(near), names(all)),
+      wrong: cities.length < enoughCities ? [...cities, ...names(near), ...names(all)] : cities,
       variants: otherNames[answer],
       isPair: true,
     })
@@ -197,7 +283,7 @@ export function currencies(region: string): Question[] {
     return question(country.cca2, {
       text: `What is the currency of ${inSentence(country)}?`,
       answers: [unit],
-      wrong: threeOthers(unit, unlike),
+      wrong: unlike,
       explanation:
         unit === 'euro'
           ? 'It is one of the countries that share the euro.'
@@ -232,7 +318,7 @@ export function neighbours(region: string): Question[] {
       question(country.cca2, {
         text: `Which of these countries has a land border with ${inSentence(country)}?`,
         answers: [nameOf(neighbour)],
-        wrong: threeOthers(nameOf(neighbour), near.map(nameOf), far.map(nameOf)),
+        wrong: [...near, ...far].map(nameOf),
         explanation: known.every(other => other.unMember)
           ? `All its neighbours: ${list}.${remarks[country.cca3] ?? ''}`
           : undefined,

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { type Question, question } from '../question'
-import { mixed, spreadRanks, threeOthers } from './choose'
+import { mixed } from './choose'
 
 interface Element {
   number: number
@@ -55,25 +55,55 @@ const bySeed = (list: readonly Element[], seed: string) => mixed(list, seed, ({ 
 
 const [choice, matching, trueOrFalse] = [3, 6, 17]
 
-export const symbolCards = (numbers: string): Question[] =>
-  commonFirst(range(numbers)).map(({ symbol, name }) =>
-    question(symbol, { text: name, answers: [symbol], games: [choice, matching] }),
+/**
+ * The name and the symbol of an element. The symbol is asked, unless its name gives it away: if another
+ * name begins with the same two letters, as with titanium and tin, the name is asked instead.
+ */
+function sidesOf({ name, symbol }: Element) {
+  const isBeginning = symbol.length > 1 && name.startsWith(symbol)
+  const rivals = elements.filter(
+    other => isBeginning && other.name !== name && other.name.startsWith(symbol),
   )
+  if (!rivals.length) return { front: name, answer: symbol, wrong: likelySymbols(name), rivals }
+  const alike = elements.filter(other => other.name[0] === name[0])
+  const wrong = [...rivals, ...bySeed(alike, symbol)].map(other => other.name)
+  return { front: symbol, answer: name, wrong, rivals }
+}
 
-/** Questions about symbols. The wrong choices begin like the element's name. */
+/** What somebody would write who only knows the name. */
+function likelySymbols(name: string) {
+  const [first = '', second = '', ...others] = name
+  const isVowel = (letter: string) => 'aeiou'.includes(letter)
+  const later = [...others.filter(letter => !isVowel(letter)), ...others.filter(isVowel)]
+  const pairs = later.filter(letter => letter !== first.toLowerCase()).map(letter => first + letter)
+  const short = elements.map(({ symbol }) => symbol).filter(symbol => symbol.length === 1)
+  return [first + second, first, ...pairs, ...mixed(short, name).slice(0, 2)]
+}
+
+export const symbolCards = (numbers: string): Question[] =>
+  commonFirst(range(numbers)).map(element => {
+    const { answer, front, wrong } = sidesOf(element)
+    const games = [choice, matching]
+    return question(element.symbol, { text: front, answers: [answer], wrong, isPair: true, games })
+  })
+
 export const symbols = (numbers: string): Question[] =>
   commonFirst(range(numbers)).map(element => {
     const { symbol, name } = element
-    const others = bySeed(elements, symbol).map(each => each.symbol)
-    const alike = others.filter(other => other[0] === name[0])
+    const { answer, rivals, wrong } = sidesOf(element)
     const latin = latinNames[symbol]
+    const [rival] = rivals
     return question(symbol, {
-      text: `What is the chemical symbol of ${name.toLowerCase()}?`,
-      answers: [symbol],
-      wrong: threeOthers(symbol, alike, others),
+      text: rival
+        ? `Which element has the symbol ${symbol}?`
+        : `What is the chemical symbol of ${name.toLowerCase()}?`,
+      answers: [answer],
+      wrong,
       isPair: true,
       games: [choice, trueOrFalse, matching],
-      explanation: latin && `The symbol comes from ${latin}.`,
+      explanation: rival
+        ? `The symbol of ${rival.name.toLowerCase()} is ${rival.symbol}.`
+        : latin && `The symbol comes from ${latin}.`,
     })
   })
 
@@ -92,13 +122,12 @@ const latinNames: Record<string, string> = {
 }
 
 export function periods(numbers: string): Question[] {
-  const chooseWrong = spreadRanks()
-  const rows = ends.slice(1).map((_, index) => ({ text: `Period ${index + 1}`, value: index + 1 }))
+  const rows = ends.slice(1).map((_, index) => `Period ${index + 1}`)
   return range(numbers).map(({ symbol, name, number, period }) =>
     question(symbol, {
       text: `In which period (row) of the periodic table is ${name.toLowerCase()}, element ${number}?`,
       answers: [`Period ${period}`],
-      wrong: chooseWrong(rows[period - 1]!, rows),
+      wrong: mixed(rows, symbol),
       explanation: `Period ${period} runs from element ${ends[period - 1]! + 1} to element ${ends[period]}.`,
     }),
   )
@@ -125,23 +154,19 @@ export function groups(): Question[] {
     return question(symbol, {
       text: `To which family of elements does ${name.toLowerCase()} belong?`,
       answers: [family],
-      wrong: threeOthers(family, names),
+      wrong: names,
       explanation: `It stands in group ${group} of the periodic table.`,
     })
   })
 }
 
 export function numbers(numbers: string): Question[] {
-  const chooseWrong = spreadRanks()
   return range(numbers).map(({ number, name, symbol }) => {
     const near = [1, -1, 2, -2, 3, -3].flatMap(by => elements[number + by - 1] ?? [])
     return question(symbol, {
       text: `Which element has ${number} proton${number === 1 ? '' : 's'} in its nucleus?`,
       answers: [name],
-      wrong: chooseWrong(
-        { text: name, value: number },
-        near.map(other => ({ text: other.name, value: other.number })),
-      ),
+      wrong: near.map(other => other.name),
       variants: otherSpellings[symbol],
       isPair: true,
       explanation: `The number of protons is the atomic number; ${name.toLowerCase()} is element ${number}.`,

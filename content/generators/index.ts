@@ -1,8 +1,10 @@
 import type { Question } from '../question'
+import { chooseWrong } from './choose'
 import { capitalCards, capitals, currencies, flags, neighbours } from './countries'
 import { groups, numbers, periods, symbolCards, symbols } from './elements'
 import { mathematics } from './mathematics'
 
+/** Their questions have more wrong answers than are shown, the best ones first. */
 const generators: Record<string, (argument: string) => Question[]> = {
   capitals,
   'capital-cards': capitalCards,
@@ -23,5 +25,6 @@ const generators: Record<string, (argument: string) => Question[]> = {
  */
 export function generate(link: string): Question[] | undefined {
   const [name = '', argument = ''] = link.split('/')
-  return generators[name]?.(argument.replaceAll('_', ' '))
+  const questions = generators[name]?.(argument.replaceAll('_', ' '))
+  return questions && chooseWrong(questions)
 }

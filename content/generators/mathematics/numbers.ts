@@ -135,7 +135,14 @@ const surd = (root: number) => (factor: number) => `$${times(factor, `\\sqrt{${r
 export const roots = (): Levels => [
   range(4, 25).map(root => ({
     text: `Work out $\\sqrt{${root ** 2}}$.`,
-    ...whole(root, [root ** 2 / 2, root ** 2 / 4, root + 2, root - 1]),
+    ...whole(root, [
+      root ** 2 / 2,
+      root ** 2 / 4,
+      root + 2,
+      root - 1,
+      root + 10,
+      ...(root > 10 ? [root - 10] : []),
+    ]),
     why: `Because ${root} × ${root} = ${root ** 2}.`,
   })),
   range(2, 10).map(root => ({
@@ -210,6 +217,9 @@ const sum = (a: number, b: number) => {
       fraction(2, b),
       fraction(a + b, b),
       fraction(1, a + b),
+      fraction(top + 2, common),
+      fraction(top + common, common),
+      fraction(common, top),
     ],
     why: `Bring both to the denominator ${common}: ${asFraction(common / a, common)} + ${asFraction(common / b, common)} = ${asFraction(top, common)}.${reducing(top, common)}`,
   }

@@ -1,5 +1,11 @@
 import { type Question, question } from '../../question'
-import { mixed, type Option, spreadRanks } from '../choose'
+import { mixed } from '../choose'
+
+/** A choice with its numeric value. */
+export interface Option {
+  text: string
+  value: number
+}
 
 export interface Task {
   text: string
@@ -17,7 +23,6 @@ export type Levels = readonly (readonly Task[])[]
 const perTopic = 30
 
 export function toQuestions(levels: Levels): Question[] {
-  const chooseWrong = spreadRanks()
   const perLevel = Math.ceil(perTopic / levels.length)
   return levels
     .flatMap(tasks => {
@@ -30,10 +35,20 @@ export function toQuestions(levels: Levels): Question[] {
       question(key, {
         text,
         answers: [answer.text],
-        wrong: chooseWrong(answer, slips),
+        wrong: differentFrom(answer, slips),
         explanation: why,
       }),
     )
+}
+
+/** The texts of options that have neither the value of the answer nor that of an earlier one. */
+function differentFrom(answer: Option, options: readonly Option[]) {
+  const found: Option[] = []
+  for (const option of options) {
+    const isNew = [answer, ...found].every(({ value }) => Math.abs(value - option.value) > 1e-9)
+    if (isNew) found.push(option)
+  }
+  return found.map(({ text }) => text)
 }
 
 /** Formats a number with a real minus sign. */

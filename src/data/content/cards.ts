@@ -4,7 +4,7 @@ import { network } from '../../device/network'
 import { groupBy } from '../../model/basics/group'
 import { shuffled } from '../../model/basics/random'
 import type { Card, Topic } from '../../model/records'
-import { SourceCode } from '../../model/records/codes'
+import { LanguageId, SourceCode } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 import type { CardList } from '../learner/boxes'
@@ -166,13 +166,15 @@ const enoughLenders = 8
 
 /**
  * Loads cards whose answers can serve as wrong choices, for each `parentId` of the given cards: random
- * cards of the same parent, and of neighbouring parents only when these are too few.
+ * cards of the same parent and, when these are too few, of neighbouring parents with the same languages.
  */
 export async function loadLenders(cards: readonly Card[]): Promise<Map<Id, Card[]>> {
   const lenders = new Map<Id, Card[]>()
   for (const [code, borrowers] of groupBy(cards, ({ database }) => database)) {
-    const parents = borrowers.map(card => card.parentId!)
-    const chosen = await chooseLenders(sourceWith(code), [...new Set(parents)])
+    const chosen = await chooseLenders(
+      sourceWith(code),
+      new Map(borrowers.map(card => [card.parentId!, card])),
+    )
     const loaded = await loadCards(code, [...chosen.values()].flat())
     const byId = new Map(loaded.map(card => [card.id, card]))
     for (const [parentId, ids] of chosen) {
@@ -185,21 +187,34 @@ export async function loadLenders(cards: readonly Card[]): Promise<Map<Id, Card[
   return lenders
 }
 
-async function chooseLenders(source: Source, parentIds: readonly Id[]): Promise<Map<Id, Id[]>> {
-  const lists = await source.lists(parentIds)
+/** `borrowers` has one of the cards below each parent. */
+async function chooseLenders(
+  source: Source,
+  borrowers: ReadonlyMap<Id, Card>,
+): Promise<Map<Id, Id[]>> {
+  const lists = await source.lists([...borrowers.keys()])
   const chosen = new Map<Id, Id[]>()
-  for (const parentId of parentIds) {
+  for (const [parentId, card] of borrowers) {
     const { cardIds = [] } = lists.find(list => list.parentId === parentId) ?? {}
     const ids = shuffled(cardIds).slice(0, lenderCount)
-    if (ids.length < enoughLenders) ids.push(...(await neighboursOf(source, parentId)))
+    if (ids.length < enoughLenders) ids.push(...(await neighboursOf(source, card)))
     chosen.set(parentId, ids.slice(0, lenderCount))
   }
   return chosen
 }
 
-async function neighboursOf(source: Source, parentId: Id): Promise<Id[]> {
-  const [topic] = await source.topics([parentId])
+async function neighboursOf(source: Source, card: Card): Promise<Id[]> {
+  const [topic] = await source.topics([card.parentId!])
   const siblings = topic ? await source.topicsBelow([topic.parentId!]) : []
-  const others = siblings.flatMap(({ id }) => (id === parentId ? [] : id!))
-  return shuffled((await source.lists(others)).flatMap(({ cardIds }) => cardIds))
+  const others = siblings.flatMap(({ id }) => (id === card.parentId ? [] : id!))
+  const lists = await source.lists(others)
+  const samples = await source.cards(lists.flatMap(({ cardIds }) => cardIds.slice(0, 1)))
+  const same = new Set(samples.filter(other => isInLanguagesOf(other, card)).map(({ id }) => id))
+  return shuffled(lists.flatMap(({ cardIds }) => (same.has(cardIds[0]) ? cardIds : [])))
 }
+
+/** Cards without languages are in English. */
+const isInLanguagesOf = (a: Card, b: Card) =>
+  (['frontLanguage', 'backLanguage'] as const).every(
+    side => (a[side] || LanguageId.english) === (b[side] || LanguageId.english),
+  )

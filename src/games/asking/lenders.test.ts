@@ -4,10 +4,12 @@ import { readFiles, sourceFolder } from '../../../content/files'
 import type { GameOptions } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
 import { settings } from '../../core/settings'
+import { addOwnCard, createOwnTopic } from '../../data/content/own-topics'
 import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
 import { useDatabases } from '../../data/sync/databases'
 import { network } from '../../device/network'
-import type { Topic } from '../../model/records'
+import { AppConstants } from '../../model/edition'
+import { Card, type Topic } from '../../model/records'
 import { GameType } from '../../model/records/codes'
 import { openMemoryDatabases } from '../../storage/memory'
 import { lookOf, type Side } from '../engine/sides'
@@ -74,4 +76,34 @@ test('a statement is not more often true when its answer is new', async () => {
   })
   const shareTrue = ([no, yes]: number[]) => yes! / (no! + yes!)
   expect(Math.abs(shareTrue(counts.new) - shareTrue(counts.known))).toBeLessThan(0.15)
+})
+
+test('an own topic borrows from others only what it lacks, and only in its languages', async () => {
+  const [english, german, french] = [16, 13, 21]
+  const createList = async (name: string, backLanguage: number, words: Record<string, string>) => {
+    const topic = await createOwnTopic(name, AppConstants.myDataRootId)
+    for (const [frontText, backText] of Object.entries(words)) {
+      const languages = { frontLanguage: english, backLanguage }
+      await addOwnCard(topic, Card.create({ frontText, backText, ...languages }))
+    }
+    return topic
+  }
+  const numbers = await createList('Numbers', german!, { four: 'vier', five: 'fünf', six: 'sechs' })
+  const colours = await createList('Colours', german!, { red: 'rot' })
+  await createList('Famille', french!, { child: 'enfant', sister: 'sœur', brother: 'frère' })
+
+  const shownIn = async (topic: Topic) => {
+    const setting = { ...settings(), gameTypes: [GameType.choice] }
+    const game: GameOptions = { mode: 'practice', source: 'TOPIC', topics: [topic] }
+    const questions = await prepareGame(game, setting)
+    return questions.map(question =>
+      answersOf(question)
+        .map(({ text }) => text)
+        .sort(),
+    )
+  }
+  expect(await shownIn(numbers)).toEqual(Array(3).fill(['fünf', 'sechs', 'vier']))
+  const [shown = []] = await shownIn(colours)
+  expect(shown).toHaveLength(3)
+  expect(['fünf', 'rot', 'sechs', 'vier']).toEqual(expect.arrayContaining(shown))
 })

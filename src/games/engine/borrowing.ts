@@ -1,5 +1,8 @@
-import { type Random, randomBetween, shuffled } from '../../model/basics/random'
+import { groupBy } from '../../model/basics/group'
+import { likeness } from '../../model/basics/likeness'
+import { type Random, randomBetween, randomInt, shuffled } from '../../model/basics/random'
 import type { Card } from '../../model/records'
+import { SourceCode } from '../../model/records/codes'
 import type { Deck } from './question'
 import { isComplete, isShown, rightAnswers, type Side } from './sides'
 
@@ -13,8 +16,9 @@ export interface Borrowed {
 const similarCount = 7
 
 /**
- * Answers of other cards, newly drawn for each question, similar ones first. Answers to earlier
- * questions come last, since the learner knows that they can't be right again.
+ * Answers of other cards, newly drawn for each question, first similar ones of the same topic. Answers to
+ * earlier questions come last, since the learner knows that they can't be right again. But the learner's
+ * own topics can be about anything, so for their cards, answers of other topics come last.
  */
 export function borrowAnswers(
   card: Card,
@@ -28,36 +32,65 @@ export function borrowAnswers(
   const asked = new Set(cards.map(({ id }) => id))
   for (const { id } of waiting) asked.delete(id)
   const [right] = rightAnswers(sidesOf(card)) as [Side]
-  return [
-    ...similarFirst(
-      borrowed.filter(({ from }) => !asked.has(from.id)),
-      right,
-      random,
-    ),
-    ...shuffled(
-      borrowed.filter(({ from }) => asked.has(from.id)),
-      random,
-    ),
-  ]
+
+  const [strange, known] = card.database === SourceCode.own ? [2, 1] : [1, 2]
+  const groups = groupBy(
+    borrowed,
+    ({ from }) =>
+      (from.parentId === card.parentId ? 0 : strange) + (asked.has(from.id) ? known : 0),
+  )
+  return [0, 1, 2, 3].flatMap(group => similarFirst(groups.get(group) ?? [], right, random))
 }
 
 /**
- * Sorts the answers by size, and begins with some that are next to the right one. Its place among them
- * is random, so that it isn't always in the middle.
+ * Begins with some of the answers that are most similar to the right one: numbers by their value, texts by
+ * their letters and length.
  */
 function similarFirst(borrowed: readonly Borrowed[], right: Side, random?: Random): Borrowed[] {
-  const sorted = shuffled(borrowed, random).sort((a, b) => sizeOf(a.answer) - sizeOf(b.answer))
-  const size = sizeOf(right)
+  const mixed = shuffled(borrowed, random)
+  const similar =
+    numberIn(right) === undefined ? alikeOnes(mixed, right, random) : nextOnes(mixed, right, random)
+  return [...shuffled(similar, random), ...mixed.filter(each => !similar.includes(each))]
+}
+
+/** The place of the right number among the others is random, so that it isn't always in the middle. */
+function nextOnes(borrowed: readonly Borrowed[], right: Side, random?: Random) {
+  const worthOf = (side: Side) => numberIn(side) ?? 0
+  const sorted = borrowed.toSorted((a, b) => worthOf(a.answer) - worthOf(b.answer))
+  const value = worthOf(right)
   const place = randomBetween(
-    sorted.filter(({ answer }) => sizeOf(answer) < size).length,
-    sorted.filter(({ answer }) => sizeOf(answer) <= size).length,
+    sorted.filter(({ answer }) => worthOf(answer) < value).length,
+    sorted.filter(({ answer }) => worthOf(answer) <= value).length,
     random,
   )
   const last = Math.max(sorted.length - similarCount, 0)
   const start = randomBetween(Math.max(place - similarCount, 0), Math.min(place, last), random)
-  const similar = sorted.splice(start, similarCount)
-  return [...shuffled(similar, random), ...shuffled(sorted, random)]
+  return sorted.slice(start, start + similarCount)
 }
 
-/** Numbers are compared by their value, texts by their length. */
-const sizeOf = ({ text }: Side) => Number.parseFloat(text) || text.length
+/**
+ * The answers are compared with the right one or one like it, at random. Otherwise the right one would be
+ * what all others have in common.
+ */
+function alikeOnes(borrowed: readonly Borrowed[], right: Side, random?: Random) {
+  const closest = (to: Side) =>
+    borrowed
+      .toSorted((a, b) => similarity(b.answer, to) - similarity(a.answer, to))
+      .slice(0, similarCount)
+  const rivals = [
+    right,
+    ...closest(right)
+      .slice(0, 2)
+      .map(({ answer }) => answer),
+  ]
+  return closest(rivals[randomInt(rivals.length, random)]!)
+}
+
+const similarity = (a: Side, b: Side) =>
+  likeness(a.text, b.text) -
+  Math.abs(a.text.length - b.text.length) / (a.text.length + b.text.length + 1)
+
+const numberIn = ({ text }: Side) => {
+  const number = Number.parseFloat(text)
+  return Number.isNaN(number) ? undefined : number
+}
