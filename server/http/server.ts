@@ -169,7 +169,8 @@ function answerCalls(server: FastifyInstance, service: Service) {
     async handler(request, reply) {
       const { text, mark } = await service.answer(textOf(request), headersOf(request), reply.raw)
       if (mark !== undefined) reply.header(markHeader, mark)
-      return reply.headers(forAnyOrigin).type('application/json').send(text)
+      // Compressing a long string would keep the process busy, unlike a buffer.
+      return reply.headers(forAnyOrigin).type('application/json').send(Buffer.from(text))
     },
     errorHandler(error, _request, reply) {
       reply.headers(forAnyOrigin).type('application/json')

@@ -52,9 +52,6 @@ class Connection {
 /** A call works so long until others get their turn. */
 const longestWorkMs = 5
 
-/** So many rows are read in less than a millisecond. */
-const shortLength = 100
-
 /** Connections that are kept for the next long lists. */
 const mostIdle = 10
 
@@ -100,14 +97,30 @@ export class SqliteStore extends Store<Connection> {
     if (this.isTired) await this.rest()
     if (this.isShared) await this.othersFinished()
     const bound = values.map(toBound)
-    if (this.transaction || this.reader === this.writer) {
-      return this.statement(sql)
-        .raw(true)
-        .all(...bound) as Value[][]
+    const rows = this.readAtOnce(sql, bound)
+    return rows ?? this.readInSteps(sql, bound)
+  }
+
+  /**
+   * Reads a list without a pause, which is quicker. Returns nothing once others have to wait for it too long.
+   * Within a transaction there is no other way, since its connection can do nothing else meanwhile.
+   */
+  private readAtOnce(sql: string, bound: Bound[]) {
+    const mustEnd = this.transaction || this.reader === this.writer
+    const start = performance.now()
+    const rows: Value[][] = []
+    for (const row of this.statement(sql)
+      .raw(true)
+      .iterate(...bound)) {
+      if (mustEnd) this.spend(row as Value[])
+      else if (performance.now() - start > longestWorkMs) return undefined
+      rows.push(row as Value[])
     }
-    const short = this.shortList(sql, bound)
-    if (short) return short
-    // Row by row, since all rows of a learner may take long to read.
+    if (!mustEnd) for (const row of rows) this.spend(row)
+    return rows
+  }
+
+  private async readInSteps(sql: string, bound: Bound[]) {
     const lister = this.listers.pop() ?? new Connection(this.file, { readonly: true })
     const rows: Value[][] = []
     try {
@@ -123,16 +136,6 @@ export class SqliteStore extends Store<Connection> {
       if (this.listers.length < mostIdle) this.listers.push(lister)
       else lister.database.close()
     }
-    return rows
-  }
-
-  /** Reads a list at once if it is short, which is quicker than row by row. */
-  private shortList(sql: string, bound: Bound[]) {
-    const rows = this.statement(`SELECT * FROM (${sql}) LIMIT ${shortLength}`)
-      .raw(true)
-      .all(...bound) as Value[][]
-    if (rows.length === shortLength) return undefined
-    for (const row of rows) this.spend(row)
     return rows
   }
 

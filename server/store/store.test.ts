@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
+import { noConnection } from '../basics/connection'
 import { emptyDatabase } from '../testing/database'
 import { openStore } from './open-store'
 import type { Store } from './store'
@@ -138,3 +139,30 @@ test('news reach who listens at any process, once they are true', async () => {
   await setTimeout(50)
   expect(heard).toHaveLength(1)
 })
+
+test.runIf(!inject('postgres'))(
+  'few but long rows keep nobody waiting, and end when they are too much',
+  async () => {
+    const [store] = stores
+    await store.write(async () => {
+      for (let id = 0; id < 25; id++) {
+        await store.put('Feedback', { id: String(id), text: 'x'.repeat(1_000_000), time: 1 })
+      }
+    })
+    const sql = 'SELECT text FROM Feedback'
+    let turns = 0
+    let isReading = true
+    const takeTurns = () => {
+      turns++
+      if (isReading) setImmediate(takeTurns)
+    }
+    takeTurns()
+    expect(await store.lists(sql)).toHaveLength(25)
+    isReading = false
+    expect(turns).toBeGreaterThan(5)
+
+    const bounded = () => store.bounded(8_000_000, noConnection, () => store.lists(sql))
+    await expect(bounded()).rejects.toThrow('too much')
+    await expect(store.write(bounded)).rejects.toThrow('too much')
+  },
+)
