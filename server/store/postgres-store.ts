@@ -34,8 +34,13 @@ const { types } = pg
 // All counts, times and averages of the service are safe as numbers.
 for (const type of [types.builtins.INT8, types.builtins.NUMERIC]) types.setTypeParser(type, Number)
 
+/** Another process has added a column since the statement was planned. The message differs by language. */
+const isOutdated = (error: unknown) =>
+  error instanceof pg.DatabaseError && error.routine === 'RevalidateCachedQuery'
+
 /** Another process came between, or made the same row first: the next try sees what it did. */
-const isConflict = (error: unknown) => /^(40001|40P01|23505)$/.test(codeOf(error))
+const isConflict = (error: unknown) =>
+  /^(40001|40P01|23505)$/.test(codeOf(error)) || isOutdated(error)
 const mostTries = 10
 
 const codeOf = (error: unknown) => String((error as { code?: unknown }).code)
@@ -65,6 +70,7 @@ const setUpLock = 1
 export class PostgresStore extends Store<pg.PoolClient> {
   private readonly pool: pg.Pool
   private readonly statements = new Map<string, { name: string; text: string }>()
+  private planned = 0
   private readonly closing = new AbortController()
   private hearing?: Promise<void>
 
@@ -227,11 +233,11 @@ export class PostgresStore extends Store<pg.PoolClient> {
     }
   }
 
-  private async query(sql: string, values: Argument[], rowMode?: 'array') {
+  private async query(sql: string, values: Argument[], rowMode?: 'array'): Promise<pg.QueryResult> {
     let statement = this.statements.get(sql)
     if (!statement) {
       // A named statement is planned only once.
-      statement = { name: `s${this.statements.size}`, text: translate(sql) }
+      statement = { name: `s${this.planned++}`, text: translate(sql) }
       this.statements.set(sql, statement)
     }
     const query = { ...statement, values: values.map(toBound), rowMode }
@@ -239,6 +245,11 @@ export class PostgresStore extends Store<pg.PoolClient> {
       const connection = this.transaction?.connection ?? this.pool
       return await reached(connection.query(query as pg.QueryArrayConfig))
     } catch (error) {
+      if (isOutdated(error)) {
+        if (this.statements.get(sql) === statement) this.statements.delete(sql)
+        // A transaction has to begin again.
+        if (!this.transaction) return this.query(sql, values, rowMode)
+      }
       // For example a number that is too large, which SQLite would accept.
       if (/^(22|54000)/.test(codeOf(error)))
         throw new Refused('impossible', 'A value can not be kept')

@@ -3,8 +3,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, inject, test } from 'vitest'
+import { crc32 } from '../../src/model/wire/types'
 import { startServer } from '../http/server'
+import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
+import { openStore } from './open-store'
+import { createTables } from './tables'
+import { upgrade, upgrades } from './upgrades'
 
 const lastMark = 4_000_000_000_000
 
@@ -71,4 +76,41 @@ test.skipIf(inject('postgres'))('a data file of the first release goes on as it 
     await server.close()
   }
   rmSync(folder, { recursive: true })
+})
+
+test('published upgrades never change: new ones come last, and their checksums here', () => {
+  const checksums = upgrades.map(step =>
+    typeof step === 'string' ? crc32(step.replace(/\s+/g, ' ')) : step.name,
+  )
+  expect(checksums).toEqual([
+    4209477092,
+    1000963363,
+    2848654972,
+    3610381660,
+    569032168,
+    'indexAccounts',
+  ])
+})
+
+test('an upgrade runs once, also when two processes begin together, and others go on', async () => {
+  const data = await emptyDatabase()
+  const first = openStore(data.database)
+  const stores = inject('postgres') ? [first, openStore(data.database)] : [first]
+  await createTables(first)
+  const account = { id: 'ann', account: 'ann', name: '', email: '', password: Buffer.from('') }
+  await first.put('Account', account)
+  const read = () => Promise.all(stores.map(store => store.first('SELECT * FROM Account')))
+  for (const row of await read()) expect(row).toMatchObject({ id: 'ann', privacy: 1 })
+
+  const next = [
+    ...upgrades,
+    'ALTER TABLE Account ADD COLUMN likesTea INTEGER NOT NULL DEFAULT 1',
+    'UPDATE Account SET privacy = privacy + 1',
+  ]
+  await Promise.all([...stores, first].map(store => store.setUp(() => upgrade(store, next))))
+  // Within a transaction too, since some of the statements were planned before.
+  for (const store of stores) await store.write(read)
+  for (const row of await read()) expect(row).toMatchObject({ id: 'ann', privacy: 2, likesTea: 1 })
+  for (const store of stores) await store.close()
+  data.remove()
 })
