@@ -15,6 +15,8 @@ export interface AppEvents {
   UpdateDiscussionNumberEvent: Id
   OnUpdateTopicsEvent: { parentId: Id; topics: Topic[] }
   PushTokenEvent: undefined
+  /** The service has all results of challenges that were waiting here. */
+  ChallengesSentEvent: undefined
 }
 
 type Handler<K extends keyof AppEvents> = (payload: AppEvents[K]) => void

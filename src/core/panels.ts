@@ -33,6 +33,8 @@ export interface Panels {
   logOut(): Promise<void>
   /** The service rejected the session. If this happened in the background, the learner is told only once. */
   signInAgain(isAwaited: boolean): void
+  /** The service has locked the account: says so and logs out. */
+  lockOut(): void
 }
 
 /** The functions are added when the app starts. */

@@ -73,6 +73,8 @@ export function tellFailure(
 ) {
   console.error(error)
   const { code, problem } = (error ?? {}) as { code?: unknown; problem?: unknown }
+  // The learner is being logged out, and told why.
+  if (code === refusals.locked) return
   if (code === refusals.needsAccount) panels.signInAgain(true)
   else if (code === refusals.tooManyAttempts) ui.toast(text('tooManyAttempts'))
   else if (problem === 'offline') ui.toast(text('offlineMode'))

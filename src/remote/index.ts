@@ -80,9 +80,12 @@ async function send<K extends MethodName>(
     const failure = asCallFailure(error)
     tell(failure)
     // Ignored if another learner has logged in meanwhile.
-    if (failure.code === refusals.needsAccount && own === currentSession() && isLoggedIn()) {
-      own.isRefused = true
-      panels.signInAgain?.(loading || online)
+    if (own === currentSession() && isLoggedIn()) {
+      if (failure.code === refusals.locked) panels.lockOut?.()
+      if (failure.code === refusals.needsAccount) {
+        own.isRefused = true
+        panels.signInAgain?.(loading || online)
+      }
     }
     throw failure
   } finally {

@@ -1,7 +1,9 @@
 import { fire, on } from '../core/events'
+import { panels } from '../core/panels'
 import { onSession } from '../core/session'
 import { anyOf } from '../model/basics/signals'
 import { type LiveChange, type LiveLine, mostPaths } from '../model/wire/live'
+import { refusals } from '../model/wire/refusals'
 import { sessionHeader } from '../model/wire/wire'
 import { connection } from './connection'
 
@@ -170,6 +172,7 @@ class Stream {
       body,
       signal: this.signal,
     })
+    if (response.status === refusals.locked && !this.signal.aborted) panels.lockOut?.()
     if (!response.ok) throw new Error(`${response.status} ${response.statusText}`)
     return response
   }

@@ -2,7 +2,7 @@ import { ensureAccount, panels } from '../core/panels'
 import { currentPlace, goTo, type Place } from '../core/places'
 import { isLoggedIn, perSession, session, sessionEnding } from '../core/session'
 import { attempt, ui, withLoading } from '../core/ui'
-import { logOut } from '../data/account/account'
+import { lockOut, logOut } from '../data/account/account'
 import { findLostAccount } from '../data/account/lost-account'
 import { fetched } from '../frame/missing-part'
 import { text } from '../texts'
@@ -61,6 +61,8 @@ export function installPanels() {
       told.isOpen = false
       if (answer === 0) await panels.login({})
     },
+
+    lockOut: () => attempt(lockOut),
 
     async friendDetail(person) {
       const part = await fetched(() => import('../screens/people/person-panel'))

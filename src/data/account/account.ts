@@ -7,6 +7,7 @@ import {
   displayName,
   isGuest,
   isLoggedIn,
+  perSession,
   session,
   userId,
 } from '../../core/session'
@@ -96,11 +97,26 @@ export async function logOut(agree = async (_waiting: readonly string[]) => true
   const waiting = await findWaiting(learner().owner)
   if (await hasLetters(userId())) waiting.push(text('unsentMessages'))
   if (waiting.length && !(await agree(waiting))) return false
+  await leave()
+  return true
+}
+
+async function leave() {
   await withLoading(leaveSession)
   beginAsGuest()
   endLate()
   await greet()
-  return true
+}
+
+const locking = perSession(() => ({ hasBegun: false }))
+
+/** Logs out of an account that the service has locked, and says why. */
+export async function lockOut() {
+  const own = locking()
+  if (own.hasBegun) return
+  own.hasBegun = true
+  await leave()
+  await ui.ask({ text: text('accountLocked'), buttons: [text('ok')] })
 }
 
 /** Continues as the user who signed in. If the sign-in was refused, says why. */
@@ -170,9 +186,4 @@ export async function meetService(): Promise<void> {
   if (own.signal.aborted) return
   uploadOwnTopics(isOpen).catch(console.warn)
   void offerGuestData(data)
-}
-
-async function lockOut() {
-  await logOut()
-  await ui.ask({ text: text('accountLocked'), buttons: [text('ok')] })
 }

@@ -1,6 +1,8 @@
 import { appId } from '../../core/edition'
 import { isLoggedIn, session } from '../../core/session'
-import { withLoading } from '../../core/ui'
+import { ui, withLoading } from '../../core/ui'
+import { network } from '../../device/network'
+import { social } from '../../device/social'
 import { UserInfo } from '../../model/records'
 import { call } from '../../remote'
 import { connection } from '../../remote/connection'
@@ -17,6 +19,17 @@ export async function socialPage(): Promise<string | undefined> {
   } catch {
     return undefined
   }
+}
+
+/**
+ * Lets the learner sign in at the page of the social network. Returns the token for the service, or
+ * nothing; then a message has said why.
+ */
+export async function askSocialNetwork(page: string, signal: AbortSignal) {
+  if (!network.isOnline) return void ui.toast(text('offlineMode'))
+  const token = await social.login(page, signal).catch(console.warn)
+  if (!token && !signal.aborted) ui.toast(text('socialLoginDeclined'))
+  return token || undefined
 }
 
 /** Signs in with a token of the social network. The first time, this creates an account. */

@@ -1,4 +1,5 @@
 import { ownAppId, perEdition } from '../../core/edition'
+import { fire } from '../../core/events'
 import type { CardIds } from '../../core/places'
 import { displayName, isLoggedIn, perSession, session, userId } from '../../core/session'
 import { ui } from '../../core/ui'
@@ -34,6 +35,7 @@ import { meet } from '../people/people'
 import { databases } from '../sync/databases'
 import { Listing } from '../sync/listing'
 import { LoadOnce } from '../sync/load-once'
+import { Retry } from '../sync/retry'
 import { announceChallenge, announceCompletion, announceRejection } from './notices'
 import { renewSchedule } from './schedule'
 
@@ -244,11 +246,19 @@ export async function recordRun(run: ChallengeRun): Promise<void> {
 }
 
 let sending: Promise<void> | undefined
+const retry = perSession(() => new Retry(sendPlayed, session().signal))
 
 /** Sends the results that were played offline. Never throws: what fails is sent later. */
 export function sendPlayed(): Promise<void> {
+  const again = retry()
   sending ??= sendAll()
-    .catch(console.warn)
+    .then(
+      () => again.startAnew(),
+      error => {
+        console.warn(error)
+        again.planAfterFailure()
+      },
+    )
     .finally(() => {
       sending = undefined
     })
@@ -274,7 +284,9 @@ async function sendAll() {
     }
     await dropRun(run)
   }
-  if (played.length) refreshChallenges()
+  if (!played.length) return
+  refreshChallenges()
+  fire('ChallengesSentEvent')
 }
 
 async function send(run: ChallengeRun) {

@@ -24,7 +24,7 @@ export const inbox = perEdition(() => {
     const asked = { userId: receiver, cursor, newest, appId: edition }
     const { result } = await ask('getMessageByUser', asked)
     const items = (result?.results ?? []) as MessageInfo[]
-    return { items: await withSeen(items), cursor: result?.cursor }
+    return { items: (await withSeen(items)).map(asMarked), cursor: result?.cursor }
   }
   const list: Listing<MessageInfo, string> = new Listing({
     idOf: ({ id }) => id,
@@ -57,12 +57,19 @@ export const inbox = perEdition(() => {
 const newestOf = (messages: readonly MessageInfo[]) =>
   Math.max(-1, ...messages.filter(one => !isNotice(one)).map(({ sendTime }) => sendTime))
 
+/** What the learner has seen or opened. A list that is loaded at the same time may not know it yet. */
+const marked = perSession(() => new Map<Id, number>())
+
+const asMarked = (message: MessageInfo) =>
+  MessageInfo.copy(message, { status: Math.max(message.status, marked().get(message.id!) ?? 0) })
+
 /** Marks messages as seen (1) or opened (2). If this fails, it isn't repeated. */
 export async function markMessages(messages: readonly MessageInfo[], status: 1 | 2) {
   const list = inbox()
+  const ids = messages.filter(message => !isNotice(message)).map(({ id }) => id!)
+  for (const id of ids) marked().set(id, status)
   for (const message of messages) list.put(MessageInfo.copy(message, { status }))
   for (const notice of messages.filter(isNotice)) await rememberSeen(notice)
-  const ids = messages.filter(message => !isNotice(message)).map(({ id }) => id!)
   if (ids.length) await ask('setMessageStatus', { ids, status }).catch(console.warn)
 }
 

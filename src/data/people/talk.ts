@@ -10,6 +10,7 @@ import { listen } from '../../remote/live'
 import { learner } from '../learner/learner'
 import { expectNotices } from '../learner/reminders'
 import { Listing } from '../sync/listing'
+import { Retry } from '../sync/retry'
 import { announceMessage } from './chats'
 import { recount } from './discussions'
 import { dropLetter, keepDraft, keepLetter, keptDraft, keptLetters, type Letter } from './letters'
@@ -63,6 +64,8 @@ export async function sendLetters(): Promise<void> {
   await Promise.all([...known.values()].map(talk => talk.sendWaiting()))
 }
 
+const retry = perSession(() => new Retry(() => sendLetters().catch(console.warn), session().signal))
+
 export class Talk {
   readonly entries = new Listing<Entry, number>({
     idOf: ({ id }) => id,
@@ -87,6 +90,7 @@ export class Talk {
   private readonly author = userId()
   private readonly person = session().person
   private readonly signal = session().signal
+  private readonly retry = retry()
   /** Whether the other members of the conversation will be notified of the learner's next message. */
   isNewToOthers: boolean
   private typed?: string
@@ -250,7 +254,7 @@ export class Talk {
         if (isRefused) {
           this.letters.delete(letter.id!)
           await this.keep(letter, true)
-        }
+        } else this.retry.planAfterFailure()
         if (letter !== last && isRefused) continue
         if (letter !== last) this.entries.put({ ...last, state: 'failed' })
         throw error
@@ -269,6 +273,7 @@ export class Talk {
     const { result: id, mark } = await inserted
     this.letters.delete(letter.id!)
     dropLetter(letter).catch(console.warn)
+    this.retry.startAnew()
     const newest = entries.items.find(other => !other.state)?.createdTime ?? 0
     entries.put({ ...letter, id, createdTime: mark ?? newest + 1 }, letter.id)
     // A repeated response has no time, so the entry is reloaded.
@@ -289,21 +294,33 @@ export class Talk {
   /** Adds or removes the learner's like. Throws when the service can't be reached. */
   like(entry: Entry): Promise<void> {
     const own = userId()
-    const before = entry.likeIds
-    const isLiked = before.includes(own)
-    this.show({ ...entry, likeIds: isLiked ? before.filter(id => id !== own) : [...before, own] })
+    const isLiked = entry.likeIds.includes(own)
+    const show = (isLiked: boolean) =>
+      this.changeLikes(entry, ids => [...ids.filter(id => id !== own), ...(isLiked ? [own] : [])])
+    show(!isLiked)
     return this.doNext(async () => {
       try {
         const discussion = Discussion.create({ id: entry.id, userId: own, type: this.subject.type })
         const { result: likeIds } = await ask('like', { discussion })
-        this.show({ ...entry, likeIds })
+        this.changeLikes(entry, () => likeIds)
       } catch (error) {
-        this.show(entry)
+        show(isLiked)
         // The entry may have been deleted by somebody else.
         if (isFinal(error)) void this.entries.catchUp()
         throw error
       }
     })
+  }
+
+  /** Everything else may have changed since the tap. A reply is shown within its comment. */
+  private changeLikes({ id, parentId }: Entry, change: (likeIds: string[]) => string[]) {
+    const changed = (entry: Discussion) =>
+      entry.id === id ? { ...entry, likeIds: change(entry.likeIds) } : entry
+    this.entries.update(id, changed)
+    this.entries.update(parentId, comment => ({
+      ...comment,
+      replies: comment.replies.map(changed),
+    }))
   }
 
   /** Entries that were never sent are only removed locally. */
@@ -323,15 +340,6 @@ export class Talk {
     const done = this.work.then(act)
     this.work = done.catch(() => {})
     return done
-  }
-
-  /** Updates an entry in the list; a reply is updated within its comment. */
-  private show(entry: Entry) {
-    const { entries } = this
-    const comment = entries.items.find(({ id }) => id === entry.parentId)
-    if (!comment) return entries.put(entry)
-    const replies = comment.replies.map(reply => (reply.id === entry.id ? entry : reply))
-    entries.put({ ...comment, replies })
   }
 
   /** Reloads the comment above, which shows its first replies. */

@@ -109,6 +109,11 @@ export class Listing<T, C = unknown> {
     })
   }
 
+  /** Changes an item if it is still in the list. */
+  update(id: unknown, change: (item: T) => T) {
+    this.change(items => items.map(item => (this.idOf(item) === id ? change(item) : item)))
+  }
+
   remove(id: unknown) {
     this.change(items => items.filter(item => this.idOf(item) !== id))
   }

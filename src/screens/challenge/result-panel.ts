@@ -63,6 +63,7 @@ export class ChallengeResult extends Dialog {
     }
     follow()
     on('OnlineAgainEvent', follow, this.signal)
+    on('ChallengesSentEvent', follow, this.signal)
     return closed
   }
 

@@ -1,11 +1,9 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { currentUser, isLoggedIn, session } from '../../core/session'
-import { ui } from '../../core/ui'
 import { mistakesIn, type Registration, signUp } from '../../data/account/registration'
 import { signIn } from '../../data/account/sign-in'
-import { signInSocially, socialPage } from '../../data/account/social'
-import { social } from '../../device/social'
+import { askSocialNetwork, signInSocially, socialPage } from '../../data/account/social'
 import { EditionConfig } from '../../model/edition'
 import { isPassword, longestTypedName } from '../../model/people/checks'
 import { text } from '../../texts'
@@ -160,9 +158,8 @@ export class LoginPanel extends Dialog<boolean> {
 
   private async submitSocially() {
     const { page, signal } = this
-    const token = page && (await social.login(page, signal).catch(console.warn))
-    if (this.busy || signal.aborted) return
-    if (!token) return ui.toast(text('socialLoginDeclined'))
+    const token = page && (await askSocialNetwork(page, signal))
+    if (!token || this.busy || signal.aborted) return
     this.busy = 'social'
     const isDone = await signInSocially(token)
     this.busy = undefined

@@ -2,10 +2,9 @@ import { panels } from '../../core/panels'
 import { currentUser, isLoggedIn } from '../../core/session'
 import { ui } from '../../core/ui'
 import { updateAccount } from '../../data/account/changes'
-import { connectSocially, socialPage } from '../../data/account/social'
+import { askSocialNetwork, connectSocially, socialPage } from '../../data/account/social'
 import { ownProfile } from '../../data/people/people'
 import { examScores } from '../../data/study/standing'
-import { social } from '../../device/social'
 import { Activity } from '../../frame/activity'
 import { isPassword, isUserName, longestTypedName } from '../../model/people/checks'
 import { text } from '../../texts'
@@ -43,10 +42,8 @@ export class ProfileActivity extends Activity<'profile'> {
   }
 
   private async connect() {
-    const token = this.page && (await social.login(this.page, this.signal).catch(console.warn))
-    if (this.signal.aborted) return
-    if (!token) return ui.toast(text('socialLoginDeclined'))
-    if (!(await connectSocially(token))) return
+    const token = this.page && (await askSocialNetwork(this.page, this.signal))
+    if (!token || this.signal.aborted || !(await connectSocially(token))) return
     await this.reload()
     ui.toast(text('profileUpdated'))
   }

@@ -22,9 +22,15 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
   protected override render() {
     const { front, choices } = this.question
     const rightCount = choices.filter(choice => choice.right).length
+    const isShort = choices.every(({ text }) => text.length === 1)
     return html`<app-side class="front" part="front" zoom speaks .side=${front} ?answered=${this.answered} .countdown=${this.answered || front.isHeard ? 0 : countdown}></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
-      <div class=${classMap({ choices: true, several: rightCount > 1, short: choices.every(({ text }) => text.length === 1) })} part="choices">${choices.map((choice, index) => this.choice(choice, index))}</div>`
+      <div class=${classMap({ choices: true, several: rightCount > 1, short: isShort })} part="choices">${choices.map((choice, index) => this.choice(choice, index, isShort))}</div>
+      ${
+        isShort && choices.some(({ by }) => by)
+          ? html`<div class="names">${choices.map(({ by, text }) => (by ? html`<small><b>${text}</b> ${by}</small>` : nothing))}</div>`
+          : nothing
+      }`
   }
 
   /** The feedback panel covers part of the screen, so the right answer is scrolled into view. */
@@ -38,7 +44,8 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
     )
   }
 
-  private choice(choice: Choice, index: number) {
+  /** A one-letter answer is too narrow for names, so they stand below the row. */
+  private choice(choice: Choice, index: number, isShort: boolean) {
     const picked = this.response ?? []
     const isPicked = picked.includes(index)
     const mark =
@@ -53,7 +60,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         >${mark && html`<app-icon name=${mark}></app-icon><span class="said">${text(mark === 'right' ? 'correct' : 'incorrect')}</span>`}</span
       >
       <app-side .side=${choice} .picture=${`${text('picture')} ${index + 1}`}></app-side>
-      ${choice.by ? html`<small>${choice.by}</small>` : nothing}
+      ${choice.by && !isShort ? html`<small>${choice.by}</small>` : nothing}
     </button>`
   }
 
@@ -130,6 +137,15 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         color: var(--color-on-dark);
         font-size: var(--text-xs);
         overflow-wrap: anywhere;
+      }
+      .names {
+        display: flex;
+        flex-wrap: wrap;
+        justify-content: center;
+        gap: var(--space-2);
+      }
+      .names small {
+        max-width: 100%;
       }
       .sign {
         display: grid;
