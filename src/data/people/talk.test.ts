@@ -19,6 +19,8 @@ const over = new AbortController()
 /** The number of responses to lose: the service carries out the request, but its response never arrives. */
 let answersLost = 0
 let connectionLost = false
+/** Requests to this method wait, or fail if there is nothing to wait for. */
+let blocked: { method: string; until?: Promise<void> } | undefined
 const user = () => UserInfo.create({ id: ann.userId, account: 'ann-smith', loggedIn: true })
 
 beforeAll(async () => {
@@ -36,6 +38,10 @@ beforeAll(async () => {
     session: ann.session,
     async fetch(address, request) {
       if (connectionLost) throw new TypeError('Failed to fetch')
+      if (blocked && String(request.body).includes(`|${blocked.method}|`)) {
+        if (!blocked.until) throw new TypeError('Failed to fetch')
+        await blocked.until
+      }
       const response = await fetch(address, request)
       if (!String(request.body).includes('|insert|') || answersLost <= 0) return response
       answersLost--
@@ -108,6 +114,37 @@ test('whoever was away and answers at once misses nothing', async () => {
     'Here again',
     ...Array.from({ length: 14 }, (_, index) => `${13 - index}`),
   ])
+})
+
+test('a slow like leaves the replies that came meanwhile, and a failed one is taken back', async () => {
+  const parentId = '4600000000000206'
+  const id = (await writeAsBob(parentId, 'Hello'))!
+  const talk = talkAbout({ parentId, type: TalkType.card })
+  await talk.entries.loadMore()
+  const comment = () => talk.entries.items[0]!
+  let letGo = () => {}
+  blocked = { method: 'like', until: new Promise(resolve => (letGo = resolve)) }
+  const liked = talk.like(comment())
+  expect(comment().likeIds).toEqual([ann.userId])
+  await writeAsBob(id, 'Hi', TalkType.reply)
+  await talk.entries.catchUp()
+  letGo()
+  await liked
+  expect(comment()).toMatchObject({ likeIds: [ann.userId], replies: [{ content: 'Hi' }] })
+  blocked = { method: 'like' }
+  await expect(talk.like(comment())).rejects.toMatchObject({ problem: 'network' })
+  expect(comment()).toMatchObject({ likeIds: [ann.userId], replies: [{ content: 'Hi' }] })
+  blocked = undefined
+})
+
+test('what was not sent goes out by itself, although nothing else seemed to be wrong', async () => {
+  const parentId = '4600000000000207'
+  const talk = talkAbout({ parentId, type: TalkType.card })
+  await talk.entries.loadMore()
+  blocked = { method: 'insert' }
+  await expect(talk.write('Is it there?')).rejects.toMatchObject({ problem: 'network' })
+  blocked = undefined
+  await vi.waitFor(() => expect(talk.entries.items[0]?.state).toBeUndefined(), patience)
 })
 
 test('what can never be taken holds up nothing else', async () => {
