@@ -2,7 +2,7 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { oldest } from '../scripts/oldest-browsers.ts'
 import { AppConstants } from '../src/model/edition.ts'
-import { config, keyFiles } from './config.ts'
+import { config, dark, keyFiles, languages } from './config.ts'
 import { buildNumber, copy, edit, insert, removeFrom, replace } from './project-files.ts'
 
 const permissions = ['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'POST_NOTIFICATIONS']
@@ -33,10 +33,16 @@ const messageIcon = `        <meta-data
             android:resource="@drawable/local_notification" />
 `
 
-/** Google Play only accepts apps for this level or a later one. */
-const targetLevel = 36
-/** The first version of the build tool that knows this level. */
-const buildTool = '8.9.1'
+/** The languages that learners can choose for this app in the settings of their phone. */
+const languageList = `<?xml version="1.0" encoding="utf-8"?>
+<locale-config xmlns:android="http://schemas.android.com/apk/res/android">
+${languages.map(code => `    <locale android:name="${code}" />\n`).join('')}</locale-config>
+`
+
+/** What lies behind the status bar and the navigation bar, beside the page. */
+const barColors = ['windowBackground', 'statusBarColor', 'navigationBarColor']
+  .map(name => `<item name="android:${name}">${dark}</item>\n        `)
+  .join('')
 
 export function prepareAndroid({ hostname }: URL) {
   const app = join(config.android!.path!, 'app')
@@ -44,6 +50,9 @@ export function prepareAndroid({ hostname }: URL) {
   const resources = join(main, 'res')
   // Android's build tool treats file.js and file.js.gz as duplicates.
   removeFrom(join(main, 'assets/public'), /\.(br|gz)$/)
+  // The page ends at the system's bars, whose buttons would be invisible on its light parts.
+  edit(join(main, 'assets/public/index.html'), text => text.replace(', viewport-fit=cover', ''))
+  insert(join(resources, 'values/styles.xml'), barColors, '<item name="android:background">@null')
   removeFrom(resources, /^(drawable[^/]*.splash|mipmap-[a-z]+dpi.ic_launcher.*)\.png$/)
   copy('phone/android/splash.xml', join(resources, 'drawable/splash.xml'))
   copy('public/icons/icon-192.png', join(resources, 'drawable-xhdpi/splash_icon.png'))
@@ -64,22 +73,17 @@ export function prepareAndroid({ hostname }: URL) {
   insert(manifest, queries, '</manifest>')
   insert(manifest, links, '        </activity>')
   insert(manifest, messageIcon, '    </application>')
+  insert(manifest, ' android:localeConfig="@xml/languages"', '\n        android:allowBackup')
+  writeFileSync(join(resources, 'xml/languages.xml'), languageList)
   const host = `<resources>\n    <string name="service_host">${hostname}</string>\n</resources>\n`
   writeFileSync(join(resources, 'values/service.xml'), host)
 
   const levels = join(config.android!.path!, 'variables.gradle')
   replace(levels, /(?<=minSdkVersion = )\d+/, String(oldest.androidLevel))
-  replace(levels, /(?<=(compile|target)SdkVersion = )\d+/g, String(targetLevel))
-  const build = join(config.android!.path!, 'build.gradle')
-  replace(build, /(?<=com\.android\.tools\.build:gradle:)[\d.]+/, buildTool)
 
   const { version } = AppConstants
   const gradle = join(app, 'build.gradle')
   replace(gradle, /(?<=versionName )"[^"]*"/, `"${version}"`)
   replace(gradle, /(?<=versionCode )\d+/, String(buildNumber(version)))
-
-  const activity = join(main, 'java', ...config.appId!.split('.'), 'MainActivity.java')
-  copy('phone/android/MainActivity.java', activity)
-  edit(activity, text => text.replace('com.example', config.appId!))
   if (existsSync(keyFiles.android)) copy(keyFiles.android, join(app, 'google-services.json'))
 }

@@ -4,7 +4,10 @@ import type { CapacitorConfig } from '@capacitor/cli'
 import { appFolder, edition, editionName } from '../scripts/edition.ts'
 import { oldest } from '../scripts/oldest-browsers.ts'
 
-const dark = '#131731'
+export const dark = '#131731'
+
+/** The languages of the user interface. */
+export const languages = ['en', 'fr', 'vi'] as const
 
 /** The configuration files of the push service. Each edition has its own. */
 export const keyFiles = {
@@ -40,10 +43,14 @@ export const config: CapacitorConfig = {
   // Shown by phones whose web view is older.
   server: { errorPath: 'old-phone.html' },
   ios: { path: folderOf('ios'), includePlugins: pluginsFor('ios') },
+  // Otherwise Xcode confuses the plug-in's folder with that of a library.
+  experimental: {
+    ios: { spm: { packageOptions: { '@capacitor-firebase/messaging': { symlink: true } } } },
+  },
   plugins: {
     LocalNotifications: { smallIcon: 'local_notification', iconColor: '#00a99e' },
     // No system notifications while the app is open: its bell shows them.
     FirebaseMessaging: { presentationOptions: [] },
-    StatusBar: { overlaysWebView: false, style: 'DARK', backgroundColor: dark },
+    SystemBars: { insetsHandling: 'native', style: 'DARK' },
   },
 }

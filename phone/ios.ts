@@ -2,13 +2,40 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { oldest } from '../scripts/oldest-browsers.ts'
 import { AppConstants } from '../src/model/edition.ts'
-import { config, keyFiles } from './config.ts'
+import { config, keyFiles, languages } from './config.ts'
 import { buildNumber, copy, edit, insert, removeFrom, replace } from './project-files.ts'
 
-const reasons = {
-  NSCameraUsageDescription: 'You can put photos on your cards.',
-  NSMicrophoneUsageDescription: 'You can record your voice and compare it.',
-  NSPhotoLibraryUsageDescription: 'You can put pictures on your cards.',
+/** What iPhones show when they ask for a permission. */
+const reasons: Record<string, Record<(typeof languages)[number], string>> = {
+  NSCameraUsageDescription: {
+    en: 'You can put photos on your cards.',
+    fr: 'Vous pouvez mettre des photos sur vos cartes.',
+    vi: 'Bạn có thể chụp ảnh để thêm vào thẻ của mình.',
+  },
+  NSMicrophoneUsageDescription: {
+    en: 'You can record your voice and compare it.',
+    fr: 'Vous pouvez enregistrer votre voix et la comparer.',
+    vi: 'Bạn có thể ghi âm giọng nói của mình để so sánh.',
+  },
+  NSPhotoLibraryUsageDescription: {
+    en: 'You can put pictures on your cards.',
+    fr: 'Vous pouvez mettre des images sur vos cartes.',
+    vi: 'Bạn có thể thêm hình ảnh vào thẻ của mình.',
+  },
+}
+
+/** The reasons in all languages, as Xcode's string catalogue. */
+const translatedReasons = {
+  sourceLanguage: 'en',
+  strings: Object.fromEntries(
+    Object.entries(reasons).map(([key, texts]) => {
+      const units = languages.map(code => {
+        return [code, { stringUnit: { state: 'translated', value: texts[code] } }]
+      })
+      return [key, { extractionState: 'manual', localizations: Object.fromEntries(units) }]
+    }),
+  ),
+  version: '1.0',
 }
 
 /** Registers the app's own link scheme, which is the app id. */
@@ -57,19 +84,25 @@ export function prepareIos({ hostname }: URL) {
     copy('phone/splash.png', join(pictures, `Splash.imageset/splash-2732x2732${number}.png`))
   }
   const info = join(app, 'Info.plist')
-  for (const [key, reason] of Object.entries(reasons)) {
-    insert(info, `\t<key>${key}</key>\n\t<string>${reason}</string>\n`, '</dict>\n</plist>')
+  for (const [key, { en }] of Object.entries(reasons)) {
+    insert(info, `\t<key>${key}</key>\n\t<string>${en}</string>\n`, '</dict>\n</plist>')
   }
   insert(info, linkTypes, '</dict>\n</plist>')
+  // The status bar would cover the header.
+  insert(info, '\t<key>UIStatusBarHidden</key>\n\t<true/>\n', '</dict>\n</plist>')
   insert(join(app, 'AppDelegate.swift'), tokenHandlers, '\n}')
 
   const project = join(root, 'App.xcodeproj/project.pbxproj')
   replace(project, /(?<=MARKETING_VERSION = )[^;]+/g, AppConstants.version)
   replace(project, /(?<=CURRENT_PROJECT_VERSION = )\d+/g, String(buildNumber(AppConstants.version)))
   replace(project, /(?<=IPHONEOS_DEPLOYMENT_TARGET = )[\d.]+/g, String(oldest.safari))
-  replace(join(root, 'Podfile'), /(?<=platform :ios, ')[\d.]+/, String(oldest.safari))
   copy('phone/ios/PrivacyInfo.xcprivacy', join(app, 'PrivacyInfo.xcprivacy'))
-  edit(project, text => withFile(text, 'PrivacyInfo.xcprivacy', '2058CBB6'))
+  edit(project, text => withFile(text, 'PrivacyInfo.xcprivacy', '2058CBB6', 'text.plist.xml'))
+  writeFileSync(join(app, 'InfoPlist.xcstrings'), JSON.stringify(translatedReasons, null, 2))
+  edit(project, text => withFile(text, 'InfoPlist.xcstrings', '2058CBB7', 'text.json.xcstrings'))
+  edit(project, text =>
+    text.replace(/(?<=knownRegions = \()[^)]*/, `${[...languages, 'Base'].join(', ')}, `),
+  )
   const hasPush = existsSync(keyFiles.ios)
   writeFileSync(join(app, 'App.entitlements'), entitlements(hostname, hasPush))
   edit(project, text =>
@@ -82,16 +115,16 @@ export function prepareIos({ hostname }: URL) {
   )
   if (!hasPush) return
   copy(keyFiles.ios, join(app, 'GoogleService-Info.plist'))
-  edit(project, text => withFile(text, 'GoogleService-Info.plist', '2058CBB5'))
+  edit(project, text => withFile(text, 'GoogleService-Info.plist', '2058CBB5', 'text.plist.xml'))
 }
 
 /** Adds a file to the project, wherever the settings file is listed. Each file needs its own id. */
-function withFile(project: string, name: string, id: string) {
+function withFile(project: string, name: string, id: string, type: string) {
   if (project.includes(name)) return project
   return project.replace(/^.*capacitor\.config\.json.*\n/gm, line => {
     const added = line
       .replaceAll('capacitor.config.json', name)
-      .replace('text.json', 'text.plist.xml')
+      .replace('text.json', type)
       .replaceAll('2058CBB4', id)
     return line + added
   })

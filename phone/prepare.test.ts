@@ -22,7 +22,7 @@ function write(path: string, text: string) {
   writeFileSync(join(folder, path), text)
 }
 
-/** Runs Capacitor for an edition, as developers do. */
+/** Runs Capacitor for an edition, as developers do. It needs a newer Node.js than the app. */
 function cap(edition: string, ...words: string[]) {
   const env = {
     ...process.env,
@@ -30,8 +30,8 @@ function cap(edition: string, ...words: string[]) {
     VITE_SERVICE_URL: 'https://study.example.org/',
     CAPACITOR_TELEMETRY: 'false',
   }
-  const program = resolve('node_modules/@capacitor/cli/bin/capacitor')
-  execFileSync(process.execPath, [program, ...words], { cwd: folder, env, stdio: 'pipe' })
+  const command = ['--yes', '-p', 'node@24', 'cap', ...words]
+  execFileSync('npx', command, { cwd: folder, env, stdio: 'pipe' })
 }
 
 test('the projects for phones are those of the edition, and know its links, version and keys', () => {
@@ -51,7 +51,7 @@ test('the projects for phones are those of the edition, and know its links, vers
   for (const name of ['node_modules', 'package.json', 'capacitor.config.js', 'public']) {
     symlinkSync(resolve(name), join(folder, name))
   }
-  write('dist/index.html', '<head></head>')
+  write('dist/index.html', readFileSync('index.html', 'utf8'))
   write('dist-listening/index.html', '<head></head>')
   write('phone/keys/general/google-services.json', '{}')
   write('phone/keys/general/GoogleService-Info.plist', '<plist/>')
@@ -60,9 +60,17 @@ test('the projects for phones are those of the edition, and know its links, vers
   cap('general', 'sync', 'android')
   const app = 'android/app/src/main'
   const manifest = read(`${app}/AndroidManifest.xml`)
-  for (const once of ['IMAGE_CAPTURE', 'service_host', 'custom_url_scheme', 'RECORD_AUDIO']) {
+  for (const once of [
+    'IMAGE_CAPTURE',
+    'service_host',
+    'custom_url_scheme',
+    'RECORD_AUDIO',
+    '@xml/languages',
+  ]) {
     expect(manifest.split(once), once).toHaveLength(2)
   }
+  expect(read(`${app}/res/values/styles.xml`).split('windowBackground')).toHaveLength(2)
+  expect(read(`${app}/assets/public/index.html`)).not.toContain('viewport-fit')
   expect(read(`${app}/res/values/service.xml`)).toContain('>study.example.org<')
   expect(read(`${app}/java/com/tavrin/vek/MainActivity.java`)).toMatch(/^package com\.tavrin\.vek;/)
   const gradle = read('android/app/build.gradle')
@@ -77,13 +85,19 @@ test('the projects for phones are those of the edition, and know its links, vers
   const project = read('ios/App/App.xcodeproj/project.pbxproj')
   expect(project.match(/GoogleService-Info\.plist in Resources \*\/,/g)).toHaveLength(1)
   expect(project.match(/PrivacyInfo\.xcprivacy in Resources \*\/,/g)).toHaveLength(1)
+  expect(project.match(/InfoPlist\.xcstrings in Resources \*\/,/g)).toHaveLength(1)
+  expect(project).toMatch(/knownRegions = \(en, fr, vi, Base, \);/)
   expect(project.match(/CURRENT_PROJECT_VERSION = 10106;/g)).toHaveLength(2)
   expect(project).not.toMatch(/IPHONEOS_DEPLOYMENT_TARGET = (?!16\.4;)/)
   expect(project.match(/CODE_SIGN_ENTITLEMENTS = App\/App\.entitlements;$/gm)).toHaveLength(2)
   expect(read('ios/App/App/App.entitlements')).toMatch(
     /applinks:study\.example\.org<[\s\S]*aps-env/,
   )
-  expect(read('ios/App/App/Info.plist').match(/CFBundleURLSchemes/g)).toHaveLength(1)
+  const info = read('ios/App/App/Info.plist')
+  expect(info.match(/CFBundleURLSchemes/g)).toHaveLength(1)
+  // Without scenes, the app doesn't start on current versions of iOS.
+  expect(info).toContain('.SceneDelegate</string>')
+  expect(read('ios/App/App/AppDelegate.swift').match(/didRegisterForRemote/g)).toHaveLength(1)
 
   // Without its keys, the plug-in for push messages would make the app crash at the start.
   cap('listening', 'add', 'android')

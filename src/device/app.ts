@@ -19,11 +19,13 @@ export const app = {
     if (!isPhoneApp()) return
     const { App: shell } = await load()
     const hear = ({ url }: { url: string }) => {
+      sessionStorage.setItem(url, 'opened')
       if (!isWayBack(url)) listener(url)
     }
     await shell.addListener('appUrlOpen', hear)
     const start = await shell.getLaunchUrl()
-    if (start?.url) hear(start)
+    // iPhones also report this link as an event, and all phones return it again after a reload.
+    if (start?.url && !sessionStorage.getItem(start.url)) hear(start)
   },
 
   /** Closes the app, if the device allows it. */

@@ -1,21 +1,13 @@
-import { isPhoneApp, platform } from './platform'
+import { isPhoneApp } from './platform'
 
-/** Turns the screen to landscape for full-screen content, and back afterwards. */
+/** Turns the screen to landscape for full-screen content, and lets it turn freely afterwards. */
 export function followFullScreen() {
   if (!isPhoneApp()) return
   document.addEventListener('fullscreenchange', async () => {
     const { ScreenOrientation } = await import('@capacitor/screen-orientation')
-    await ScreenOrientation.lock({
-      orientation: document.fullscreenElement ? 'landscape' : 'portrait',
-    })
+    if (document.fullscreenElement) await ScreenOrientation.lock({ orientation: 'landscape' })
+    else await ScreenOrientation.unlock()
   })
-}
-
-/** On iPhones, the status bar would cover the header. */
-export async function hideStatusBar() {
-  if (!isPhoneApp() || platform() !== 'ios') return
-  const { StatusBar } = await import('@capacitor/status-bar')
-  await StatusBar.hide()
 }
 
 /** Keeps the screen on until the signal is aborted. The device releases the lock when the app is hidden. */

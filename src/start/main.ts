@@ -14,7 +14,7 @@ import { app } from '../device/app'
 import { network } from '../device/network'
 import { isPhoneApp } from '../device/platform'
 import { storedNumber } from '../device/preferences'
-import { followFullScreen, hideStatusBar } from '../device/screen'
+import { followFullScreen } from '../device/screen'
 import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
 import { recordLostGame } from '../games/playing/record'
@@ -143,7 +143,6 @@ function followDevice(stage: Stage) {
   }, forever)
   ads.follow(network.isOnline).catch(console.warn)
   followFullScreen()
-  hideStatusBar().catch(console.warn)
   document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()))
   onSession(() => analytics.setVisitor(userId()), forever)
   onOtherPerson(() => stage.startAnew(), forever)

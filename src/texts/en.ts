@@ -591,7 +591,7 @@ export const en = {
   startFailedHint: 'Please check your internet connection.',
   unsupportedBrowser: 'Please update this browser, or use another one.',
   notKeptHere:
-    'This browser doesn’t keep data of the app. Your progress is lost when you close or reload this window, unless you sign in.',
+    'This browser doesn’t keep data of the app. Your progress is lost when you close or reload this window, unless you sign in. Sign in again after a reload to go on.',
   noticeTitle: 'Notice',
   updateRequired: 'Please update to the new version of the app to use it',
   serializationFailed: 'A serialization error occurred. Please try again later: {0}',

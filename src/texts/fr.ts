@@ -603,7 +603,7 @@ export const fr: Messages = {
   startFailedHint: 'Vérifiez votre connexion Internet.',
   unsupportedBrowser: 'Mettez ce navigateur à jour ou utilisez-en un autre.',
   notKeptHere:
-    'Ce navigateur ne conserve pas les données de l’application. Votre progression sera perdue si vous fermez ou rechargez cette fenêtre sans vous connecter.',
+    'Ce navigateur ne conserve pas les données de l’application. Votre progression sera perdue si vous fermez ou rechargez cette fenêtre sans vous connecter. Après un rechargement, reconnectez-vous pour continuer.',
   noticeTitle: 'Avis',
   updateRequired: "Veuillez installer la nouvelle version de l'application pour l'utiliser",
   serializationFailed: 'Les données n’ont pas pu être envoyées. Veuillez réessayer plus tard : {0}',

@@ -595,7 +595,7 @@ export const vi: Messages = {
   startFailedHint: 'Vui lòng kiểm tra kết nối mạng.',
   unsupportedBrowser: 'Vui lòng cập nhật trình duyệt này hoặc dùng trình duyệt khác.',
   notKeptHere:
-    'Trình duyệt này không lưu dữ liệu của ứng dụng. Tiến độ của bạn sẽ mất khi đóng hoặc tải lại cửa sổ này, trừ khi bạn đăng nhập.',
+    'Trình duyệt này không lưu dữ liệu của ứng dụng. Tiến độ của bạn sẽ mất khi đóng hoặc tải lại cửa sổ này, trừ khi bạn đăng nhập. Sau khi tải lại, hãy đăng nhập lại để tiếp tục.',
   noticeTitle: 'Thông báo',
   updateRequired: 'Vui lòng cập nhật phiên bản mới của ứng dụng để sử dụng',
   serializationFailed: 'Không gửi được dữ liệu. Vui lòng thử lại sau: {0}',
