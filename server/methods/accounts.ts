@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isEmail, isUserName, longestName } from '../../src/model/people/checks'
 import { UserInfo } from '../../src/model/records'
+import { unsentFields } from '../../src/model/records/record'
 import { Refused } from '../basics/refused'
 import {
   type Account,
@@ -176,10 +177,10 @@ export const ownAccount = defineMethods({
         // Empty fields are filled from the social network.
         const name = user.name || before.name || (person?.name ?? '').slice(0, longestName)
         const email = [user.email, before.email, person?.email ?? ''].find(isEmail) ?? ''
-        // The editor doesn't know the privacy that the settings hold.
-        const privacy = fromEditor ? before.privacy : user.privacy
-        const changes = { account, name, email, privacy, password: hash }
-        await save(caller, before, changes, context)
+        // The editor knows only these, and sends default values for the rest.
+        const changes = { account, name, email, password: hash }
+        const others = fromEditor ? {} : columnsOf(user)
+        await save(caller, before, { ...others, ...changes }, context)
         return 0
       }
     },
@@ -222,23 +223,24 @@ const refusedUser = (loginResult: number) => UserInfo.create({ loginResult })
 const accountNamed = (store: Store, name: string) =>
   store.first<Account>('SELECT * FROM Account WHERE lower(account) = lower(?)', name)
 
-type Changes = Pick<Account, 'account' | 'name' | 'email' | 'privacy' | 'password'>
+/** The columns that have the names of their fields, without those that the learner's app doesn't know yet. */
+function columnsOf(user: UserInfo): Partial<Account> {
+  const { privacy } = user
+  const unsent = unsentFields(user)
+  return Object.fromEntries(Object.entries({ privacy }).filter(([name]) => !unsent.includes(name)))
+}
+
+type Changes = Partial<Account> & Pick<Account, 'account' | 'name' | 'password'>
 
 async function save(
   caller: Caller,
   { id, password: before }: Account,
-  { account, name, email, privacy, password }: Changes,
+  changes: Changes,
   { store, words }: ServiceContext,
 ) {
-  await store.run(
-    'UPDATE Account SET account = ?, name = ?, email = ?, privacy = ?, password = ? WHERE id = ?',
-    account,
-    name,
-    email,
-    privacy,
-    password,
-    id,
-  )
+  const { account, name, password } = changes
+  const columns = Object.keys(changes).map(column => `${column} = ?`)
+  await store.run(`UPDATE Account SET ${columns} WHERE id = ?`, ...Object.values(changes), id)
   await words.save('account', id, nameOf({ account, name }))
   if (password === before) return
   // Ends the sessions of all who knew the old password, and of lost devices.

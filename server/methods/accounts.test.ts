@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { UserInfo } from '../../src/model/records'
+import { withUnsent } from '../../src/model/records/record'
+import { Caller } from '../callers/caller'
+import { openContext } from '../requests/open-context'
+import { appId } from '../testing/device'
+import { useService } from '../testing/service'
+import { ownAccount } from './accounts'
+import type { ServiceContext } from './context'
+
+const { database, learner } = useService()
+
+/** As the service runs it for a request. */
+const { run } = ownAccount.updateUserInfor as {
+  run(caller: Caller, args: object, context: ServiceContext): Promise<() => Promise<number>>
+}
+
+test('an app changes nothing of an account that it does not know', async () => {
+  const ann = await learner('ann-smith')
+  const { userId: id } = ann
+  const settings = { database: database(), appFolder: '/nowhere', uploadFolder: '/nowhere' }
+  const context = await openContext(settings)
+  const caller = await Caller.of(context.store, { session: ann.session, address: '::1' })
+  const save = async (user: UserInfo, fromEditor = false) => {
+    const change = await run(caller, { user, fromEditor }, context)
+    expect(await context.store.write(change)).toBe(0)
+    return ann.call('getUserInfoForDevice', { userId: id, appId })
+  }
+  expect(await save(UserInfo.create({ id, privacy: 7 }))).toMatchObject({ privacy: 7 })
+  const earlier = withUnsent(UserInfo.create({ id, name: 'Ann' }), ['privacy'])
+  expect(await save(earlier)).toMatchObject({ name: 'Ann', privacy: 7 })
+  const edited = UserInfo.create({ id, name: 'Ann Smith' })
+  expect(await save(edited, true)).toMatchObject({ name: 'Ann Smith', privacy: 7 })
+  await context.live.close()
+  await context.store.close()
+})
