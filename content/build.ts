@@ -66,8 +66,7 @@ function packDatabases(
  * All files for the app, by path: the databases with their manifest, and recordings. `first.json` is
  * included in the app's script.
  */
-export function packForApp(files: Files): Map<string, Buffer> {
-  const content = readContent(files)
+export function packForApp(content: Content, files: Files): Map<string, Buffer> {
   const records = toRecords(content, files)
   const databases = [...packDatabases(content, records, files)]
   const manifest: Manifest = {

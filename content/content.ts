@@ -1,7 +1,11 @@
+import type { Id } from '../src/model/records/fields'
 import { type Course, readCourses } from './courses'
 import type { Files } from './files'
 import { generate } from './generators'
 import { chooseWrong } from './generators/choose'
+import { idFile, readIds, writeIds } from './id-list'
+import { idOf, keepIds } from './ids'
+import { itemsOf } from './items'
 import { Mistakes } from './mistakes'
 import { type Node, parseOutline } from './outline'
 import type { Section } from './pages'
@@ -21,11 +25,32 @@ export interface Content {
   theory: ReadonlyMap<string, string>
   courses: readonly Course[]
   news: readonly Section[]
+  /** The id for a name; see `items.ts`. */
+  idOf: (name: string) => Id
+  /** The new list of ids, for the file beside the content. */
+  ids: string
+  /** What isn't wrong but should be looked at, with file and line. */
+  warnings: readonly string[]
 }
 
 /** Reads and checks all source files. Throws a `SourceError` that lists every mistake. */
 export function readContent(files: Files): Content {
   const mistakes = new Mistakes()
+  const content = parseContent(files, mistakes)
+  mistakes.throwIfAny()
+  const { ids, entries, lost } = keepIds(itemsOf(content), readIds(files.get(idFile) ?? ''))
+  const list = writeIds(entries)
+  for (const { id, text } of lost) {
+    const line = list.split('\n').findIndex(each => each.includes(id)) + 1
+    const advice = `if you have only reworded it, put "id: ${id}" before it`
+    mistakes.warn(idFile, line, `"${text}" is gone, and learners' progress with it; ${advice}`)
+  }
+  const { warnings } = mistakes
+  return { ...content, ids: list, idOf: name => ids.get(name) ?? idOf(name), warnings }
+}
+
+/** Reads the files, whether or not they have mistakes. */
+export function parseContent(files: Files, mistakes: Mistakes) {
   const tabs = parseOutline(outlineFile, files.get(outlineFile) ?? '', mistakes)
   const questions = new Map<string, readonly Question[]>()
   const theory = new Map<string, string>()
@@ -65,16 +90,21 @@ export function readContent(files: Files): Content {
       mistakes.add(file, 1, `no topic of ${outlineFile} uses this file`)
     }
   }
-  mistakes.throwIfAny()
   return { tabs, questions, theory, courses, news }
 }
 
 const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]
 
 const generatedPrefix = 'generated:'
+/** These take a while, and are always the same. */
+const generated = new Map<string, Question[] | undefined>()
 
 function questionsOf(source: string, files: Files, mistakes: Mistakes) {
-  if (source.startsWith(generatedPrefix)) return generate(source.slice(generatedPrefix.length))
+  if (source.startsWith(generatedPrefix)) {
+    if (!generated.has(source))
+      generated.set(source, generate(source.slice(generatedPrefix.length)))
+    return generated.get(source)
+  }
   const text = files.get(source)
   if (text === undefined) return undefined
   const questions = parseQuestions(source, text, mistakes)

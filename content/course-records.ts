@@ -4,56 +4,48 @@ import { CourseStatus } from '../src/model/people/classes'
 import { Course, DocumentInfo, News, Topic, VideoScenario } from '../src/model/records'
 import { LanguageId, TopicType } from '../src/model/records/codes'
 import type { Content } from './content'
-import {
-  dateOf,
-  documentOf,
-  isOpenToAll,
-  lessonKey,
-  type Course as Source,
-  withPictures,
-} from './courses'
+import { dateOf, documentOf, isOpenToAll, type Course as Source, withPictures } from './courses'
 import type { Files } from './files'
+import { idOf } from './ids'
+import { courseName, lessonName, topicName } from './items'
 import { factOf, factsOf, type Section } from './pages'
 import { findPicture } from './pictures'
-import { idOf, published } from './records'
+import { published } from './records'
 
 /** The records of courses, with lessons and categories as topics, and of the news. */
-export function toCourseRecords({ courses, news }: Content, files: Files) {
-  const lessons = courses.map(course => toLessons(course, files))
-  const made = courses.map((course, index) => toCourse(course, index, lessons[index]!, files))
+export function toCourseRecords(content: Content, files: Files) {
+  const { courses, news } = content
+  const made = courses.map((course, index) => toCourse(course, index, content, files))
   const documents = courses
     .flatMap(course => course.lessons)
     .flatMap(lesson => factsOf(lesson, 'document'))
     .map(({ value }) => toDocument(value, files))
   return {
-    topics: [...lessons.flat(), ...toCategories(courses)],
-    courses: made,
+    topics: [...made.flatMap(({ lessons }) => lessons), ...toCategories(content)],
+    courses: made.map(({ course }) => course),
     documents: [...new Map(documents.map(document => [document.id, document])).values()],
     news: news.map(article => toNews(article, files)),
-    videos: courses.flatMap(toVideos),
+    videos: courses.flatMap(course => toVideos(course, content)),
   }
 }
 
-const courseId = ({ file }: Source) => idOf(`course/${file}`)
-const lessonId = (course: Source, lesson: Section) =>
-  idOf(`lesson/${course.file}/${lessonKey(lesson)}`)
 const documentId = (value: string) => idOf(documentOf(value).path)
 const pictureOf = (section: Section, files: Files) =>
   findPicture(files, factOf(section, 'picture')) ?? ''
 
-const toLessons = (course: Source, files: Files) =>
+const toLessons = (course: Source, { idOf }: Content, files: Files) =>
   course.lessons.map((lesson, position) =>
     Topic.create({
-      id: lessonId(course, lesson),
-      parentId: courseId(course),
-      courseId: courseId(course),
+      id: idOf(lessonName(course, lesson)),
+      parentId: idOf(courseName(course)),
+      courseId: idOf(courseName(course)),
       appId: EditionConfig.appId,
       name: lesson.name,
       type: TopicType.tests,
       languageId: LanguageId.english,
       description: withPictures(lesson.markup, files),
       // The topics to practise are elsewhere in the tree.
-      childrentIds: factsOf(lesson, 'practice').map(({ value }) => idOf(`topic/${value}`)),
+      childrentIds: factsOf(lesson, 'practice').map(({ value }) => idOf(topicName(value))),
       childrentType: 1,
       documentIds: factsOf(lesson, 'document').map(({ value }) => documentId(value)),
       questionPracticeNum: 0,
@@ -64,29 +56,32 @@ const toLessons = (course: Source, files: Files) =>
   )
 
 /** The page that shows above a lesson. */
-const toVideos = (course: Source) =>
+const toVideos = (course: Source, { idOf }: Content) =>
   course.lessons.flatMap(lesson =>
     factsOf(lesson, 'video').map(({ value }) => {
       const { path, title } = documentOf(value)
-      const id = lessonId(course, lesson)
+      const id = idOf(lessonName(course, lesson))
       return VideoScenario.create({ id, heading: title, url: `/${path}`, status: 1 })
     }),
   )
 
-const toCourse = (course: Source, index: number, lessons: readonly Topic[], files: Files) =>
-  Course.create({
-    id: courseId(course),
-    name: course.about.name,
-    avatar: pictureOf(course.about, files),
-    description: withPictures(course.about.markup, files),
-    shortDescription: factOf(course.about, 'summary'),
-    ownerName: factOf(course.about, 'teacher'),
+function toCourse(source: Source, index: number, content: Content, files: Files) {
+  const lessons = toLessons(source, content, files)
+  const course = Course.create({
+    id: content.idOf(courseName(source)),
+    name: source.about.name,
+    avatar: pictureOf(source.about, files),
+    description: withPictures(source.about.markup, files),
+    shortDescription: factOf(source.about, 'summary'),
+    ownerName: factOf(source.about, 'teacher'),
     lessonIds: lessons.map(({ id }) => id!),
-    status: isOpenToAll(course) ? CourseStatus.open : CourseStatus.published,
+    status: isOpenToAll(source) ? CourseStatus.open : CourseStatus.published,
     orderIndex: index + 1,
     createDate: published,
     lastUpdate: published,
   })
+  return { course, lessons }
+}
 
 function toDocument(value: string, files: Files) {
   const { path, title } = documentOf(value)
@@ -94,7 +89,7 @@ function toDocument(value: string, files: Files) {
   return DocumentInfo.create({ id: documentId(value), title, size, url: `/${path}`, status: 1 })
 }
 
-function toCategories(courses: readonly Source[]) {
+function toCategories({ courses, idOf }: Content) {
   const byCategory = groupBy(courses, ({ about }) => factOf(about, 'category'))
   return [...byCategory.keys()].sort().map((name, index) =>
     Topic.create({
@@ -103,7 +98,7 @@ function toCategories(courses: readonly Source[]) {
       name,
       type: TopicType.own,
       languageId: LanguageId.english,
-      childrentIds: byCategory.get(name)!.map(courseId),
+      childrentIds: byCategory.get(name)!.map(course => idOf(courseName(course))),
       childrentType: 1,
       orderIndex: index + 1,
       priority: index + 1,

@@ -1,13 +1,19 @@
 /** Collects all mistakes in the source, so that they can be reported together. */
 export class Mistakes {
-  private readonly lines: string[] = []
+  private readonly errors: string[] = []
+  /** What works, but could be better. */
+  readonly warnings: string[] = []
 
   add(file: string, line: number, reason: string) {
-    this.lines.push(`${file}:${line}: ${reason}`)
+    this.errors.push(`${file}:${line}: ${reason}`)
+  }
+
+  warn(file: string, line: number, reason: string) {
+    this.warnings.push(`${file}:${line}: ${reason}`)
   }
 
   throwIfAny() {
-    if (this.lines.length) throw new SourceError(this.lines)
+    if (this.errors.length) throw new SourceError(this.errors)
   }
 }
 

@@ -3,6 +3,9 @@ import type { Mistakes } from './mistakes'
 
 const { cards, grammar, package: packages, speaking, tests, vocabulary, writing } = TopicType
 
+/** The app finds the words by this id. */
+const vocabularyId = '16'
+
 /** The types of tabs on the home screen. */
 const tabTypes: Record<string, number> = {
   tests,
@@ -45,7 +48,8 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
         const known = Object.keys(tabTypes).join(', ')
         mistakes.add(file, line, `unknown kind of tab "${kind}"; known are ${known}`)
       }
-      path = [{ name, type: type ?? tests, source, line, children: [] }]
+      const id = type === vocabulary ? vocabularyId : undefined
+      path = [{ name, type: type ?? tests, source, id, line, children: [] }]
       tabs.push(path[0]!)
     } else if (item) {
       const [, indent = '', linked, link, folder, notebook = '', id] = item

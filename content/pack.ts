@@ -1,21 +1,27 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { packForApp } from './build'
+import { readContent } from './content'
 import { listFiles, readFiles, sourceFolder } from './files'
+import { committedIds, isEdited } from './history'
+import { idFile, writeIds } from './id-list'
 import { SourceError } from './mistakes'
 import { shrinkPhotographs } from './photographs'
 
 // Checks the content and, if a folder is given, writes the packed files to it: npx tsx content/pack.ts
-// [folder]
-const folder = process.argv[2]
+// [folder]. With --strict, it also fails if there is something that could be better.
+const [folder] = process.argv.slice(2).filter(each => each !== '--strict')
+const isStrict = process.argv.includes('--strict')
 
-function write(path: string, bytes: Buffer) {
-  mkdirSync(dirname(path), { recursive: true })
-  writeFileSync(path, bytes)
-}
+const idPath = join(sourceFolder, idFile)
 
 try {
-  const packed = packForApp(await shrinkPhotographs(readFiles(sourceFolder)))
+  const files = await shrinkPhotographs(readFiles(sourceFolder))
+  const listed = files.get(idFile) ?? ''
+  // What was published counts more than the file, which may have been written for a draft.
+  const ids = writeIds(committedIds(sourceFolder)) + listed
+  const content = readContent(new Map([...files, [idFile, ids]]))
+  const packed = packForApp(content, files)
   for (const [name, bytes] of packed) {
     if (folder) write(join(folder, name), bytes)
     console.log(`${name}: ${Math.ceil(bytes.length / 1024)} KB`)
@@ -24,8 +30,25 @@ try {
   for (const name of folder ? listFiles(folder) : []) {
     if (!packed.has(name)) rmSync(join(folder!, name), { force: true })
   }
+  const { warnings } = content
+  if (content.ids !== listed) {
+    const name = relative('.', idPath)
+    if (!folder || isEdited(sourceFolder)) {
+      write(idPath, Buffer.from(content.ids))
+      console.error(`${name} is up to date again. Commit it together with your changes.`)
+    } else {
+      console.error(`${name} isn't up to date. Run "npx tsx content/pack.ts" and commit it.`)
+    }
+  }
+  if (warnings.length) console.error(`This could be better:\n${warnings.join('\n')}`)
+  if (isStrict && warnings.length) process.exit(1)
 } catch (error) {
   if (!(error instanceof SourceError)) throw error
   console.error(`The content has mistakes:\n${error.message}`)
   process.exit(1)
+}
+
+function write(path: string, bytes: Buffer) {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, bytes)
 }

@@ -1,3 +1,4 @@
+import { groupBy } from '../src/model/basics/group'
 import { isMelody } from './melody'
 import type { Mistakes } from './mistakes'
 import { cardTypes, listTypes, type Question, question, type SpecialType } from './question'
@@ -37,7 +38,19 @@ export function parseQuestions(file: string, source: string, mistakes: Mistakes)
       passage = parsed.type === 'passage' ? parsed : undefined
     }
   }
+  for (const list of [questions, ...questions.map(({ parts }) => parts)]) giveKeys(list)
   return questions
+}
+
+/** Many questions can have the same text, such as "What does this sign mean?". */
+function giveKeys(questions: readonly Question[]) {
+  for (const [key, same] of groupBy(questions, each => each.key)) {
+    for (const each of same.length > 1 ? same : []) {
+      // The games use the answers of cards without choices for each other, so their texts must differ.
+      const answers = each.wrong.length ? each.answers : []
+      if (!each.givenId) each.key = [key, each.picture, ...answers].filter(Boolean).join(' ')
+    }
+  }
 }
 
 /** Splits a file at empty lines. Lines that begin with # are comments. */
@@ -80,7 +93,7 @@ function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Q
     if (card) {
       const [, front = '', answer = ''] = card
       const asked = emoji.test(front) ? { picture: front } : { text: front }
-      const place = { line: line + index, games, ...(sounds && { sounds }) }
+      const place = { line: line + index, games, givenId: id, ...(sounds && { sounds }) }
       cards.push(question(id ?? front, { ...asked, answers: [answer], ...place }))
       id = undefined
       sounds = undefined
@@ -156,6 +169,7 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
     mistakes.add(file, line, 'a text that is heard and another one to read; one of them has to go')
   }
   made.isHeard = heard.length > 0
+  made.givenId = id
   made.text = [...heard, ...texts].join('\n')
   // What is heard is part of the key, since questions can have the same text.
   const sound = made.notes ?? made.sounds?.front

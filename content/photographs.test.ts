@@ -6,6 +6,7 @@ import { unzipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { packForApp } from './build'
+import { readContent } from './content'
 import { bytesOf, readFiles } from './files'
 import { shrinkPhotographs } from './photographs'
 
@@ -36,7 +37,10 @@ test('photographs and recordings of a teacher become part of the cards', async (
   write('pictures/cut.png', whole.subarray(0, whole.length / 2))
   for (const name of ['owl.mp3', 'hot.m4a', 'chaud.wav']) write(`sounds/${name}`, name)
 
-  const pack = async () => packForApp(await shrinkPhotographs(readFiles(folder)))
+  const pack = async () => {
+    const files = await shrinkPhotographs(readFiles(folder))
+    return packForApp(readContent(files), files)
+  }
   await expect(pack()).rejects.toThrow(`birds.txt:7: the picture "cut.png" can't be read`)
   write('pictures/cut.png', whole)
   const packed = await pack()

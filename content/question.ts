@@ -20,11 +20,10 @@ export type SpecialType = keyof typeof cardTypes
 
 /** A question before it becomes a card. Texts are plain, with formulas in TeX. */
 export interface Question {
-  /**
-   * The card's id is made from this key. It must not change when the question is corrected, so that
-   * learners keep their progress.
-   */
+  /** What tells it from the other questions of its topic or passage. A new card gets its id from it. */
   key: string
+  /** The id or former text that the author has set with `id:`. */
+  givenId?: string
   text: string
   answers: string[]
   /** If empty, the question is a pair, for use as a flash card or in matching and spelling games. */

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { isJudged } from '../src/games/kinds/kinds'
 import { EditionConfig } from '../src/model/edition'
 import { toMarkup } from '../src/model/learning/card-texts'
@@ -10,25 +9,16 @@ import type { Id } from '../src/model/records/fields'
 import type { Content } from './content'
 import type { Files } from './files'
 import { withLetters } from './heard'
+import { cardName, topicName } from './items'
 import { archivesOf, soundsOf } from './media'
 import type { Node } from './outline'
 import { findPicture } from './pictures'
 import { cardTypes, type Question } from './question'
 
 const { english } = LanguageId
-const vocabularyId: Id = '16'
 
 /** The date of the content. It is part of every record, so it is only changed by hand. */
 export const published = Date.UTC(2026, 0, 1)
-
-/**
- * Creates an id from a name, so that learners keep their progress when content is added. It is larger
- * than any timestamp, since the app treats timestamps as local ids.
- */
-export function idOf(name: string): Id {
-  const bits = createHash('sha256').update(name).digest().readBigUInt64BE()
-  return String((bits & (2n ** 52n - 1n)) | (2n ** 52n))
-}
 
 export interface ContentRecords {
   topics: Topic[]
@@ -45,8 +35,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
 
   function addTopic(node: Node, parentId: Id, path: string, position: number) {
     const { name, type, source, children } = node
-    const isVocabulary = type === TopicType.vocabulary
-    const id = isVocabulary ? vocabularyId : (node.id ?? idOf(`topic/${source ?? path}`))
+    const id = content.idOf(topicName(source ?? path))
     const topic = Topic.create({
       id,
       parentId,
@@ -70,7 +59,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
   function addCards(topic: Topic, id: Id, source: string) {
     const questions = content.questions.get(source) ?? []
     const found = questions.map((question, index) => {
-      const cards = toCards(question, `${source}/${question.key}`, id, index + 1, files)
+      const cards = toCards(question, `${source}/${question.key}`, id, index + 1, content, files)
       // The cards of a passage's questions follow its own.
       for (const [at, asked] of [question, ...question.parts].entries()) {
         Object.assign(cards[at]!, soundsOf(source, asked, files))
@@ -136,13 +125,14 @@ function toCards(
   name: string,
   parentId: Id,
   orderIndex: number,
+  content: Content,
   files: Files,
 ): Card[] {
   const question = given.hearsAnswers && !given.type ? withLetters(given) : given
   const { text, answers, wrong, explanation = '', picture, type, parts } = question
-  const id = idOf(`card/${name}`)
+  const id = content.idOf(cardName(name))
   const children = parts.flatMap((part, index) =>
-    toCards(part, `${name}/${part.key}`, id, index + 1, files),
+    toCards(part, `${name}/${part.key}`, id, index + 1, content, files),
   )
   const card = Card.create({
     id,

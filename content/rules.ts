@@ -36,7 +36,8 @@ export function checkTopic(file: string, questions: readonly Question[], mistake
 
 function checkKeys(file: string, questions: readonly Question[], mistakes: Mistakes) {
   for (const [each, earlier] of findDoubles(questions, ({ key }) => key)) {
-    mistakes.add(file, each.line, `"${each.key}" is already in line ${earlier.line}; give it an id`)
+    const name = each.givenId ?? (each.text || each.key)
+    mistakes.add(file, each.line, `"${name}" is already in line ${earlier.line}`)
   }
   for (const { parts } of questions) checkKeys(file, parts, mistakes)
 }

@@ -24,14 +24,21 @@ const versionFile = '.version'
 /** Pages that are open during an update still load their parts. */
 const keptMs = 7 * 86_400_000
 
-const version = versionOf()
+const isIdList = (path: string) => /^content.*\bids\.txt$/.test(path)
+
+const version = versionOf(path => !isIdList(path))
 const current = join(appFolder, versionFile)
-if (!existsSync(current) || readFileSync(current, 'utf8') !== version) await replaceApp()
+if (!existsSync(current) || readFileSync(current, 'utf8') !== withIds(version)) await replaceApp()
+
+/** The build itself brings the lists of ids up to date. */
+function withIds(version: string) {
+  return `${version} ${versionOf(isIdList)}`
+}
 
 /** Builds beside the folder that running services serve, and then changes over in one step. */
 async function replaceApp() {
   await build({ logLevel: 'warn', build: { outDir: next, emptyOutDir: true } })
-  writeFileSync(join(next, versionFile), version)
+  writeFileSync(join(next, versionFile), withIds(version))
   const parts = join(appFolder, 'assets')
   if (existsSync(parts)) {
     cpSync(parts, join(next, 'assets'), {
@@ -48,7 +55,7 @@ async function replaceApp() {
   rmSync(before, { recursive: true, force: true })
 }
 
-function versionOf() {
+function versionOf(isPart: (path: string) => boolean) {
   const hash = createHash('sha256')
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
   hash.update(JSON.stringify([process.version, settings.sort()]))
@@ -57,7 +64,8 @@ function versionOf() {
     const isFolder = statSync(source).isDirectory()
     const inside = isFolder ? readdirSync(source, { recursive: true, encoding: 'utf8' }).sort() : []
     for (const path of [source, ...inside.map(name => join(source, name))]) {
-      if (statSync(path).isFile()) hash.update(path).update('\0').update(readFileSync(path))
+      if (isPart(path) && statSync(path).isFile())
+        hash.update(path).update('\0').update(readFileSync(path))
     }
   }
   return hash.digest('hex')
