@@ -1,8 +1,11 @@
+import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { unzipSync } from 'fflate'
 import { beforeAll, expect, test } from 'vitest'
 import { spelling, typedQuestion } from '../src/games/kinds/spelling/spelling'
 import { EditionConfig } from '../src/model/edition'
+import { general } from '../src/model/editions/general'
+import { listening } from '../src/model/editions/listening'
 import { Card, CardData, Course, DocumentInfo, Topic } from '../src/model/records'
 import { TopicType } from '../src/model/records/codes'
 import { fromRow, selectRows, type Value } from '../src/model/records/row'
@@ -46,6 +49,11 @@ beforeAll(() => {
 test('the same source gives the same files', () => {
   const again = packAll(files)
   for (const [file, bytes] of packed) expect(again.get(file)!.equals(bytes), file).toBe(true)
+})
+
+test.each([general, listening])('$appName has no bad style, and loses no progress', edition => {
+  const { warnings } = readContent(readFiles(join(import.meta.dirname, edition.contentFolder)))
+  expect(warnings).toEqual([])
 })
 
 test('every topic leads to its cards, and every card belongs to a topic or a passage', () => {

@@ -1,6 +1,6 @@
 import type { Id } from '../src/model/records/fields'
 import { type Course, readCourses } from './courses'
-import type { Files } from './files'
+import { type Files, wronglyEncodedLine } from './files'
 import { generate } from './generators'
 import { chooseWrong } from './generators/choose'
 import { idFile, readIds, writeIds } from './id-list'
@@ -81,13 +81,15 @@ export function parseContent(files: Files, mistakes: Mistakes) {
   const { courses, news } = readCourses(files, new Set(questions.keys()), mistakes)
 
   const used = new Set([...questions.keys()].flatMap(source => [source, theoryFile(source)]))
-  for (const file of files.keys()) {
+  for (const [file, text] of files) {
+    const line = wronglyEncodedLine(file, text)
+    if (line) mistakes.add(file, line, 'unreadable letters; save the file as UTF-8')
     if (
       /\//.test(file) &&
       !/^(pictures|sounds|courses|documents)\//.test(file) &&
       !used.has(file)
     ) {
-      mistakes.add(file, 1, `no topic of ${outlineFile} uses this file`)
+      mistakes.warn(file, 1, `no topic of ${outlineFile} uses this file`)
     }
   }
   return { tabs, questions, theory, courses, news }

@@ -43,11 +43,35 @@ export const addressOf = (type: string, bytes: Buffer) =>
 export const bytesOf = (address: string) =>
   Buffer.from(address.slice(address.indexOf(',') + 1), 'base64')
 
+/** Files that other programs and systems leave in folders. */
+const isLeftover = (path: string) =>
+  /(^|\/)(\.|~\$|#|Icon\r|Thumbs\.db|desktop\.ini)|(~|\.(bak|orig|swp|tmp))$/i.test(path)
+
+/** The same letter can be stored in two ways, which look alike: as one character, or with its accent apart. */
+const sameLetters = (text: string) => text.normalize('NFC')
+
 function read(folder: string, path: string) {
   const bytes = readFileSync(join(folder, path))
   const type = typeOf(path, { ...photographs, ...recordings })
-  return type ? addressOf(type, bytes) : bytes.toString()
+  // Some programs begin a text with an invisible mark.
+  return type ? addressOf(type, bytes) : sameLetters(bytes.toString().replace(/^\uFEFF/, ''))
 }
 
+const sourceFiles = (folder: string) => listFiles(folder).filter(path => !isLeftover(path))
+
 export const readFiles = (folder: string): Files =>
-  new Map(listFiles(folder).map(path => [path, read(folder, path)]))
+  new Map(sourceFiles(folder).map(path => [sameLetters(path), read(folder, path)]))
+
+/** The pages that open outside the app, with the files that they use, as they are. */
+export const readDocuments = (folder: string) =>
+  new Map(
+    sourceFiles(folder)
+      .filter(path => path.startsWith('documents/'))
+      .map(path => [sameLetters(path), readFileSync(join(folder, path))]),
+  )
+
+/** The line in which text has another encoding than UTF-8; 0 if there is none. */
+export function wronglyEncodedLine(path: string, text: string) {
+  const at = /\.(html|md|svg|txt)$/i.test(path) ? text.indexOf('\uFFFD') : -1
+  return at < 0 ? 0 : text.slice(0, at).split('\n').length
+}

@@ -2,7 +2,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { packForApp } from './build'
 import { readContent } from './content'
-import { listFiles, readFiles, sourceFolder } from './files'
+import { listFiles, readDocuments, readFiles, sourceFolder } from './files'
 import { committedIds, isEdited } from './history'
 import { idFile, writeIds } from './id-list'
 import { SourceError } from './mistakes'
@@ -21,7 +21,7 @@ try {
   // What was published counts more than the file, which may have been written for a draft.
   const ids = writeIds(committedIds(sourceFolder)) + listed
   const content = readContent(new Map([...files, [idFile, ids]]))
-  const packed = packForApp(content, files)
+  const packed = new Map([...packForApp(content, files), ...readDocuments(sourceFolder)])
   for (const [name, bytes] of packed) {
     if (folder) write(join(folder, name), bytes)
     console.log(`${name}: ${Math.ceil(bytes.length / 1024)} KB`)

@@ -31,7 +31,15 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
   ['text after the answers', sourceOf(`${good}\nThree?`), 'a.txt:4: text after the answers'],
   ['two cards with one answer', sourceOf('a => x\nb => x'), 'a.txt:2: "x" is also the answer'],
   ['a line that is no card', sourceOf('a => x\nb = y'), 'a.txt:2: a list of cards needs'],
-  ['cards among choices', sourceOf(`${good}\n\na => x`), 'a.txt:5: no wrong choices'],
+  ['a long answer to type', sourceOf(`${good}\n\na => b, c or d`), 'a.txt:5: no wrong choices'],
+  [
+    'a setting below the question',
+    sourceOf('Who?\npicture: 🦉\n= b'),
+    'a.txt:2: "picture:" belongs',
+  ],
+  ['a long dash', sourceOf('Who?\n– a\n= b'), 'a.txt:2: begin wrong answers with a short dash'],
+  ['a missing blank', sourceOf('Who?\n-a\n= b'), 'a.txt:2: a blank is missing after "-"'],
+  ['another encoding', sourceOf('H\uFFFDren?\n= 1\n- 2'), 'a.txt:1: unreadable letters'],
   ['a passage without questions', sourceOf('type: passage\nText'), 'a.txt:1: no questions after'],
   [
     'a task among questions',
@@ -54,7 +62,6 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
     'outline.md:2: there is no',
   ],
   ['unknown kind of tab', new Map([['outline.md', '# T (games)']]), 'outline.md:1: unknown kind'],
-  ['a forgotten file', sourceOf(good, [['x/b.txt', good]]), 'x/b.txt:1: no topic of outline.md'],
 ]
 
 test.each(mistakes)('names file, line and reason: %s', (_, source, message) => {
@@ -83,15 +90,31 @@ Type the number of paragraphs
   ])
 })
 
-test('names topics in which the longest answer is mostly right', () => {
-  const ask = (right: string, wrong: string) => (index: number) =>
-    `Question ${index}?\n= ${right}\n- ${wrong}`
-  const topic = (long: number) =>
-    Array.from({ length: 10 }, (_, index) =>
-      (index < long ? ask('longer', 'short') : ask('short', 'longer'))(index),
-    ).join('\n\n')
-  expect(() => readContent(sourceOf(topic(5)))).not.toThrow()
-  expect(() => readContent(sourceOf(topic(6)))).toThrow('a.txt:1: the right answer is the longest')
+test('only warns of what learners can live with', () => {
+  const long = Array.from({ length: 10 }, (_, index) => `${index}?\n= longer\n- short`)
+  const source = sourceOf(
+    [
+      ...long,
+      'Who?\n= Whoever comes first at the crossing\n- You',
+      'Which?\n= a\n= b',
+      '5+5?\n= ten',
+    ].join('\n\n'),
+    [['x/b.txt', good]],
+  )
+  expect(readContent(source).warnings).toEqual([
+    expect.stringContaining('a.txt:41: the right answer is much longer'),
+    expect.stringContaining('a.txt:45: all answers are right'),
+    expect.stringContaining('a.txt:1: the right answer is the longest 11 of 11 times'),
+    expect.stringContaining('a.txt:49: no wrong choices'),
+    expect.stringContaining('x/b.txt:1: no topic of outline.md'),
+  ])
+})
+
+test('many questions can have the same text', () => {
+  const source = sourceOf('picture: 🛑\nWhat?\n= a\n- b\n\npicture: ⛔\nWhat?\n= a\n- c')
+  const { idOf, questions } = readContent(source)
+  const ids = questions.get('a.txt')!.map(({ key }) => idOf(`card/a.txt/${key}`))
+  expect(new Set(ids).size).toBe(2)
 })
 
 test('reads lists of cards that are only asked in some games', () => {

@@ -1,10 +1,21 @@
 import { groupBy } from '../src/model/basics/group'
+import { GameType } from '../src/model/records/codes'
 import { isMelody } from './melody'
 import type { Mistakes } from './mistakes'
-import { cardTypes, listTypes, type Question, question, type SpecialType } from './question'
+import {
+  canBeTyped,
+  cardTypes,
+  hasChoices,
+  listTypes,
+  type Question,
+  question,
+  type SpecialType,
+} from './question'
 
 const settings = ['type', 'id', 'picture', 'notes', 'sound', 'hear']
-const settingLine = /^([a-z]+): +(.+)$/
+/** Some programs write the first letter of a line as a capital. */
+const settingLine = new RegExp(`^(${settings.join('|')}) ?: *(.+)$`, 'i')
+const unknownSetting = /^([a-z]+): /
 const cardLine = /^(.*?)\s+=>\s+(.+)$/
 /** Recordings for the question, the answer or both: `sound: hot.mp3 => chaud.mp3`. */
 const soundLine = /^sound: *(.*?)(?: *=> *(.+))?$/
@@ -39,6 +50,11 @@ export function parseQuestions(file: string, source: string, mistakes: Mistakes)
     }
   }
   for (const list of [questions, ...questions.map(({ parts }) => parts)]) giveKeys(list)
+  // Borrowed answers would stand out among questions with choices of their own.
+  for (const each of questions.some(hasChoices) ? questions : []) {
+    const [answer = '', ...others] = each.type || each.wrong.length ? [] : each.answers
+    if (!others.length && canBeTyped(answer)) each.games ??= [GameType.spelling]
+  }
   return questions
 }
 
@@ -47,7 +63,7 @@ function giveKeys(questions: readonly Question[]) {
   for (const [key, same] of groupBy(questions, each => each.key)) {
     for (const each of same.length > 1 ? same : []) {
       // The games use the answers of cards without choices for each other, so their texts must differ.
-      const answers = each.wrong.length ? each.answers : []
+      const answers = hasChoices(each) ? each.answers : []
       if (!each.givenId) each.key = [key, each.picture, ...answers].filter(Boolean).join(' ')
     }
   }
@@ -120,6 +136,15 @@ function soundsIn(line: string) {
   return { ...(front && { front }), ...(back && { back }) }
 }
 
+/** Finds lines of the question text that were probably meant to be something else. */
+function lookalike(line: string) {
+  const [, setting] = settingLine.exec(line) ?? []
+  if (setting) return `"${setting}:" belongs before the question`
+  if (/^[‐‑‒–—―−•·*] /.test(line)) return 'begin wrong answers with a short dash and a blank: "- "'
+  const [sign] = /^[-=!~](?=[\p{L}\d])/u.exec(line) ?? []
+  return sign && `a blank is missing after "${sign}"`
+}
+
 function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Question {
   const texts: string[] = []
   const heard: string[] = []
@@ -128,12 +153,14 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
 
   lines.forEach((content, index) => {
     const at = line + index
-    const [, name = '', value = ''] = settingLine.exec(content) ?? []
+    const [, given = '', value = ''] = settingLine.exec(content) ?? []
+    const name = given.toLowerCase()
+    const [, unknown] = (!name && unknownSetting.exec(content)) || []
     const answered = made.answers.length + made.wrong.length > 0
-    if (name && !texts.length) {
-      if (!settings.includes(name)) {
-        mistakes.add(file, at, `unknown setting "${name}"; known are ${settings.join(', ')}`)
-      } else if (name === 'type' && !(value in cardTypes)) {
+    if (unknown && !texts.length) {
+      mistakes.add(file, at, `unknown setting "${unknown}"; known are ${settings.join(', ')}`)
+    } else if (name && !texts.length) {
+      if (name === 'type' && !(value in cardTypes)) {
         mistakes.add(
           file,
           at,
@@ -143,7 +170,7 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
       else if (name === 'id') id = value
       else if (name === 'picture') made.picture = value
       else if (name === 'hear') heard.push(value)
-      else if (name === 'sound') made.sounds = soundsIn(content)
+      else if (name === 'sound') made.sounds = soundsIn(`sound: ${value}`)
       else if (isMelody(value)) made.notes = value
       else mistakes.add(file, at, `"${value}" are no notes like C4 F#4, or C4+E4 for two at once`)
     } else if (content.startsWith('~ ')) {
@@ -154,12 +181,16 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
       if (made.explanation) mistakes.add(file, at, 'a question has one explanation, in one line')
       made.explanation = content.slice(2).trim()
     } else if (answered || made.explanation) {
-      mistakes.add(
-        file,
-        at,
-        'text after the answers; is an empty line, "= ", "- " or "! " missing?',
-      )
-    } else texts.push(content)
+      const problem = lookalike(content)
+      const missing = 'text after the answers; is an empty line, "= ", "- " or "! " missing?'
+      mistakes.add(file, at, problem || missing)
+    } else {
+      // Passages can have lines such as "– Yes." or "Notes: …".
+      const isMeant = !texts.length || (made.type && !/^(id|picture|sound): /.test(content))
+      const problem = !isMeant && lookalike(content)
+      if (problem) mistakes.add(file, at, problem)
+      texts.push(content)
+    }
   })
 
   if (made.sounds?.front && (made.notes || heard.length)) {

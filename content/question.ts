@@ -64,3 +64,10 @@ export const question = (key: string, given: Partial<Question>): Question => ({
   line: 0,
   ...given,
 })
+
+/** Whether learners can type the answer, rather than choose it. */
+export const canBeTyped = (answer: string) =>
+  /^[\p{L}\d ]+$/u.test(answer) && answer.split(' ').length <= 3
+
+/** Whether the question only makes sense with its own choices. */
+export const hasChoices = ({ isPair, wrong }: Question) => !isPair && wrong.length > 0

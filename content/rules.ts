@@ -1,6 +1,6 @@
 import { GameType } from '../src/model/records/codes'
 import type { Mistakes } from './mistakes'
-import type { Question } from './question'
+import { canBeTyped, hasChoices, type Question } from './question'
 
 /** Checks the questions of a topic, both written and generated ones. */
 export function checkTopic(file: string, questions: readonly Question[], mistakes: Mistakes) {
@@ -17,13 +17,10 @@ export function checkTopic(file: string, questions: readonly Question[], mistake
   }
 
   // The games use answers of other cards as wrong choices, so each answer must fit only one card.
-  const cards = plain.filter(({ isPair, wrong }) => isPair || !wrong.length)
-  if (cards.length && cards.length < plain.length) {
-    mistakes.add(
-      file,
-      cards[0]!.line,
-      'no wrong choices, while other questions of this topic have some; is a "- " line missing?',
-    )
+  const cards = plain.filter(each => !hasChoices(each) && each.answers.length === 1)
+  if (plain.some(hasChoices)) {
+    for (const card of cards) checkTyped(file, card, mistakes)
+    return
   }
   findDoubles(cards, card => card.answers.join()).forEach(([card, earlier]) => {
     mistakes.add(
@@ -32,6 +29,17 @@ export function checkTopic(file: string, questions: readonly Question[], mistake
       `"${card.answers}" is also the answer of line ${earlier.line}; cards of a topic need different ones`,
     )
   })
+}
+
+/** Among questions with choices, those without any are typed. */
+function checkTyped(file: string, { answers: [answer = ''], line }: Question, mistakes: Mistakes) {
+  const reason = 'no wrong choices, while other questions of this topic have some'
+  if (/^\d+$/.test(answer)) return
+  if (canBeTyped(answer)) {
+    mistakes.warn(file, line, `${reason}, so learners type "${answer}"; is a "- " line missing?`)
+  } else {
+    mistakes.add(file, line, `${reason}, and "${answer}" is hard to type; add some with "- "`)
+  }
 }
 
 function checkKeys(file: string, questions: readonly Question[], mistakes: Mistakes) {
@@ -44,6 +52,7 @@ function checkKeys(file: string, questions: readonly Question[], mistakes: Mista
 
 function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
   const wrong = (reason: string) => mistakes.add(file, each.line, reason)
+  const poor = (reason: string) => mistakes.warn(file, each.line, reason)
   const choices = [...each.answers, ...each.wrong]
   const texts = [each.text, ...choices, each.explanation ?? '']
 
@@ -52,11 +61,13 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
     wrong(`a ${each.type} has no answers of its own`)
   if (!each.type && !each.answers.length) wrong('no right answer; begin it with "= "')
   if (each.type === 'passage' && !each.parts.length) wrong('no questions after the passage')
-  if (!each.type && each.answers.length > 1 && !each.wrong.length)
-    wrong('several right answers but no wrong one')
+  if (!each.type && each.answers.length > 1 && !each.wrong.length) {
+    if (each.hearsAnswers) wrong('several right answers but no wrong one')
+    else poor('all answers are right, so the app adds answers of other questions as wrong ones')
+  }
   if (choices.some(choice => !choice)) wrong('an empty choice')
   if (!each.isHeard && standsOut(each))
-    wrong('the right answer is much longer than the others, which gives it away')
+    poor('the right answer is much longer than the others, which gives it away')
   for (const [double] of findDoubles(choices, comparable))
     wrong(`the choice "${double}" is doubled`)
   const accepted = (each.variants ?? []).flatMap(text => text.split(' / '))
@@ -90,7 +101,7 @@ function checkLengths(file: string, questions: readonly Question[], mistakes: Mi
   )
   if (asked.length >= 10 && longest.length > asked.length / 2) {
     const count = `${longest.length} of ${asked.length}`
-    mistakes.add(file, longest[0]!.line, `the right answer is the longest ${count} times`)
+    mistakes.warn(file, longest[0]!.line, `the right answer is the longest ${count} times`)
   }
 }
 

@@ -1,3 +1,5 @@
+import { likeness } from '../src/model/basics/likeness'
+
 /** The lines of an item, and to what it belongs. */
 interface Lines {
   text: string
@@ -21,34 +23,29 @@ export function findSimilar<New extends Lines, Old extends Lines>(
   earlier: readonly Old[],
 ): [New, Old][] {
   const common = repeated([items, earlier])
-  const read = <T extends Lines>(lines: T) => ({
-    lines,
-    text: partsOf(lines.text),
-    marks: partsOf(lines.marks),
-    numbers: lines.text.match(/\d+/g)?.join() ?? '',
-  })
-  const others = earlier.map(read)
   return items
-    .map(read)
-    .flatMap(one =>
-      others.map(other => {
-        const text = share(one.text, other.text)
-        const { marks } = one.lines
-        let likeness = text
-        if (marks && marks === other.lines.marks && !common.has(marks)) likeness += ownAnswer
-        else if (share(one.marks, other.marks) < 0.5) {
-          // Forty signs can have the same question, and two sums differ only by a number.
-          const isOwn = !common.has(other.lines.text) && one.numbers === other.numbers
-          likeness = isOwn && text > nearlySame ? text : 0
-        }
-        const isNear = one.lines.parentId === other.lines.parentId
-        return { pair: [one.lines, other.lines] as [New, Old], likeness, isNear }
+    .flatMap(item =>
+      earlier.map(other => {
+        const isNear = item.parentId === other.parentId
+        return { pair: [item, other] as [New, Old], rank: rankOf(item, other, common), isNear }
       }),
     )
-    .filter(({ likeness }) => likeness >= leastLikeness)
-    .sort((a, b) => Number(b.isNear) - Number(a.isNear) || b.likeness - a.likeness)
+    .filter(({ rank }) => rank >= leastLikeness)
+    .sort((a, b) => Number(b.isNear) - Number(a.isNear) || b.rank - a.rank)
     .map(({ pair }) => pair)
 }
+
+/** `common` has the texts and marks that don't tell anything, since several items have them. */
+function rankOf(item: Lines, other: Lines, common: ReadonlySet<string>) {
+  const text = likeness(item.text, other.text)
+  if (item.marks && item.marks === other.marks && !common.has(item.marks)) return text + ownAnswer
+  if (likeness(item.marks, other.marks) >= 0.5) return text
+  // Forty signs can have the same question, and two sums differ only by a number.
+  const isOwn = !common.has(other.text) && numbersIn(item.text) === numbersIn(other.text)
+  return isOwn && text > nearlySame ? text : 0
+}
+
+const numbersIn = (text: string) => text.match(/\d+/g)?.join()
 
 /** The questions and answers that one of the lists has more than once. */
 function repeated(lists: readonly (readonly Lines[])[]) {
@@ -61,21 +58,4 @@ function repeated(lists: readonly (readonly Lines[])[]) {
     }
   }
   return found
-}
-
-/** All groups of three letters, by which texts can be compared in any language. */
-function partsOf(text: string) {
-  const plain = ` ${text
-    .toLowerCase()
-    .replace(/[^\p{L}\p{M}\d]+/gu, ' ')
-    .trim()} `
-  return new Set(Array.from({ length: plain.length - 2 }, (_, at) => plain.slice(at, at + 3)))
-}
-
-/** How much two texts have in common, from 0 to 1. Two empty ones are the same. */
-function share(one: ReadonlySet<string>, other: ReadonlySet<string>) {
-  if (!one.size && !other.size) return 1
-  let same = 0
-  for (const part of one) if (other.has(part)) same++
-  return (2 * same) / (one.size + other.size)
 }

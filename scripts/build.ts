@@ -64,7 +64,7 @@ function versionOf(isPart: (path: string) => boolean) {
     const isFolder = statSync(source).isDirectory()
     const inside = isFolder ? readdirSync(source, { recursive: true, encoding: 'utf8' }).sort() : []
     for (const path of [source, ...inside.map(name => join(source, name))]) {
-      if (isPart(path) && statSync(path).isFile())
+      if (isPart(path) && statSync(path, { throwIfNoEntry: false })?.isFile())
         hash.update(path).update('\0').update(readFileSync(path))
     }
   }

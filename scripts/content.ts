@@ -1,35 +1,51 @@
-import { execFileSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { extname, join, sep } from 'node:path'
 import type { Plugin } from 'vite'
-import { edition, editionName } from './edition.ts'
+import { editionName } from './edition.ts'
 
 const folder = `.cache/content/${editionName}`
-/** Printable pages, which open outside the app. */
-const documents = join('content', edition.contentFolder, 'documents')
 
 /** The virtual module with the content for the first question. */
 const firstContent = 'virtual:first-content'
 
-/** Runs in its own process, since Vite's configuration can't load the packer's modules. */
+/**
+ * Runs in its own process, since Vite's configuration can't load the packer's modules. Returns the
+ * mistakes in the content, if there are any.
+ */
 function pack() {
   packedAt = Date.now()
-  execFileSync(process.execPath, ['--import', 'tsx', 'content/pack.ts', folder], {
-    stdio: ['ignore', 'ignore', 'inherit'],
+  const args = ['--import', 'tsx', 'content/pack.ts', folder]
+  const { status, stderr } = spawnSync(process.execPath, args, {
+    stdio: ['ignore', 'ignore', 'pipe'],
+    encoding: 'utf8',
   })
+  process.stderr.write(stderr)
+  return status === 0 ? '' : stderr
 }
 
 let packedAt = 0
 
+/** The packer itself changes the list of ids. */
 const isEdited = () =>
-  readdirSync('content', { recursive: true, encoding: 'utf8' }).some(
-    file => statSync(join('content', file)).mtimeMs > packedAt,
-  )
+  readdirSync('content', { recursive: true, encoding: 'utf8' })
+    .filter(file => !file.endsWith('ids.txt'))
+    .map(file => statSync(join('content', file), { throwIfNoEntry: false })?.mtimeMs ?? 0)
+    .some(time => time > packedAt)
+
+/** What the packer writes for the app: databases, recordings, and pages that open outside the app. */
+const isServed = /^(content|documents|media)\//
+const isRecording = (path: string) => path.startsWith('media/')
 
 const types: Record<string, string> = {
+  '.css': 'text/css',
+  '.html': 'text/html',
+  '.jpg': 'image/jpeg',
   '.json': 'application/json',
   '.m4a': 'audio/mp4',
   '.mp3': 'audio/mpeg',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
   '.wav': 'audio/wav',
 }
 
@@ -46,15 +62,14 @@ export function content(): Plugin {
     },
     configureServer(server) {
       server.middlewares.use((request, response, next) => {
-        const document = request.url?.match(/^\/documents\/([\w-]+\.html)$/)?.[1]
-        if (document && existsSync(join(documents, document))) {
-          response.setHeader('Content-Type', 'text/html')
-          return response.end(readFileSync(join(documents, document)))
-        }
-        const path = request.url?.match(/^\/((content|media)\/[\w./-]+)/)?.[1]
-        if (!path || path.includes('..')) return next()
+        const { pathname } = new URL(request.url ?? '', 'http://localhost')
+        const path = decodeURIComponent(pathname).slice(1)
+        if (!isServed.test(path) || path.includes('..')) return next()
         // The page requests the manifest first, so a reload shows edited content.
-        if (path === 'content/manifest.json' && isEdited()) pack()
+        if (path === 'content/manifest.json' && isEdited()) {
+          const message = pack()
+          if (message) server.ws.send({ type: 'error', err: { message, stack: '' } })
+        }
         const file = join(folder, path)
         if (!existsSync(file)) return next()
         response.setHeader('Content-Type', types[extname(path)] ?? 'application/octet-stream')
@@ -62,7 +77,8 @@ export function content(): Plugin {
       })
     },
     buildStart() {
-      pack()
+      // The message about the mistakes is better than an error with a stack trace.
+      if (pack()) process.exit(1)
     },
     resolveId: id => (id === firstContent ? `\0${id}` : undefined),
     load(id) {
@@ -75,14 +91,9 @@ export function content(): Plugin {
         const fileName = path.split(sep).join('/')
         // If the service has another address, recordings are loaded from there, which makes the app
         // smaller.
-        const isWanted =
-          /^content\//.test(fileName) || (/^media\//.test(fileName) && !hasServiceElsewhere)
+        const isWanted = isServed.test(fileName) && !(hasServiceElsewhere && isRecording(fileName))
         if (!isWanted || statSync(join(folder, path)).isDirectory()) continue
         this.emitFile({ type: 'asset', fileName, source: readFileSync(join(folder, path)) })
-      }
-      for (const name of existsSync(documents) ? readdirSync(documents) : []) {
-        const source = readFileSync(join(documents, name))
-        this.emitFile({ type: 'asset', fileName: `documents/${name}`, source })
       }
     },
   }

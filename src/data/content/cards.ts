@@ -147,10 +147,14 @@ function inTopics(cards: Card[], topics: readonly Topic[]): Card[] {
 
 /** Cards that were chosen without a topic get the one in which they were practised last. */
 async function inLastTopics(cards: Card[]): Promise<Card[]> {
-  for (const card of cards) card.topicId = card.progress?.parentId ?? card.parentId
-  const topics = await loadTopics(cards.map(({ topicId }) => topicId!))
+  const lastOf = ({ parentId, progress }: Card) => progress?.parentId ?? parentId
+  const topics = await loadTopics(cards.flatMap(card => [lastOf(card)!, card.parentId!]))
   const nameOf = new Map(topics.map(({ id, name }) => [id, name]))
-  for (const card of cards) card.topicName = nameOf.get(card.topicId) ?? ''
+  for (const card of cards) {
+    // That topic may be gone, if the card has moved since.
+    card.topicId = nameOf.has(lastOf(card)) ? lastOf(card) : card.parentId
+    card.topicName = nameOf.get(card.topicId) ?? ''
+  }
   return cards
 }
 

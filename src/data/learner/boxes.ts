@@ -43,13 +43,15 @@ export class BoxTable extends SyncedTable<MyCardData> {
 
   /** Sorts the cards of each list into boxes. */
   async sort(lists: readonly CardList[]): Promise<MyCardData[]> {
-    const [marks, boxOf] = await Promise.all([
+    const [marks, marked, boxOf] = await Promise.all([
       this.marksOf(lists.map(({ parentId }) => parentId)),
+      this.allMarks(),
       this.progress.boxesOf(lists.flatMap(({ cardIds }) => cardIds)),
     ])
     return lists.map(({ parentId, cardIds, database }) => {
       const cardBoxm = [...(this.underReview.get(parentId) ?? [])]
-      const boxes = MyCardData.copy(marks.get(parentId)!, { cardBoxm, database })
+      const own = marks.get(parentId)!
+      const boxes = MyCardData.copy(withMovedMarks(own, marked, cardIds), { cardBoxm, database })
       const sorted = sortIntoBoxes(boxes, cardIds, boxOf)
       this.keepReview([sorted])
       return sorted
@@ -81,11 +83,18 @@ export class BoxTable extends SyncedTable<MyCardData> {
     )
   }
 
+  /** The record with the card's marks. A card that has moved to another topic leaves them where they were. */
+  async marksOfCard(cardId: Id, parentId: Id): Promise<MyCardData> {
+    const own = (await this.marksOf([parentId])).get(parentId)!
+    if (hasMark(own, cardId)) return own
+    return (await this.allMarks()).find(marks => hasMark(marks, cardId)) ?? own
+  }
+
   /** Sets or removes a mark. A bookmark removes the ignore mark, and the reverse. */
   async toggle(mark: MarkName, cardId: Id, parentId: Id, database: number): Promise<void> {
     const toggled = mark === 'bookmarked' ? toggleBookmark : toggleIgnored
     await this.owner.turns.take(async () => {
-      const before = (await this.marksOf([parentId])).get(parentId)!
+      const before = await this.marksOfCard(cardId, parentId)
       const lastUpdate = laterThan(before.lastUpdate)
       const after = MyCardData.copy(toggled(before, cardId, 0), { lastUpdate, database })
       await this.database.write(
@@ -157,6 +166,22 @@ export class BoxTable extends SyncedTable<MyCardData> {
       })
     })
   }
+}
+
+const hasMark = (marks: MyCardData, cardId: Id) =>
+  markNames.some(mark => marks[markFields[mark]].includes(cardId))
+
+/** Adds the marks that these cards got while they belonged to other topics. */
+function withMovedMarks(own: MyCardData, all: readonly MyCardData[], cardIds: readonly Id[]) {
+  const isHere = new Set(cardIds)
+  const after = MyCardData.copy(own)
+  for (const { id, ...marks } of all) {
+    if (id === own.id) continue
+    for (const field of Object.values(markFields)) {
+      after[field].push(...marks[field].filter(cardId => isHere.has(cardId)))
+    }
+  }
+  return after
 }
 
 function withMark(record: MyCardData, { content }: Waiting): MyCardData {

@@ -51,10 +51,10 @@ export const practice = {
   loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),
 
   async loadMarks({ id, parentId }: Card): Promise<CardMarks> {
-    const marks = (await learner().boxes.marksOf([parentId!])).get(parentId!)
+    const marks = await learner().boxes.marksOfCard(id!, parentId!)
     return {
-      bookmarked: marks?.cardBookmarks.includes(id!) ?? false,
-      ignored: marks?.cardIgnores.includes(id!) ?? false,
+      bookmarked: marks.cardBookmarks.includes(id!),
+      ignored: marks.cardIgnores.includes(id!),
     }
   },
 

@@ -77,6 +77,28 @@ test('a guest practises offline, signs up, and meets the other device with every
   })
 })
 
+test('a card that moves to another topic keeps its marks, on devices with the old content too', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'moving' })
+  await phone.mark(3, 'bookmarked')
+  await phone.mark(4, 'ignored')
+  await phone.learner().synchronise()
+  await tablet.signIn('moving', form.password)
+
+  const [moved, ignored] = cardIds.slice(3, 5) as [string, string]
+  const parentId = '5000000000000009'
+  const list = { parentId, cardIds: [moved, ignored], database: 2 }
+  expect(await tablet.learner().boxes.sort([list])).toMatchObject([
+    { cardBox0: [moved], cardBookmarks: [moved], cardIgnores: [ignored] },
+  ])
+  await tablet.learner().boxes.toggle('bookmarked', moved, parentId, 2)
+  await tablet.learner().boxes.toggle('ignored', ignored, parentId, 2)
+  await tablet.learner().synchronise()
+  await phone.learner().synchronise()
+  expect(await phone.look()).toMatchObject({ bookmarks: [], ignored: [] })
+})
+
 test('what a guest did goes to an unused account only when the learner agrees', async () => {
   const tablet = await openApp()
   tablet.goOnline(true)
