@@ -17,6 +17,7 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
   private readonly owner = new AbortController()
   /** Aborted when the screen is left. Pass it to listeners, timers and requests. */
   readonly signal = this.owner.signal
+  private lastLoad = 0
   private lastPress = 0
   private endWarning = () => {}
 
@@ -77,14 +78,16 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
     this.owner.abort()
   }
 
+  /** Loads the data again. If that is called again meanwhile, only the last call changes the state. */
   async reload() {
     const { view } = this
+    const load = ++this.lastLoad
     if (view.state === 'failed') view.state = 'loading'
     try {
       await this.loadData()
-      view.state = 'ready'
+      if (load === this.lastLoad) view.state = 'ready'
     } catch (error) {
-      if (this.signal.aborted) return
+      if (this.signal.aborted || load !== this.lastLoad) return
       console.error(error)
       view.state = 'failed'
     }

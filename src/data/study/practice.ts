@@ -11,6 +11,7 @@ import {
 import { isAdmin } from '../../model/people/users'
 import { type Card, GivenAnswer, KeptText, type Topic, type UserSetting } from '../../model/records'
 import type { Id } from '../../model/records/fields'
+import { among } from '../../storage/store'
 import {
   loadCardLists,
   loadCardsOf,
@@ -159,19 +160,35 @@ export const practice = {
     tellOvertaken(changes.points, changes.time).catch(console.warn)
   },
 
-  /** Stores the answers of a running game from this position on, in case the app is closed. */
+  /**
+   * Stores the answers of a running game from this position on, in case the app is closed. `stored` is the
+   * number of answers that are stored so far: those that the learner took back are removed.
+   */
   async keepAnswers(
     { id: gameId, topicId, topicIds, answers }: GameLog,
     from = answers.length - 1,
+    stored = 0,
   ): Promise<void> {
     const { appId, databases, userId } = learner().owner
+    const idOf = (index: number) => `${gameId} ${index + 1}`
     const rows = answers.slice(from).map((answer, index) => {
-      const position = from + index + 1
       const content = JSON.stringify({ topicId, topicIds, answer })
-      const id = `${gameId} ${position}`
-      return GivenAnswer.create({ id, gameId, userId, appId, position, content })
+      const position = from + index + 1
+      return GivenAnswer.create({
+        id: idOf(from + index),
+        gameId,
+        userId,
+        appId,
+        position,
+        content,
+      })
     })
-    await databases.learner.store(GivenAnswer).save(rows)
+    const store = databases.learner.store(GivenAnswer)
+    const gone = Array.from({ length: stored }, (_, index) => idOf(index)).slice(answers.length)
+    await databases.learner.write(
+      store.saving(rows),
+      gone.length ? store.removing(among('id'), [gone]) : [],
+    )
   },
 
   /** The games that were running when the app was closed. */

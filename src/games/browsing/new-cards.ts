@@ -18,12 +18,16 @@ export const newCardsFirst = {
  * Shows the new cards of a game, if there are any. Returns whether the game should start; nothing if
  * another screen opens instead.
  */
-export async function showNewCards(questions: readonly Question[]): Promise<boolean | undefined> {
+export async function showNewCards(
+  questions: readonly Question[],
+  signal: AbortSignal,
+): Promise<boolean | undefined> {
   if (!(await newCardsFirst.get())) return true
   const unknown = questions.flatMap(cardsOf).filter(card => !card.progress && !ownerOf(card))
   const cards = shuffled([...new Set(unknown)]).map(studyQuestion)
   if (!cards.length) return true
   const { NewCards } = await import('./new-cards-page')
+  if (signal.aborted) return undefined
   const heading = cards[0]!.card.topicName || text('study')
   return fill(new NewCards(), { heading, cards }).show()
 }

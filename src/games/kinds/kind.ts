@@ -40,9 +40,20 @@ export interface Kind<Q extends QuestionData = QuestionData, R = unknown> {
   judge(question: Q, response: R): Verdict | undefined
   /** Completes a response when the time is up. Without it, incomplete responses aren't counted. */
   finish?(response: R): R
+  /**
+   * For a test that is left: the part of the question that was answered, if any. The rest stays open,
+   * so the learner's first answer to it can still count.
+   */
+  leave?(question: Q, response: R): Left<Q, R> | undefined
   explain(question: Q, response?: R): Explanation
   /** Loads the element that shows the question. It fires `respond`. */
   view(): Promise<new () => QuestionElement<Q, R>>
+}
+
+export interface Left<Q extends QuestionData = QuestionData, R = unknown> {
+  readonly question: Q
+  readonly response: R
+  readonly verdict: Verdict
 }
 
 export interface ChallengeFormat<Q extends QuestionData, R> {

@@ -1,8 +1,10 @@
 import { appId } from '../../core/edition'
 import type { GameOptions } from '../../core/places'
 import { userId } from '../../core/session'
-import { practice } from '../../data/study/practice'
+import { ui, withLoading } from '../../core/ui'
+import { practice, type Recorded } from '../../data/study/practice'
 import type { Answer, GameLog } from '../../model/learning/game-log'
+import { text } from '../../texts'
 
 /** Creates the log of a game from its place and the answers so far. */
 export const logOf = (
@@ -17,6 +19,28 @@ export const logOf = (
   topicIds: [...new Set([...topics.map(({ id }) => id!), ...answers.map(one => one.topicId)])],
   answers,
 })
+
+/**
+ * Saves a practice that is over. If that fails and the learner doesn't want to try again, returns nothing
+ * and saves it later.
+ */
+export async function recordNow(log: GameLog): Promise<Recorded | undefined> {
+  for (;;) {
+    try {
+      return await withLoading(() => practice.record(log))
+    } catch (error) {
+      console.error(error)
+    }
+    const answer = await ui.ask({
+      title: text('errorOccurred'),
+      text: text('notSavedYet'),
+      buttons: [text('tryAgain'), text('back')],
+    })
+    if (answer === 0) continue
+    recordLater(log)
+    return undefined
+  }
+}
 
 /** Games that couldn't be saved, usually because the device's storage is full. */
 const unsaved = new Map<string, GameLog>()
@@ -50,8 +74,18 @@ async function recordUnsaved() {
   plan()
 }
 
+let search: Promise<void> | undefined
+
 /** Saves games that were interrupted when the app was closed. Called at each start. */
-export async function recordLostGame() {
+export function recordLostGame() {
+  // Two searches at the same time would find the same games.
+  search ??= recordKept().finally(() => {
+    search = undefined
+  })
+  return search
+}
+
+async function recordKept() {
   for (const log of await practice.keptLogs()) {
     // `unsaved` has the complete log, while the stored one may lack the last answers.
     if (!unsaved.has(log.id)) await practice.record(log)

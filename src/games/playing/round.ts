@@ -14,6 +14,12 @@ export interface Mark {
   dropped?: boolean
   /** In a test, each question is asked only once. */
   isOnce?: boolean
+  /** The response so far. In a test, the learner can leave a question half-answered and come back. */
+  response?: unknown
+  /** Whether the response was judged. A question that is asked again is open again. */
+  answered?: boolean
+  /** The question was answered wrong and is asked again. */
+  again?: boolean
   /** The first answer, which the result shows. Answers to a repeated question are only practice. */
   first?: {
     right: boolean
@@ -30,12 +36,15 @@ export const marksOf = ({ results }: EndGame) => results as readonly Mark[]
 export interface Round {
   readonly marks: readonly Mark[]
   readonly index: number
+  /** Counts how often a question was shown. */
+  readonly turn: number
   readonly answers: readonly Answer[]
 }
 
 export const beginRound = (questions: readonly Question[], isOnce = false): Round => ({
   marks: questions.map(question => ({ question, state: 0, points: 0, isOnce })),
   index: 0,
+  turn: 0,
   answers: [],
 })
 
@@ -76,6 +85,44 @@ export function firstResults(marks: readonly Mark[]): boolean[] {
 export const totalPoints = (marks: readonly Mark[]) =>
   marks.reduce((sum, mark) => sum + mark.points, 0)
 
+/** Takes the learner's response so far to the current question, and judges it when it is complete. */
+export function respond(round: Round, response: unknown, time: number): Round {
+  const { answered, question } = currentMark(round)
+  if (answered) return round
+  const verdict = kindOf(question).judge(question, response)
+  return verdict
+    ? answerQuestion(round, verdict, response, time)
+    : withMark(round, round.index, { response })
+}
+
+/**
+ * Counts the responses that the learner has begun, for when the game ends here. In a test, only what was
+ * answered counts, and the other questions of a text stay open.
+ */
+export function finishRound(round: Round, time: number): Round {
+  let finished = round
+  for (const [index, { answered, response }] of round.marks.entries()) {
+    if (answered || response === undefined) continue
+    finished = finishQuestion({ ...finished, index }, time)
+  }
+  return { ...finished, index: round.index }
+}
+
+function finishQuestion(round: Round, time: number): Round {
+  const { isOnce, question, response } = currentMark(round)
+  const { finish, judge, leave } = kindOf(question)
+  if (isOnce) {
+    const left = leave?.(question, response)
+    if (!left) return round
+    const answered = withMark(round, round.index, { question: left.question })
+    return answerQuestion(answered, left.verdict, left.response, time)
+  }
+  if (!finish) return round
+  const whole = finish(response)
+  const verdict = judge(question, whole)
+  return verdict ? answerQuestion(round, verdict, whole, time) : round
+}
+
 export function answerQuestion(
   round: Round,
   verdict: Verdict,
@@ -104,26 +151,35 @@ export function answerQuestion(
     }),
   )
   return {
-    ...round,
-    marks: round.marks.with(round.index, { ...mark, state, points, first }),
+    ...withMark(round, round.index, { state, points, first, response, answered: true }),
     answers: [...round.answers, ...answers],
   }
 }
 
-/** Removes the current question from the game. */
-export const dropQuestion = (round: Round): Round => ({
+const withMark = (round: Round, index: number, changes: Partial<Mark>): Round => ({
   ...round,
-  marks: round.marks.with(round.index, { ...currentMark(round), dropped: true }),
+  marks: round.marks.with(index, { ...round.marks[index]!, ...changes }),
 })
+
+/** Removes the current question from the game. */
+export const dropQuestion = (round: Round): Round => withMark(round, round.index, { dropped: true })
 
 /** Moves to the next unfinished question. Returns nothing when the game is over. */
 export function nextQuestion(round: Round): Round | undefined {
   const count = round.marks.length
   for (let step = 1; step <= count; step++) {
     const index = (round.index + step) % count
-    if (!isDone(round.marks[index]!)) return { ...round, index }
+    if (!isDone(round.marks[index]!)) return showQuestion(round, index)
   }
   return undefined
+}
+
+/** Shows a question. In a test it is as the learner left it; otherwise it is asked anew. */
+export function showQuestion(round: Round, index: number): Round {
+  const shown = { ...round, index, turn: round.turn + 1 }
+  const { isOnce, state } = round.marks[index]!
+  if (isOnce) return shown
+  return withMark(shown, index, { response: undefined, answered: false, again: state === 1 })
 }
 
 /** The last five results of the card, this game's included, oldest first. */

@@ -241,11 +241,14 @@ function testOf({ answers, appId }: GameLog, { progress, topics }: Learner): Gam
     [...groupBy(answers, ({ cardId }) => cardId)].map(([id, [answer]]) => [id, answer!]),
   )
   const passages = new Set(answers.flatMap(({ isPart, parentId }) => (isPart ? parentId : [])))
-  const marks = [...first.values()].flatMap(({ cardId, isPart, parentId, right }) => {
-    const asked = isPart ? parentId : cardId
+  const marks = [...first.values()].flatMap(({ cardId, isPart, parentId, right, skill }) => {
     // The questions of a passage count, not the passage itself.
-    if (passages.has(cardId) || progress.get(asked)?.history.length) return []
-    return answerMark(first.get(asked)?.skill === listeningSkill, right)
+    if (passages.has(cardId)) return []
+    // The passage has no result yet if it was left before all its questions were answered.
+    const known = isPart ? [cardId, parentId] : [cardId]
+    if (known.some(id => progress.get(id)?.history.length)) return []
+    const asked = isPart ? first.get(parentId) : undefined
+    return answerMark((asked?.skill ?? skill) === listeningSkill, right)
   })
   return marks.length ? { topic, marks } : undefined
 }

@@ -2,9 +2,9 @@ import { appId } from '../../core/edition'
 import { type GameOptions, goTo, type Place, previousOf } from '../../core/places'
 import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
-import { attempt, ui, withLoading } from '../../core/ui'
+import { attempt, ui } from '../../core/ui'
 import { player } from '../../data/media/player'
-import { practice, type Recorded } from '../../data/study/practice'
+import { practice } from '../../data/study/practice'
 import { network } from '../../device/network'
 import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
@@ -15,20 +15,11 @@ import { isTest, prepareGame, questionCount } from '../../games/asking/prepare'
 import { showNewCards } from '../../games/browsing/new-cards'
 import { cardsOf } from '../../games/engine/question'
 import { studyQuestion } from '../../games/kinds/flip/flip'
-import { isJudged, kindOf, ownerOf, type Question } from '../../games/kinds/kinds'
+import { isJudged, kindOf, ownerOf } from '../../games/kinds/kinds'
 import { loadViews } from '../../games/kinds/question-view'
-import { logOf, recordLater, recordLostGame } from '../../games/playing/record'
-import {
-  answerQuestion,
-  beginRound,
-  currentMark,
-  dropQuestion,
-  firstResults,
-  nextQuestion,
-  playedCards,
-  type Round,
-} from '../../games/playing/round'
-import { newUuid } from '../../model/basics/uuid'
+import { recordLostGame } from '../../games/playing/record'
+import { currentMark, firstResults, playedCards, type Round } from '../../games/playing/round'
+import { type Ended, RunningGame } from '../../games/playing/running-game'
 import { reachedLevels } from '../../model/learning/levels'
 import { type CardStatistic, Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
@@ -39,24 +30,18 @@ import { GameView } from './game-view'
 const levelOf = ({ totalCardNum, progress }: Topic) =>
   reachedLevels(totalCardNum, progress?.progress ?? 0)
 
-/** A second tap within this time is ignored, since it was meant for the card before. */
-const shortestLookMs = 1000
-
-/** Runs a game and saves a practice when it ends. */
+/** Shows a running game, and its result when it is over. */
 export class GameActivity extends Activity<'game'> {
   readonly view = new GameView()
 
+  private readonly game: RunningGame
+  private options: GameOptions
   private statistics: ReadonlyMap<Id, CardStatistic> = new Map()
-  private startTime = Date.now()
-  private gameId = newUuid()
-  private lastJudged = 0
-  private isEnding = false
-  private hasWarned = false
-  private game: GameOptions
 
   constructor(place: Place<'game'>) {
     super(place)
-    this.game = place
+    this.options = place
+    this.game = new RunningGame(place, this.signal)
     const { topics, topic, mode } = place
     const only = topics?.length === 1 ? topics[0] : topic
     this.view.heading = only?.name || text(mode)
@@ -75,45 +60,48 @@ export class GameActivity extends Activity<'game'> {
     this.when('next', () => this.next())
     this.when('options', () => this.changeSettings())
     this.when('slide-show', () => this.showSlides())
-    onLanguageChange(() => this.view.round && this.nameGame(), this.signal)
+    onLanguageChange(() => this.show(), this.signal)
     this.when('ignored', () => {
-      this.view.round = dropQuestion(this.round)
+      this.game.drop()
+      this.show()
     })
+    if (isTest(this.place)) void this.allowMoves()
   }
 
   protected override async loadData() {
-    await recordLostGame()
-    const questions = await prepareGame(this.game, settings())
+    const { game } = this
+    const isOnce = isTest(this.options)
+    const hasBegun = await game.begin(signal => this.loadQuestions(signal), isOnce)
     if (this.signal.aborted) return
-    this.gameId = newUuid()
-    if (questions.length === 0) {
-      this.view.round = undefined
-      this.showTopic()
-      return
-    }
-    await loadViews(questions)
-    const isOnce = isTest(this.game)
-    // Before a test, its answers aren't shown.
-    const goesOn = this.isStudy || isOnce || (await showNewCards(questions))
-    if (goesOn === false) super.onBack()
-    if (!goesOn || this.signal.aborted) return
+    this.show()
+    if (!hasBegun) return
     sounds.play('SFX_StartGame.wav')
-    this.startTime = Date.now()
-    if (isOnce) void this.allowMoves()
-    this.show(beginRound(questions, isOnce))
     if (!this.isStudy && !isJudged(this.card)) practice.noteTask(this.card).catch(console.warn)
-    void this.loadStatistics(questions)
+    void this.loadStatistics()
+  }
+
+  private async loadQuestions(signal: AbortSignal) {
+    await recordLostGame()
+    const questions = await prepareGame(this.options, settings())
+    await loadViews(questions)
+    if (signal.aborted) return undefined
+    if (questions.length === 0) this.showTopic()
+    // Before a test, its answers aren't shown.
+    if (this.isStudy || isTest(this.options)) return questions
+    const goesOn = await showNewCards(questions, signal)
+    if (goesOn === false) super.onBack()
+    return goesOn ? questions : undefined
   }
 
   /** In a test the learner can move between the questions by tapping on a number or swiping. */
   private async allowMoves() {
-    const moveTo = (index: number) => {
-      const { length } = this.round.marks
-      this.show({ ...this.round, index: (index + length) % length })
+    const moveBy = (step: number) => {
+      this.game.moveBy(step)
+      this.show()
     }
-    this.when('question', moveTo)
+    this.when('question', index => moveBy(index - this.round.index))
     const { followSwipes } = await import('../../games/playing/question-numbers')
-    followSwipes(this.view, this.signal, step => moveTo(this.round.index + step))
+    followSwipes(this.view, this.signal, moveBy)
   }
 
   /**
@@ -121,7 +109,7 @@ export class GameActivity extends Activity<'game'> {
    * added to the learner's own topics.
    */
   private showTopic() {
-    const { cards, cardIds, topic, topics = [] } = this.game
+    const { cards, cardIds, topic, topics = [] } = this.options
     const shown = topics.length === 1 ? topics[0] : topic
     const previous = previousOf(this.place)
     if (!network.isOnline) ui.toast(text('offlineMode'))
@@ -133,8 +121,9 @@ export class GameActivity extends Activity<'game'> {
   }
 
   /** Loads how other learners answered. The game doesn't wait for this. */
-  private async loadStatistics(questions: readonly Question[]) {
+  private async loadStatistics() {
     try {
+      const questions = this.round.marks.map(({ question }) => question)
       this.statistics = await practice.loadStatistics(questions.flatMap(cardsOf))
       this.view.statistic = this.statistics.get(this.card.id!)
     } catch (error) {
@@ -143,97 +132,61 @@ export class GameActivity extends Activity<'game'> {
   }
 
   private get round(): Round {
-    return this.view.round!
+    return this.game.round!
   }
 
   private get card() {
     return currentMark(this.round).question.card
   }
 
-  private show(round: Round) {
+  /** Shows the game as it is now. */
+  private show() {
     const { view } = this
-    const { first, isOnce, question, state } = currentMark(round)
-    fill(view, {
-      round,
-      response: isOnce ? first?.response : undefined,
-      answered: isOnce === true && first !== undefined,
-      turn: view.turn + 1,
-    })
-    view.again = !this.isStudy && !isOnce && state === 1
-    view.heading = question.card.topicName || view.heading
-    this.nameGame()
-    view.statistic = this.statistics.get(this.card.id!)
-  }
-
-  private nameGame() {
-    const { view } = this
-    const { label } = kindOf(currentMark(this.round).question)
+    const { round } = this.game
+    view.round = round
+    if (!round) return
+    const { again = false, answered = false, question, response } = currentMark(round)
+    const { card } = question
+    const heading = card.topicName || view.heading
+    const { goesOn, label } = kindOf(question)
     const game = label && text(label)
-    view.subheading = game === view.heading ? '' : game
+    fill(view, {
+      response,
+      answered: answered && !goesOn,
+      again: again && !this.isStudy,
+      turn: round.turn,
+      heading,
+      subheading: game === heading ? '' : game,
+      statistic: this.statistics.get(card.id!),
+    })
   }
 
   private respond(response: unknown) {
-    const { view } = this
-    const { question } = currentMark(this.round)
-    const { goesOn, judge } = kindOf(question)
-    if (view.answered || (goesOn && this.isTooSoon())) return
-    view.response = response
-    const verdict = judge(question, response)
-    if (!verdict) return this.keepUnfinished(response)
-    const now = Date.now()
-    if (goesOn) this.lastJudged = now
-    const known = this.round.answers.length
-    view.round = answerQuestion(this.round, verdict, response, now)
-    if (!this.isStudy) this.keepAnswers(this.round, known)
-    if (goesOn) return this.next()
-    view.answered = true
+    const isRight = this.game.respond(response)
+    if (isRight !== undefined && kindOf(currentMark(this.round).question).goesOn) return this.next()
+    this.show()
+    if (isRight === undefined) return
     player.stop()
-    sounds.play(verdict.right ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
-  }
-
-  /** Stores an incomplete response, so that the finished parts count even if the app is closed. */
-  private keepUnfinished(response: unknown) {
-    const { question } = currentMark(this.round)
-    const { finish, judge } = kindOf(question)
-    const verdict = finish && judge(question, finish(response))
-    if (!verdict) return
-    const round = answerQuestion(this.round, verdict, response, Date.now())
-    this.keepAnswers(round, this.round.answers.length)
-  }
-
-  private keepAnswers({ answers }: Round, known: number) {
-    practice.keepAnswers(logOf(this.gameId, this.place, answers), known).catch(error => {
-      console.warn(error)
-      if (!this.hasWarned) ui.toast(text('notSavedYet'))
-      this.hasWarned = true
-    })
-  }
-
-  private isTooSoon() {
-    return Date.now() - this.lastJudged < shortestLookMs
-  }
-
-  private log() {
-    return logOf(this.gameId, this.place, this.round.answers)
+    sounds.play(isRight ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
   }
 
   private next() {
-    const round = nextQuestion(this.round)
-    if (round) this.show(round)
+    const isOver = this.game.next()
+    if (!isOver) this.show()
     else if (this.isStudy) void this.endStudy()
     else void this.endPractice()
   }
 
   override async onBack() {
-    if (!this.view.round || this.view.state !== 'ready') return super.onBack()
-    const answer = await ui.ask({
-      title: text('confirmQuitGame'),
-      text: '',
-      buttons: [text('ok'), text('cancel')],
-    })
-    if (answer !== 0 || this.signal.aborted) return
-    if (this.isStudy) super.onBack()
-    else await this.endPractice()
+    if (this.game.isOpen) {
+      const answer = await ui.ask({
+        title: text('confirmQuitGame'),
+        text: '',
+        buttons: [text('ok'), text('cancel')],
+      })
+      if (answer !== 0 || this.signal.aborted) return
+    }
+    await this.endPractice()
   }
 
   /** Starts a slide show with the current card. The game continues afterwards. */
@@ -245,49 +198,17 @@ export class GameActivity extends Activity<'game'> {
     void fill(new part.SlideShow(), { slides, index }).show()
   }
 
-  /** Counts the finished parts of an incomplete response. */
-  private finishQuestion() {
-    const { answered, response } = this.view
-    const { finish } = kindOf(currentMark(this.round).question)
-    if (finish && !answered && response !== undefined) this.respond(finish(response))
-  }
-
-  /** Saves the practice before the result is shown. */
+  /** Shows the result when the practice is saved. Without any answers, leads back. */
   private async endPractice() {
-    if (this.isEnding) return
-    this.finishQuestion()
-    // If only tasks that can't be checked were done, there is nothing to save.
-    if (this.round.answers.length === 0) return super.onBack()
-    this.isEnding = true
-    const seconds = Math.trunc((Date.now() - this.startTime) / 1000)
-    const recorded = await this.save()
-    this.isEnding = false
-    if (!recorded) recordLater(this.log())
+    const ended = await this.game.end()
     if (this.signal.aborted) return
-    if (!recorded) return super.onBack()
+    if (!ended) return super.onBack()
     // Asks the browser to keep the data permanently, now that there is some.
     void keepStorage()
-    this.showResult(recorded, seconds)
+    this.showResult(ended)
   }
 
-  /** Returns nothing if saving failed and the learner chose not to try again. */
-  private async save(): Promise<Recorded | undefined> {
-    for (;;) {
-      try {
-        return await withLoading(() => practice.record(this.log()))
-      } catch (error) {
-        console.error(error)
-      }
-      const answer = await ui.ask({
-        title: text('errorOccurred'),
-        text: text('notSavedYet'),
-        buttons: [text('tryAgain'), text('back')],
-      })
-      if (answer !== 0) return undefined
-    }
-  }
-
-  private showResult({ before, changes }: Recorded, seconds: number) {
+  private showResult({ round, seconds, recorded: { before, changes } }: Ended) {
     const { topic, source } = this.place
     const [first, ...others] = before.topics
     goTo({
@@ -299,8 +220,8 @@ export class GameActivity extends Activity<'game'> {
           progress: changes.topics.find(({ topicId }) => topicId === played.topic.id),
         }),
       ),
-      results: this.round.marks.filter(mark => mark.state > 0),
-      cards: playedCards(this.round),
+      results: round.marks.filter(mark => mark.state > 0),
+      cards: playedCards(round),
       source,
       levelBefore: first && !others.length ? levelOf(first.topic) : 0,
       experience: currentUser().profiles.get(appId())?.experience ?? 0,
@@ -350,15 +271,17 @@ export class GameActivity extends Activity<'game'> {
       isOtherSound ||
       questionCount(after) !== questionCount(before) ||
       (!this.isStudy && String(after.gameTypes) !== String(before.gameTypes))
-    const { response, round } = this.view
     if (this.signal.aborted) return
     if (isOtherGame && !this.isFixed) await this.restart()
-    else if (isOtherSound && round && response === undefined) this.show(round)
+    else if (isOtherSound) {
+      this.game.showAnew()
+      this.show()
+    }
   }
 
   /** Passages, tasks and tests don't depend on the chosen games, so they aren't restarted. */
   private get isFixed() {
-    const { round } = this.view
+    const { round } = this.game
     return (
       !this.isStudy &&
       round !== undefined &&
@@ -367,9 +290,8 @@ export class GameActivity extends Activity<'game'> {
   }
 
   private async restart() {
-    if (!this.isStudy && this.view.round?.answers.length && !(await this.save())) return
     // If the game came with chosen cards, new ones are now loaded from the topics.
-    if (this.place.topics?.length) this.game = { ...this.place, cards: undefined }
+    if (this.place.topics?.length) this.options = { ...this.place, cards: undefined }
     this.view.state = 'loading'
     await this.reload()
   }

@@ -52,7 +52,7 @@ export const passage: Kind<PassageQuestion, PassageResponse> = {
     const results = parts.map((part, index) => ({
       card: part.card,
       right: verdicts[index]?.right ?? false,
-      skill: verdicts[index]?.results[0]?.skill ?? '0',
+      skill: skillOf(card),
       isPart: true as const,
     }))
     const points = results.filter(({ right }) => right).length
@@ -61,6 +61,25 @@ export const passage: Kind<PassageQuestion, PassageResponse> = {
   },
 
   finish: response => ({ ...response, isSent: true }),
+
+  leave(question, response) {
+    const sent = passage.finish!(response)
+    const isAnswered = question.parts.map((_, index) => judgePart(question, sent, index))
+    const answered = <T>(list: readonly T[]) => list.filter((_, index) => isAnswered[index])
+    const parts = answered(question.parts)
+    if (!parts.length) return undefined
+    const left = {
+      question: { ...question, parts },
+      response: { ...sent, parts: answered(question.parts.map((_, at) => response.parts[at])) },
+    }
+    const verdict = passage.judge(left.question, left.response)!
+    // The text itself has no result until all its questions were answered.
+    const results = verdict.results.filter(({ isPart }) => isPart)
+    return {
+      ...left,
+      verdict: parts.length < isAnswered.length ? { ...verdict, results } : verdict,
+    }
+  },
 
   explain: (question, response) => ({
     result: response && resultOf(question, response),

@@ -1,0 +1,186 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { learner } from '../../data/learner/learner'
+import { useEdition } from '../../data/testing/edition'
+import { openTopic } from '../../data/testing/topic'
+import { randomInt } from '../../model/basics/random'
+import { listening } from '../../model/editions/listening'
+import { type Card, Topic } from '../../model/records'
+import { askCards } from '../asking/ask'
+import type { Question } from '../kinds/kinds'
+import { card, deck, seeded } from '../testing/fixtures'
+import { recordLostGame } from './record'
+import { currentMark } from './round'
+import { RunningGame } from './running-game'
+
+const topic = Topic.create({
+  id: '1',
+  database: 2,
+  childrentIds: ['10'],
+  totalCardNum: 6,
+  examCardNum: 6,
+})
+
+const choice = (id: number, more: Partial<Card> = {}) =>
+  card(id, { multiChoices: ['x', 'y'], orderIndex: id, ...more })
+
+/** A text with three questions, whose ids are ten times as high. */
+const textWithQuestions = (id: number) =>
+  card(id, {
+    hasChild: 1,
+    childCards: [0, 1, 2].map(index => choice(id * 10 + index, { parentId: String(id) })),
+  })
+
+const words = [1, 2, 3].map(id => choice(id))
+const texts = [4, 5].map(textWithQuestions)
+
+const questionsOf = (cards: readonly Card[]) => askCards(cards, cards.length, deck())
+
+const open = (signal = new AbortController().signal) =>
+  new RunningGame({ mode: 'practice', source: 'TOPIC', topic, topics: [topic] }, signal)
+
+beforeEach(() => openTopic(topic, [...words, ...texts]))
+
+/** The position of a right or wrong choice. */
+const pick = (question: Question, isRight: boolean) =>
+  question.kind === 'choice' ? [question.choices.findIndex(({ right }) => right === isRight)] : []
+
+/** Answers a question of the current text; returns the response that is given then. */
+function answerPart(game: RunningGame, part: number, isRight = true) {
+  const { question, response } = currentMark(game.round!)
+  if (question.kind !== 'passage') throw new Error('This is no text')
+  const given = (response as { parts: unknown[] } | undefined)?.parts ?? []
+  const parts = question.parts.map((_, index) => given[index])
+  game.respond({ parts: parts.with(part, pick(question.parts[part]!, isRight)) })
+}
+
+/** The results of each card, oldest first. */
+async function histories(): Promise<Record<string, string>> {
+  const known = await learner().progress.load()
+  return Object.fromEntries(known.map(({ cardId, history }) => [cardId, history.join('')]))
+}
+
+test('a text that is left half-answered waits as it was, and only its answers count', async () => {
+  const game = open()
+  await game.begin(async () => questionsOf(texts), true)
+  answerPart(game, 0)
+  answerPart(game, 2, false)
+  const { response } = currentMark(game.round!)
+  game.moveBy(1)
+  expect(currentMark(game.round!).response).toBeUndefined()
+  game.moveBy(-1)
+  expect(currentMark(game.round!).response).toBe(response)
+
+  const ended = await game.end()
+  expect(ended?.round.marks.map(({ first }) => first?.results?.length)).toEqual([2, undefined])
+  expect(await histories()).toEqual({ 40: '1', 42: '0' })
+})
+
+test('the questions of a test that stayed open can still count for the score', async () => {
+  const restore = useEdition({ ...listening, nestsContent: true })
+  try {
+    const play = async (parts: number[]) => {
+      const game = open()
+      await game.begin(async () => questionsOf(texts.slice(0, 1)), true)
+      for (const part of parts) answerPart(game, part)
+      await game.end()
+      const [{ answerHistories = [] } = {}] = await learner().scoreHistories.all()
+      return answerHistories.length
+    }
+    expect(await play([0, 1])).toBe(2)
+    expect(await play([0, 1, 2])).toBe(3)
+    expect(await play([0, 1, 2])).toBe(3)
+  } finally {
+    restore()
+  }
+})
+
+test('a game that gives way to another is saved once, even if the learner leaves meanwhile', async () => {
+  const game = open()
+  await game.begin(async () => questionsOf(words))
+  game.respond(pick(currentMark(game.round!).question, true))
+  let arrive = (_: Question[]) => {}
+  const next = game.begin(
+    () =>
+      new Promise(resolve => {
+        arrive = resolve
+      }),
+  )
+  await vi.waitFor(async () => expect(Object.keys(await histories())).toHaveLength(1))
+  const ended = await game.end()
+  arrive(questionsOf(words))
+  expect(await next).toBe(false)
+  expect(game.respond([0])).toBeUndefined()
+  expect(ended?.round.answers).toHaveLength(1)
+  expect(await learner().statistics.about('content')).toMatchObject([{ answerNum: 1 }])
+})
+
+test('nothing begins on a screen that was left', async () => {
+  const screen = new AbortController()
+  const game = open(screen.signal)
+  const hasBegun = game.begin(async signal => {
+    screen.abort()
+    expect(signal.aborted).toBe(true)
+    return questionsOf(words)
+  })
+  expect(await hasBegun).toBe(false)
+  expect(game.round).toBeUndefined()
+})
+
+test.each([
+  { what: 'a practice', isTest: false, cards: words },
+  { what: 'a test', isTest: true, cards: [...words, ...texts] },
+])('whatever is tapped in $what, each answer is saved once', async ({ isTest, cards }) => {
+  const random = seeded(7)
+  const given: string[] = []
+  const noteAnswer = (id: string, right: boolean) => given.push(`${id} ${right ? 1 : 0}`)
+  let game = open()
+  let isOver = false
+
+  const taps = {
+    answer() {
+      const mark = game.round && currentMark(game.round)
+      if (!mark) return
+      const isRight = randomInt(2, random) === 0
+      if (mark.question.kind === 'passage') {
+        const part = randomInt(3, random)
+        const { id } = mark.question.parts[part]!.card
+        const parts = (mark.response as { parts: unknown[] } | undefined)?.parts
+        if (!parts?.[part] && game.isOpen && !mark.answered) noteAnswer(id!, isRight)
+        if (!parts?.[part]) answerPart(game, part, isRight)
+      } else if (game.respond(pick(mark.question, isRight)) !== undefined) {
+        noteAnswer(mark.question.card.id!, isRight)
+      }
+    },
+    continue() {
+      if (game.next()) isOver = true
+    },
+    move: () => isTest && game.moveBy(randomInt(3, random) - 1),
+    changeSettings: () => void game.begin(async () => questionsOf(cards), isTest),
+    quit: () => {
+      isOver = true
+      return void game.end()
+    },
+    async wait() {
+      await new Promise(resolve => setTimeout(resolve, randomInt(8, random)))
+    },
+  }
+  const often = [taps.answer, taps.answer, taps.answer, taps.continue, taps.continue, taps.move]
+  const all = [...often, ...often, taps.wait, taps.wait, taps.changeSettings, taps.quit]
+
+  await game.begin(async () => questionsOf(cards), isTest)
+  for (let tap = 0; tap < 600; tap++) {
+    await all[randomInt(all.length, random)]!()
+    if (!isOver) continue
+    // Half of the games end with the app closed instead of a result.
+    if (randomInt(2, random)) await game.end()
+    else await recordLostGame()
+    isOver = false
+    game = open()
+    await game.begin(async () => questionsOf(cards), isTest)
+  }
+  await game.end()
+  const saved = Object.entries(await histories()).flatMap(([id, results]) =>
+    [...results].map(result => `${id} ${result}`),
+  )
+  expect(saved.filter(one => !/^[45] /.test(one)).sort()).toEqual(given.sort())
+})
