@@ -19,7 +19,7 @@ const dayMs = 86_400_000
 const isTheirs = 'userId = ?'
 
 /** What learners write outside the tables of records with a `userId`. */
-const others: readonly (readonly [table: string, text: string, isTheirs: string])[] = [
+export const otherTexts: readonly (readonly [table: string, text: string, isTheirs: string])[] = [
   ['CardData', 'cardIds', `id IN (SELECT id FROM Topic WHERE ${isTheirs})`],
   ['Discussion', 'content', isTheirs],
   ['Message', 'content', 'senderId = ?'],
@@ -109,7 +109,7 @@ export class Quota {
     for (const { name, texts } of Object.values(this.tables)) {
       if (texts.includes('userId')) await add(name, texts, isTheirs)
     }
-    for (const [table, text, condition] of others) await add(table, [text], condition)
+    for (const [table, text, condition] of otherTexts) await add(table, [text], condition)
     return sum
   }
 }

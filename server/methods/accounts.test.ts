@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { newUuid } from '../../src/model/basics/uuid'
 import { UserInfo } from '../../src/model/records'
 import { withUnsent } from '../../src/model/records/record'
+import { requestHeader } from '../../src/model/wire/wire'
 import { Caller } from '../callers/caller'
 import { openContext } from '../requests/open-context'
 import { appId } from '../testing/device'
@@ -8,7 +10,7 @@ import { useService } from '../testing/service'
 import { ownAccount } from './accounts'
 import type { ServiceContext } from './context'
 
-const { database, learner } = useService()
+const { database, guest, learner } = useService()
 
 /** As the service runs it for a request. */
 const { run } = ownAccount.updateUserInfor as {
@@ -33,4 +35,19 @@ test('an app changes nothing of an account that it does not know', async () => {
   expect(await save(edited, true)).toMatchObject({ name: 'Ann Smith', privacy: 7 })
   await context.live.close()
   await context.store.close()
+})
+
+test('after a new password, a repeated sign-up tells nothing of the account any more', async () => {
+  const user = UserInfo.create({ account: 'bob-brown', password: 'old', email: 'b@example.org' })
+  const args = { session: newUuid(), user, wasSignedIn: false, appId }
+  const device = guest()
+  const signUp = () => device.call('signUp', args, { [requestHeader]: 'sent again' })
+  const bob = await signUp()
+  expect(bob).toMatchObject({ loginResult: 0, email: 'b@example.org' })
+  expect(await signUp()).toEqual(bob)
+
+  const own = Object.assign(guest(), { session: args.session })
+  const changed = UserInfo.create({ id: bob?.id, password: 'new' })
+  expect(await own.call('updateUserInfor', { user: changed, fromEditor: true })).toBe(0)
+  expect(await signUp()).toMatchObject({ loginResult: 1, email: '' })
 })

@@ -246,7 +246,7 @@ async function save(
   // Ends the sessions of all who knew the old password, and of lost devices.
   const others = "UPDATE Session SET userId = '' WHERE userId = ? AND id <> ?"
   await store.run(others, id, caller.session)
-  // A repeated sign-in with the old password must not succeed.
+  // Whoever repeats the sign-up, with the old password, must not get the account in response.
   await store.run('DELETE FROM Answer WHERE userId = ?', id)
 }
 

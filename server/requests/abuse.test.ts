@@ -264,9 +264,17 @@ test('heaps of requests, replies and stored texts are cut short', async () => {
   const { userId } = device
   const { hostname, port } = new URL(device.address)
   const socket = connect(Number(port), hostname)
-  socket.write('GET /tavrin/alive HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(100_000))
-  socket.on('error', () => {})
-  await new Promise(resolve => socket.once('close', resolve).resume())
+  const sent = 1000
+  socket.write('GET /tavrin/alive HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(sent))
+  let answered = 0
+  await new Promise<void>(resolve => {
+    socket.on('error', () => {}).once('close', () => resolve())
+    socket.on('data', replies => {
+      answered += String(replies).split('HTTP/1.1 204').length - 1
+      if (answered === sent) resolve()
+    })
+  })
+  expect(answered).toBeLessThan(100)
 
   const deep = '['.repeat(50_000) + ']'.repeat(50_000)
   const content = `{"message":"x","more":${deep}}`

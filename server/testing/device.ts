@@ -3,6 +3,8 @@ import { newUuid } from '../../src/model/basics/uuid'
 import { CardProgress, UserInfo } from '../../src/model/records'
 import type { ArgumentsOf, MethodName } from '../../src/model/wire/methods'
 import {
+  fieldsHeader,
+  knownFields,
   markHeader,
   readReply,
   requestHeader,
@@ -74,6 +76,7 @@ export class Device {
         'Content-Type': 'text/x-gwt-rpc; charset=utf-8',
         [sessionHeader]: this.session,
         [requestHeader]: newUuid(),
+        [fieldsHeader]: knownFields,
         ...headers,
       },
       body,

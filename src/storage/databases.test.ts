@@ -18,9 +18,10 @@ const tables = Object.entries(databasePlans).flatMap(([database, { tables }]) =>
 )
 
 /** A value that differs from the field's default. */
-function sample({ kind, element, key, isId }: Field, seed: number): unknown {
+function sample({ kind, element, key, isId, initial }: Field, seed: number): unknown {
   if (kind === 'list') return [sample(element!, seed), sample(element!, seed + 1)]
   if (kind === 'map') return new Map([[sample(key!, seed), sample(element!, seed)]])
+  if (kind === 'boolean') return !initial()
   if (kind === 'text') return `text "${seed}"`
   if (kind === 'double') return seed + 0.5
   return isId ? `9${'0'.repeat(15)}${100 + seed}` : 1000 + seed

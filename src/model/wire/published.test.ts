@@ -20,7 +20,7 @@ const checksums = (type: RecordType) =>
   })
 
 test('published records keep their fields: new ones go to the end of `later`, and into published.json', () => {
-  const declared = allRecords.filter(({ signature }) => signature > deviceOnly)
+  const declared = allRecords.filter(({ signature }) => signature !== deviceOnly)
   expect(Object.fromEntries(declared.flatMap(checksums))).toEqual(published)
 })
 
