@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto'
 import {
-  cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -13,6 +12,7 @@ import {
 import { join } from 'node:path'
 import { build } from 'vite'
 import { appFolder } from './edition.ts'
+import { keepReplacedParts } from './replaced-parts.ts'
 
 /** All that the built app depends on. */
 const sources =
@@ -21,8 +21,6 @@ const next = join('.cache/next', appFolder)
 const before = join('.cache/before', appFolder)
 /** Tells from which sources the folder was built. A plain `vite build` removes it. */
 const versionFile = '.version'
-/** Pages that are open during an update still load their parts. */
-const keptMs = 7 * 86_400_000
 
 const isIdList = (path: string) => /^content.*\bids\.txt$/.test(path)
 
@@ -39,15 +37,7 @@ function withIds(version: string) {
 async function replaceApp() {
   await build({ logLevel: 'warn', build: { outDir: next, emptyOutDir: true } })
   writeFileSync(join(next, versionFile), withIds(version))
-  const parts = join(appFolder, 'assets')
-  if (existsSync(parts)) {
-    cpSync(parts, join(next, 'assets'), {
-      recursive: true,
-      force: false,
-      preserveTimestamps: true,
-      filter: path => path === parts || Date.now() - statSync(path).mtimeMs < keptMs,
-    })
-  }
+  keepReplacedParts(appFolder, next)
   rmSync(before, { recursive: true, force: true })
   mkdirSync('.cache/before', { recursive: true })
   if (existsSync(appFolder)) renameSync(appFolder, before)

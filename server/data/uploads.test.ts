@@ -1,6 +1,6 @@
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { uploadOf } from '../../src/model/basics/upload-kind'
 import { largestUpload } from '../../src/model/basics/uploads'
@@ -18,7 +18,9 @@ let learner: Device
 beforeAll(async () => {
   data = await emptyDatabase()
   const { database } = data
-  server = await startServer({ port: 0, database, appFolder: '/nowhere', uploadFolder })
+  // As from settings with relative paths.
+  const folder = relative('.', uploadFolder)
+  server = await startServer({ port: 0, database, appFolder: '/nowhere', uploadFolder: folder })
   learner = new Device(server.address)
   await learner.signUp('painter')
 })

@@ -101,7 +101,7 @@ export async function startServer({
     reply.headers(forAnyOrigin).send({ page: socialNetwork?.page }),
   )
   if (apps) nameApps(server, apps)
-  await takeUploads(server, service, uploadFolder, limitMemory(service))
+  await takeUploads(server, service, resolve(uploadFolder), limitMemory(service))
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
   await service.deleteOld()
