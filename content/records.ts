@@ -57,7 +57,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
   }
 
   function addCards(topic: Topic, id: Id, source: string) {
-    const questions = content.questions.get(source) ?? []
+    const questions = withLetters(content.questions.get(source) ?? [])
     const found = questions.map((question, index) => {
       const cards = toCards(question, `${source}/${question.key}`, id, index + 1, content, files)
       // The cards of a passage's questions follow its own.
@@ -121,14 +121,13 @@ const isListening = ({ hearsAnswers, isHeard }: Question) => Boolean(hearsAnswer
 
 /** The card of a question, followed by those of its parts. */
 function toCards(
-  given: Question,
+  question: Question,
   name: string,
   parentId: Id,
   orderIndex: number,
   content: Content,
   files: Files,
 ): Card[] {
-  const question = given.hearsAnswers && !given.type ? withLetters(given) : given
   const { text, answers, wrong, explanation = '', picture, type, parts } = question
   const id = content.idOf(cardName(name))
   const children = parts.flatMap((part, index) =>

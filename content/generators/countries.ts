@@ -46,7 +46,7 @@ const within = (region: string) => (country: Country) =>
 
 const nameOf = (country: Country) => country.name.common
 
-/** Well-known cities that are taken for the capital of their country. */
+/** Cities that are taken for the capital of a country, most of them in the country itself. */
 const otherCities: Record<string, string> = {
   AE: 'Dubai, Sharjah',
   AO: 'Huambo',
@@ -75,6 +75,7 @@ const otherCities: Record<string, string> = {
   ES: 'Barcelona, Seville',
   FI: 'Turku, Tampere',
   FJ: 'Nadi, Lautoka, Labasa, Sigatoka, Savusavu',
+  FM: 'Kolonia, Weno, Hagåtña, Koror, Saipan',
   FR: 'Marseille, Lyon',
   GB: 'Manchester, Birmingham',
   GH: 'Kumasi',
@@ -90,10 +91,12 @@ const otherCities: Record<string, string> = {
   JM: 'Montego Bay, Negril',
   JP: 'Osaka, Kyoto',
   KE: 'Mombasa',
+  KI: 'Christmas Island, Papeete, Avarua, Nouméa, Alofi, Pago Pago',
   KR: 'Busan',
   KZ: 'Almaty',
   LY: 'Benghazi',
   MA: 'Casablanca, Marrakesh',
+  MH: 'Saipan, Hagåtña, Avarua, Koror, Papeete',
   MM: 'Yangon, Mandalay',
   MX: 'Cancún, Guadalajara',
   NG: 'Lagos, Kano',
@@ -107,23 +110,24 @@ const otherCities: Record<string, string> = {
   PK: 'Karachi, Lahore',
   PL: 'Kraków, Gdańsk',
   PT: 'Porto, Faro',
-  PW: 'Koror',
+  PW: 'Koror, Pago Pago, Saipan, Hagåtña, Nouméa, Papeete',
   PY: 'Ciudad del Este, Encarnación, Concepción, Luque, Villarrica',
   RU: 'Saint Petersburg',
   SA: 'Jeddah, Mecca',
   SB: 'Gizo, Auki, Tulagi, Kirakira, Noro',
   SE: 'Gothenburg, Malmö',
   SR: 'Nieuw Nickerie, Lelydorp, Moengo, Albina, Brokopondo',
-  TO: 'Neiafu, Pangai',
+  TO: 'Neiafu, Pangai, Alofi, Avarua, Pago Pago',
   TR: 'Istanbul, Izmir',
   TT: 'San Fernando',
+  TV: 'Pago Pago, Vaitupu, Alofi, Papeete, Nouméa, Avarua',
   UA: 'Odesa, Lviv',
   US: 'New York, Los Angeles',
   UY: 'Punta del Este, Salto, Paysandú, Rivera, Colonia',
   VE: 'Maracaibo, Valencia, Barquisimeto, Mérida, Maturín',
   VN: 'Ho Chi Minh City, Da Nang',
   VU: 'Luganville, Isangel, Lakatoro, Sola, Norsup',
-  WS: 'Salelologa, Asau, Safotu',
+  WS: 'Pago Pago, Salelologa, Asau, Papeete, Avarua',
   ZM: 'Livingstone, Ndola',
   ZW: 'Bulawayo',
 }

@@ -64,10 +64,13 @@ function sidesOf({ name, symbol }: Element) {
   const rivals = elements.filter(
     other => isBeginning && other.name !== name && other.name.startsWith(symbol),
   )
-  if (!rivals.length) return { front: name, answer: symbol, wrong: likelySymbols(name), rivals }
+  const likely = likelySymbols(name).filter(other => other !== symbol)
+  // One of few choices is guessed more often anyway, so that its beginning helps less.
+  const wrong = isBeginning ? likely.slice(0, 2) : likely
+  if (!rivals.length) return { front: name, answer: symbol, wrong, rivals }
   const alike = elements.filter(other => other.name[0] === name[0])
-  const wrong = [...rivals, ...bySeed(alike, symbol)].map(other => other.name)
-  return { front: symbol, answer: name, wrong, rivals }
+  const names = [...rivals, ...bySeed(alike, symbol)].map(other => other.name)
+  return { front: symbol, answer: name, wrong: names, rivals }
 }
 
 /** What somebody would write who only knows the name. */

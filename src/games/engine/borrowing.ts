@@ -16,9 +16,9 @@ export interface Borrowed {
 const similarCount = 7
 
 /**
- * Answers of other cards, newly drawn for each question, first similar ones of the same topic. Answers to
- * earlier questions come last, since the learner knows that they can't be right again. But the learner's
- * own topics can be about anything, so for their cards, answers of other topics come last.
+ * Answers of other cards, newly drawn for each question, similar ones first. Answers to earlier questions
+ * come last, since the learner knows that they can't be right again. The learner's own topics can be about
+ * anything, so their cards only borrow from other topics what their own lacks.
  */
 export function borrowAnswers(
   card: Card,
@@ -33,12 +33,11 @@ export function borrowAnswers(
   for (const { id } of waiting) asked.delete(id)
   const [right] = rightAnswers(sidesOf(card)) as [Side]
 
-  const [strange, known] = card.database === SourceCode.own ? [2, 1] : [1, 2]
-  const groups = groupBy(
-    borrowed,
-    ({ from }) =>
-      (from.parentId === card.parentId ? 0 : strange) + (asked.has(from.id) ? known : 0),
-  )
+  const isOwn = card.database === SourceCode.own
+  const groups = groupBy(borrowed, ({ from }) => {
+    const isStrange = isOwn && from.parentId !== card.parentId
+    return (isStrange ? 2 : 0) + (asked.has(from.id) ? 1 : 0)
+  })
   return [0, 1, 2, 3].flatMap(group => similarFirst(groups.get(group) ?? [], right, random))
 }
 
