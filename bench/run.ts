@@ -8,6 +8,7 @@ import { fuzz } from './fuzz'
 import { games } from './games'
 import { greedy } from './greedy'
 import { kills } from './kills'
+import { school } from './school'
 import { service } from './server'
 import { start } from './start'
 import { storage } from './storage'
@@ -24,6 +25,7 @@ const benches: Record<string, Bench> = {
   service,
   streams,
   greedy,
+  school,
   fuzz,
   kills,
   browserKills,

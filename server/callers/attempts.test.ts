@@ -1,23 +1,76 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { Unavailable } from '../basics/refused'
 import { openStore } from '../store/open-store'
+import type { Store } from '../store/store'
 import { createTables } from '../store/tables'
+import { emptyDatabase } from '../testing/database'
 import { Attempts, networkOf } from './attempts'
 
-afterEach(() => vi.useRealTimers())
-
-test('a count that began while the clock was ahead locks nobody out later', async () => {
-  const store = openStore(':memory:')
+let data: Awaited<ReturnType<typeof emptyDatabase>>
+let store: Store
+let attempts: Attempts
+beforeAll(async () => {
+  data = await emptyDatabase()
+  store = openStore(data.database)
   await createTables(store)
-  const attempts = new Attempts(store)
-  const now = Date.now()
-  vi.useFakeTimers({ toFake: ['Date'], now: now + 30 * 86_400_000 })
-  await attempts.count('guesses', 1)
-  vi.setSystemTime(now)
-  await attempts.count('guesses', 1)
-  await expect(attempts.count('guesses', 1)).rejects.toThrow('in 15 min')
-  vi.setSystemTime(now + 16 * 60_000)
-  await attempts.count('guesses', 1)
+  attempts = new Attempts(store)
+})
+afterAll(async () => {
   await store.close()
+  data.remove()
+})
+
+const start = Date.now()
+const minuteMs = 60_000
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: start }))
+afterEach(() => vi.useRealTimers())
+const wait = (minutes: number) => vi.setSystemTime(Date.now() + minutes * minuteMs)
+
+const guesses = { name: 'guesses', most: 10, periodMs: 150 * minuteMs }
+const guess = () => attempts.countAll([guesses])
+
+test('some attempts may come at once, and others one by one, however many were refused', async () => {
+  for (let time = 0; time < 10; time++) await guess()
+  for (let time = 0; time < 50; time++) await expect(guess()).rejects.toThrow('in 15 min')
+  wait(15)
+  await guess()
+  await expect(guess()).rejects.toThrow('in 15 min')
+  await attempts.forgive(guesses)
+  await guess()
+  await expect(guess()).rejects.toThrow('in 15 min')
+  wait(150)
+  for (let time = 0; time < 10; time++) await guess()
+  await attempts.forget(guesses)
+  await guess()
+})
+
+test('an attempt that one limit refuses uses up no other', async () => {
+  const [own, shared] = [
+    { name: 'own', most: 2 },
+    { name: 'shared', most: 1 },
+  ]
+  await attempts.countAll([shared])
+  for (let time = 0; time < 5; time++) {
+    await expect(attempts.countAll([own, shared])).rejects.toThrow('in 15 min')
+  }
+  await attempts.countAll([own])
+  await attempts.countAll([own])
+})
+
+test('where the next place is free soon, the app only has to try again', async () => {
+  const many = { name: 'many', most: 200 }
+  for (let time = 0; time < 200; time++) await attempts.countAll([many])
+  await expect(attempts.countAll([many])).rejects.toThrow(Unavailable)
+  vi.setSystemTime(Date.now() + 5000)
+  await attempts.countAll([many])
+})
+
+test('what was counted while the clock was ahead locks nobody out later', async () => {
+  wait(30 * 24 * 60)
+  await attempts.count('early', 1)
+  vi.setSystemTime(start)
+  await attempts.count('early', 1)
+  await expect(attempts.count('early', 1)).rejects.toThrow('in 15 min')
 })
 
 test('all addresses of one house count together, those of others apart', () => {

@@ -1,54 +1,81 @@
 import { createHash } from 'node:crypto'
-import { Refused } from '../basics/refused'
+import { Refused, Unavailable } from '../basics/refused'
 import type { Store } from '../store/store'
 
 const quarterMs = 15 * 60_000
-/** The clocks of several processes differ a little, and calls don't count in the order in which they came. */
-const leewayMs = 60_000
+/** For about so long, the app repeats calls that the service was too busy for. */
+const shortWaitMs = 9000
 
-/** Limits how often something is done, such as trying passwords, mostly in a quarter of an hour. All processes count together. */
+/** So many attempts may come at once, and as many again in each period, evenly spread. */
+export interface Limit {
+  readonly name: string
+  readonly most: number
+  /** A quarter of an hour unless given. */
+  readonly periodMs?: number
+}
+
+/**
+ * Limits how often something is done, such as trying passwords. Whoever uses up what others need too only keeps
+ * them waiting for the next place, not for the end of a period. All processes count together.
+ */
 export class Attempts {
   constructor(private readonly store: Store) {}
 
-  /** Counts before the password is looked at, since tries may come at the same time. */
-  async count(name: string, most: number, periodMs = quarterMs) {
-    const now = Date.now()
-    // One that ends long after a whole period was begun while the clock was ahead.
-    const isRunning = `Attempt.endsAt > ? AND Attempt.endsAt <= excluded.endsAt + ${leewayMs}`
-    const sql = `INSERT INTO Attempt VALUES(?, 1, ?) ON CONFLICT(name) DO UPDATE SET
-      count = CASE WHEN ${isRunning} THEN Attempt.count + 1 ELSE 1 END,
-      endsAt = CASE WHEN ${isRunning} THEN Attempt.endsAt ELSE excluded.endsAt END
-      RETURNING count, endsAt`
-    const { count, endsAt } = await this.store.write(async () => {
-      const row = await this.store.first<{ count: number; endsAt: number }>(
-        sql,
-        name,
-        now + periodMs,
-        now,
-        now,
-      )
-      return row!
+  /** Counts one attempt, or refuses it. */
+  count(name: string, most: number) {
+    return this.countAll([{ name, most }])
+  }
+
+  /** Counts an attempt towards all of these limits, or towards none if one of them refuses it. */
+  countAll(limits: readonly Limit[]) {
+    return this.store.write(async () => {
+      for (const limit of limits) {
+        const waitMs = await this.add(limit, 1)
+        if (waitMs > 0) throw tooMany(waitMs)
+      }
     })
-    if (count > most) throw tooMany(endsAt)
-    return { count, endsAt }
+  }
+
+  /**
+   * Counts attempts whether there was room for them or not, and returns for how long there was none. Each is
+   * forgotten some time after the one before, so one time tells how many still count.
+   */
+  async add({ name, most, periodMs = quarterMs }: Limit, times: number) {
+    const eachMs = Math.floor(periodMs / most)
+    // Also locks the row.
+    const sql = `INSERT INTO RecentAttempt(name, forgottenAt) VALUES(?, 0)
+      ON CONFLICT(name) DO UPDATE SET name = excluded.name RETURNING forgottenAt`
+    return this.store.write(async () => {
+      const { forgottenAt } = (await this.store.first<{ forgottenAt: number }>(sql, name))!
+      const now = Date.now()
+      // A time far ahead was written while the clock was ahead.
+      const isRunning = forgottenAt > now && forgottenAt < now + 2 * periodMs
+      const start = isRunning ? forgottenAt : now
+      const change = 'UPDATE RecentAttempt SET forgottenAt = ? WHERE name = ?'
+      await this.store.run(change, start + times * eachMs, name)
+      return start + eachMs - now - periodMs
+    })
   }
 
   async deleteOld() {
-    await this.store.run('DELETE FROM Attempt WHERE endsAt < ?', Date.now())
+    await this.store.run('DELETE FROM RecentAttempt WHERE forgottenAt < ?', Date.now())
   }
 
   /** Takes back one that was no failure. */
-  async forgive(name: string) {
-    await this.store.run('UPDATE Attempt SET count = count - 1 WHERE name = ? AND count > 0', name)
+  async forgive({ name, most, periodMs = quarterMs }: Limit) {
+    const sql = 'UPDATE RecentAttempt SET forgottenAt = forgottenAt - ? WHERE name = ?'
+    await this.store.run(sql, Math.floor(periodMs / most), name)
   }
 
-  async forget(name: string) {
-    await this.store.run('DELETE FROM Attempt WHERE name = ?', name)
+  async forget({ name }: Limit) {
+    await this.store.run('DELETE FROM RecentAttempt WHERE name = ?', name)
   }
 }
 
-export function tooMany(endsAt: number) {
-  const minutes = Math.ceil((endsAt - Date.now()) / 60_000)
+/** Refuses for some time. If that is short, the app tries again, and the learner doesn't notice. */
+export function tooMany(waitMs: number) {
+  if (waitMs <= shortWaitMs) return new Unavailable('Too many attempts at once')
+  const minutes = Math.ceil(waitMs / 60_000)
   return new Refused('tooManyAttempts', `Too many attempts. Please try again in ${minutes} min`)
 }
 

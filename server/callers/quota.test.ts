@@ -24,6 +24,7 @@ const small = [
   'Presence',
   'Published',
   'Rating',
+  'RecentAttempt',
   'SearchWord',
   'Session',
   'SocialAccount',

@@ -1,7 +1,7 @@
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
-import { type Attempts, tooMany } from './attempts'
+import { type Attempts, type Limit, tooMany } from './attempts'
 import type { Caller } from './caller'
 
 /** In bytes: more than the busiest learner gathers in ten years. */
@@ -12,9 +12,12 @@ const rowSize = 100
 const step = 4 * 1024 * 1024
 /** A full account isn't measured more often than this. */
 const restMs = 60_000
-/** Steps that may come from one address in a day, since one person can open many accounts. */
-const mostSteps = 500
+const megabyte = 1024 * 1024
 const dayMs = 86_400_000
+/** In megabytes: what may be stored in a day from one address, since one person can open many accounts. */
+const perAddress = { most: 2000, periodMs: dayMs }
+/** So it takes many accounts to use up the share of an address. */
+const perAccount = { most: 200, periodMs: dayMs }
 
 const isTheirs = 'userId = ?'
 
@@ -34,10 +37,12 @@ export class Quota {
   private readonly store: Store
   private readonly tables: Tables
   private readonly attempts: Attempts
-  /** What was sent from each address since this was last counted in the database. */
-  private readonly sent = new Map<string, number>()
-  /** When the addresses that have reached their limit may store something again. */
+  /** In bytes: what was stored from each address and account since this was last counted in the database. */
+  private readonly uncounted = new Map<string, number>()
+  /** When the addresses and accounts that have reached their limit may store something again. */
   private readonly fullUntil = new Map<string, number>()
+  /** In bytes: what each account has stored today. */
+  private readonly today = new Map<string, number>()
   /** What each account may send before it is measured again. */
   private readonly left = new Map<string, { characters: number; since: number }>()
 
@@ -72,28 +77,47 @@ export class Quota {
     known.characters -= characters
   }
 
-  /** Refuses until the day is over, once too much was stored from the address. */
+  /** Refuses for a while, once too much was stored from the address or by the account. */
   checkAddress(caller: Caller) {
-    const endsAt = this.fullUntil.get(counterOf(caller)) ?? 0
-    const leftMs = endsAt - Date.now()
-    // After a correction of the clock, more than a day may seem to be left.
-    if (leftMs > 0 && leftMs <= dayMs) throw tooMany(endsAt)
+    for (const { name } of this.sharesOf(caller)) {
+      const waitMs = (this.fullUntil.get(name) ?? 0) - Date.now()
+      // After a correction of the clock, more than a day may seem to be left.
+      if (waitMs > 0 && waitMs <= dayMs) throw tooMany(waitMs)
+    }
   }
 
   /** Counts what was stored. */
   async count(caller: Caller, size: number) {
-    const name = counterOf(caller)
-    const sum = (this.sent.get(name) ?? 0) + size
-    this.sent.set(name, sum % step)
-    for (let counted = step; counted <= sum; counted += step) {
-      const { count, endsAt } = await this.attempts.count(name, Number.POSITIVE_INFINITY, dayMs)
-      if (count >= mostSteps) this.fullUntil.set(name, endsAt)
+    for (const share of this.sharesOf(caller)) {
+      const sum = (this.uncounted.get(share.name) ?? 0) + size
+      this.uncounted.set(share.name, sum % megabyte)
+      if (sum < megabyte) continue
+      const waitMs = await this.attempts.add(share, Math.floor(sum / megabyte))
+      if (waitMs > 0) this.fullUntil.set(share.name, Date.now() + waitMs)
     }
+    const { account } = caller
+    if (account) this.today.set(account.id, (this.today.get(account.id) ?? 0) + size)
   }
 
-  /** Forgets less than a step for each address, and those whose day is over. */
+  /**
+   * The first megabyte of each account is counted apart. Most learners need no more in a day, and can save it
+   * however much others at their address store.
+   */
+  private sharesOf({ account, network }: Caller): readonly Limit[] {
+    if (!account) return [{ name: `megabytes of guests at ${network}`, ...perAddress }]
+    if ((this.today.get(account.id) ?? 0) < megabyte) {
+      return [{ name: `first megabytes from ${network}`, ...perAddress }]
+    }
+    return [
+      { name: `megabytes of ${account.id}`, ...perAccount },
+      { name: `megabytes from ${network}`, ...perAddress },
+    ]
+  }
+
+  /** Begins a new day. */
   freeMemory() {
-    this.sent.clear()
+    this.uncounted.clear()
+    this.today.clear()
     for (const [name, endsAt] of this.fullUntil) {
       if (endsAt < Date.now()) this.fullUntil.delete(name)
     }
@@ -113,7 +137,3 @@ export class Quota {
     return sum
   }
 }
-
-/** Guests are counted apart, so that they can't use up what learners need. */
-const counterOf = ({ account, network }: Caller) =>
-  `megabytes from ${account ? '' : 'guests at '}${network}`

@@ -99,14 +99,14 @@ test('nobody reads what lies beside the uploads', async () => {
 test('somebody has only so many pictures of the web copied', async () => {
   const store = openStore(data.database)
   const name = `pictures copied by ${learner.userId}`
-  await store.put('Attempt', { name, count: 99, endsAt: Date.now() + 100_000 })
+  await store.put('RecentAttempt', { name, forgottenAt: Date.now() + 890_000 })
   await store.close()
   const copy = async () => {
     const address = `${server.address}/web/uploadmedia?fileUrlGoogle=nowhere`
     const headers = { [sessionHeader]: learner.session }
     return (await fetch(address, { method: 'POST', headers })).status
   }
-  expect([await copy(), await copy()]).toEqual([400, 429])
+  expect([await copy(), await copy()]).toEqual([400, 503])
 })
 
 test('an account is full some day, and others are not', async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { uploadOf } from '../../src/model/basics/upload-kind'
@@ -19,22 +19,24 @@ export class Uploads {
     mkdirSync(folder, { recursive: true })
   }
 
-  /** Returns the path by which everybody finds the file. The same file again changes nothing. */
-  async keep(userId: string, content: Buffer, bucket: string): Promise<string> {
+  /** Returns the path by which everybody finds the file, and whether nobody has stored it before. */
+  async keep(userId: string, content: Buffer, bucket: string) {
     const kind = uploadOf(content)
     if (!kind) throw new Refused('impossible', 'This is neither a picture nor a recording')
     const name = basename(kind.path)
     await this.count({ name, userId, bucket, size: content.length, time: Date.now() })
+    const file = join(this.folder, name)
+    if (existsSync(file)) return { path: kind.path, isNew: false }
     // Readers find all of the file or nothing.
     const draft = join(this.folder, `.${randomUUID()}`)
     try {
       await writeFile(draft, content, { flush: true })
-      await rename(draft, join(this.folder, name))
+      await rename(draft, file)
     } catch (error) {
       await rm(draft, { force: true })
       throw error
     }
-    return kind.path
+    return { path: kind.path, isNew: true }
   }
 
   private count(

@@ -3,6 +3,7 @@ import { isEmail, isUserName, longestName } from '../../src/model/people/checks'
 import { UserInfo } from '../../src/model/records'
 import { unsentFields } from '../../src/model/records/record'
 import { Refused } from '../basics/refused'
+import type { Limit } from '../callers/attempts'
 import {
   type Account,
   type Caller,
@@ -26,16 +27,19 @@ const wrongPassword = 3
 const badName = 4
 const socialTaken = 6
 
-/** Wrong passwords for one account from one address: its owner can still sign in from another. */
-const perAccountThere = 10
+const minuteMs = 60_000
+/** Wrong passwords for one account, on a device that its owner has used, or from one address: then one each quarter of an hour. */
+const perAccountThere = { most: 10, periodMs: 150 * minuteMs }
+/** The same from all addresses, since somebody may have many. */
+const perAccount = { most: 100, periodMs: 480 * minuteMs }
+/** Wrong passwords for any accounts from one address, on new devices. Many learners may share that of a school. */
+const perAddress = { most: 200, periodMs: 30 * minuteMs }
+/** New accounts from one address: enough for a school on its first morning, also if somebody makes many more. */
+const newAccounts = { most: 3000, periodMs: 150 * minuteMs }
+/** Failures only. */
+const mostSocial = 200
 /** New passwords of one account. */
 const mostChanges = 10
-/** The same from all addresses, since somebody may have many. */
-const perAccount = 100
-/** Failures only, since many learners may share the address of a school. */
-const perAddress = 200
-/** New accounts from one address. */
-const mostNew = 300
 
 const longestDevice = 5000
 
@@ -59,9 +63,9 @@ export const signingIn = defineMethods({
       if (!password || !isEmail(email) || name.length > longestName) {
         throw new Refused('impossible', 'The new account needs a password and an e-mail address')
       }
+      if (await accountNamed(store, account)) return () => refusedUser(taken)
       return withPasswords(caller, async passwords => {
-        await attempts.count(`new accounts from ${caller.network}`, mostNew)
-        if (await accountNamed(store, account)) return () => refusedUser(taken)
+        await attempts.countAll([{ name: `new accounts from ${caller.network}`, ...newAccounts }])
         const hash = await passwords.hash(password)
         return async () => {
           if (await accountNamed(store, account)) return refusedUser(taken)
@@ -82,15 +86,17 @@ export const signingIn = defineMethods({
       const session = newSession(next, caller.headers)
       const name = account.trim().toLowerCase()
       const found = await accountNamed(store, name)
+      // Not counted, or invented names would keep out the others at the address.
+      if (!found) return () => refusedUser(unknown)
       return withPasswords(caller, async passwords => {
-        const [own, ...others] = await triesOf(store, caller, session.device, name, found)
-        for (const [counted, most] of [own!, ...others]) await attempts.count(counted, most)
-        if (!found) return () => refusedUser(unknown)
+        const limits = await limitsOf(store, caller, session.device, found)
+        await attempts.countAll(limits)
         if (!(await passwords.matches(password, found.password))) {
           return () => refusedUser(wrongPassword)
         }
-        await attempts.forget(own![0])
-        for (const [counted] of others) await attempts.forgive(counted)
+        const [own, ...shared] = limits
+        await attempts.forget(own!)
+        for (const limit of shared) await attempts.forgive(limit)
         return () => openSession(caller, found.id, session, context)
       })
     },
@@ -252,29 +258,32 @@ async function save(
 
 /** Runs what may fail too often from one address. */
 async function tried<T>(caller: Caller, { attempts }: ServiceContext, run: () => Promise<T>) {
-  const address = `address ${caller.network}`
-  await attempts.count(address, perAddress)
+  const limit = { name: `social sign-ins from ${caller.network}`, most: mostSocial }
+  await attempts.countAll([limit])
   const result = await run()
-  await attempts.forgive(address)
+  await attempts.forgive(limit)
   return result
 }
 
-/** The counters of a sign-in and their limits. On a known device, failures elsewhere don't matter. */
-async function triesOf(
+/**
+ * How often the password of an account may be wrong. On a device that its owner has used, failures elsewhere
+ * don't matter.
+ */
+async function limitsOf(
   store: Store,
   { network }: Caller,
   device: string,
-  account: string,
-  found?: Account,
-) {
+  { id }: Account,
+): Promise<readonly Limit[]> {
   const sql = 'SELECT 1 FROM KnownDevice WHERE userId = ? AND device = ?'
-  if (found && (await store.first(sql, found.id, device))) {
-    return [[`account ${account} on ${device}`, perAccountThere]] as const
+  if (await store.first(sql, id, device)) {
+    return [{ name: `passwords of ${id} on ${device}`, ...perAccountThere }]
   }
-  const everywhere = [`address ${network}`, perAddress] as const
-  if (!found) return [everywhere]
-  const there = [`account ${account} from ${network}`, perAccountThere] as const
-  return [there, everywhere, [`account ${account}`, perAccount]] as const
+  return [
+    { name: `passwords of ${id} from ${network}`, ...perAccountThere },
+    { name: `passwords from ${network}`, ...perAddress },
+    { name: `passwords of ${id}`, ...perAccount },
+  ]
 }
 
 /** Whose token it is, which the social network alone can say. */

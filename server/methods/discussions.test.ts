@@ -1,9 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { newUuid } from '../../src/model/basics/uuid'
 import { newUserSetting } from '../../src/model/learning/settings'
 import { Discussion, type MessageInfo } from '../../src/model/records'
 import { refusals } from '../../src/model/wire/refusals'
-import { requestHeader } from '../../src/model/wire/wire'
+import { requestHeader, writeRequest } from '../../src/model/wire/wire'
 import { openStore } from '../store/open-store'
 import { appId, type Device } from '../testing/device'
 import { useService } from '../testing/service'
@@ -213,10 +213,10 @@ test('those who wrote before hear of it in their language, and too much at once 
   expect(await noticesOf(bob)).toEqual([])
   expect(await noticesOf(eve)).toEqual([])
 
-  vi.setConfig({ testTimeout: 120_000 })
-  const many = Array.from({ length: 300 }, (_, index) => write(eve, appId, `${index}`, 1))
-  const outcomes = await Promise.allSettled(many)
-  expect(outcomes.filter(({ status }) => status === 'rejected')).toMatchObject([
-    { reason: refused('tooManyAttempts') },
-  ])
+  const store = openStore(service.database())
+  const forgottenAt = Date.now() + 900_000
+  await store.put('RecentAttempt', { name: `writing of ${eve.userId}`, forgottenAt }, 'name')
+  await store.close()
+  const discussion = draft(eve, card, 'Again')
+  expect((await eve.post(writeRequest('/', 'insert', { discussion }))).status).toBe(503)
 })

@@ -110,39 +110,36 @@ test('an id that no index can hold is refused, or kept', async () => {
 
 test('strangers lock nobody out of a device that they used before, nor a school by its logins', async () => {
   const account = 'lara-lane'
-  const known = await learner(account)
-  const phone = `${newUuid()}.the phone of lara`
-  const signIn = (session: string, password: string, from: string) =>
-    guest().call(
-      'signIn',
-      { session, account, password, appId },
-      { 'X-Forwarded-For': from, [sessionHeader]: newUuid() },
-    )
-  await signIn(phone, `of ${account}`, '198.51.100.1')
+  const { userId } = await learner(account)
+  const newDevice = () => `${newUuid()}.${newUuid()}`
+  const signIn = (name: string, password: string, from: string, session = newDevice()) =>
+    guest().call('signIn', { session, account: name, password, appId }, { 'X-Forwarded-For': from })
+  const isIn = { loginResult: 0 }
+  const phone = () => `${newUuid()}.the phone of lara`
+  expect(await signIn(account, `of ${account}`, '198.51.100.1', phone())).toMatchObject(isIn)
   const store = openStore(database())
-  const endsAt = Date.now() + 800_000
-  await store.put('Attempt', { name: `account ${account}`, count: 100, endsAt }, 'name')
+  const useUp = (name: string, periodMs: number) =>
+    store.put('RecentAttempt', { name, forgottenAt: Date.now() + periodMs }, 'name')
+  await useUp(`passwords of ${userId}`, 480 * 60_000)
   const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
-  await expect(signIn(newUuid(), `of ${account}`, '203.0.113.99')).rejects.toEqual(tooMany)
-  const again = `${newUuid()}.the phone of lara`
-  expect(await signIn(again, `of ${account}`, '203.0.113.99')).toMatchObject({ loginResult: 0 })
-  expect(known.userId).toBeDefined()
+  await expect(signIn(account, `of ${account}`, '203.0.113.99')).rejects.toEqual(tooMany)
+  expect(await signIn(account, `of ${account}`, '203.0.113.99', phone())).toMatchObject(isIn)
+  await store.run('DELETE FROM RecentAttempt')
 
-  await store.run('DELETE FROM Attempt')
-  await store.put('Attempt', { name: 'address 198.51.100.7', count: 199, endsAt })
-  await store.close()
-  for (let pupil = 0; pupil < 3; pupil++) {
-    const found = await signIn(newUuid(), `of ${account}`, '198.51.100.7')
-    expect(found).toMatchObject({ loginResult: 0 })
+  const school = '198.51.100.7'
+  for (let time = 0; time < 250; time++) {
+    expect(await signIn(`invented-${time}`, 'guess', school)).toMatchObject({ loginResult: 2 })
   }
-  const guess = () =>
-    guest().call(
-      'signIn',
-      { session: newUuid(), account: 'nobody-here', password: 'guess', appId },
-      { 'X-Forwarded-For': '198.51.100.7' },
-    )
-  await guess()
-  await expect(guess()).rejects.toEqual(tooMany)
+  const failures = { name: `passwords from ${school}`, forgottenAt: Date.now() + 10 * 60_000 }
+  await store.put('RecentAttempt', failures)
+  for (let pupil = 0; pupil < 3; pupil++) {
+    expect(await signIn(account, `of ${account}`, school)).toMatchObject(isIn)
+  }
+  const sql = 'SELECT * FROM RecentAttempt WHERE name = ?'
+  expect(await store.first(sql, failures.name)).toEqual(failures)
+  await useUp(failures.name, 50 * 60_000)
+  await expect(signIn(account, 'guess', school)).rejects.toEqual(tooMany)
+  await store.close()
 })
 
 test('one person has one vote, before and after signing in, and under invented names', async () => {
@@ -231,31 +228,40 @@ test('request ids are short, long answers are made anew, and an account has room
   await store.close()
 })
 
-test('the daily limit of an address holds until the day is over, and only counts what was stored', async () => {
+test('who stores very much keeps others at the address from nothing, and what is repeated is not counted', async () => {
   const device = await learner('dana-daily')
   const card = Card.create({ frontText: 'x'.repeat(1_000_000), parentId: '-100' })
   const address = '198.51.100.8'
   const from = { 'X-Forwarded-For': address }
+  const add = (more = {}) => device.call('addNewCardServer', { card }, { ...from, ...more })
   const store = openStore(database())
-  const steps = () =>
-    store.all('SELECT name, count FROM Attempt WHERE name = ?', `megabytes from ${address}`)
+  const dayMs = 86_400_000
+  const counted = async (name: string) => {
+    const sql = 'SELECT forgottenAt FROM RecentAttempt WHERE name = ?'
+    const found = await store.first<{ forgottenAt: number }>(sql, name)
+    return found ? Math.ceil(((found.forgottenAt - Date.now()) / dayMs) * 2000) : 0
+  }
   for (let time = 0; time < 5; time++) {
     const { id } = guest()
     const refused = guest().call('rate', { stars: 9, itemId: '1', userId: id }, from)
     await expect(refused).rejects.toEqual(impossible)
-    await device.call('addNewCardServer', { card }, from)
+    await add({ [requestHeader]: 'the same' })
   }
-  expect(await steps()).toEqual([{ name: `megabytes from ${address}`, count: 1 }])
+  expect(await counted(`first megabytes from ${address}`)).toBe(0)
+  for (let time = 0; time < 4; time++) await add()
+  expect(await counted(`first megabytes from ${address}`)).toBe(1)
+  expect(await counted(`megabytes from ${address}`)).toBe(2)
 
-  const endsAt = Date.now() + 1_000_000
-  await store.put('Attempt', { name: `megabytes from ${address}`, count: 499, endsAt }, 'name')
-  for (let time = 0; time < 4; time++) await device.call('addNewCardServer', { card }, from)
+  const full = { name: `megabytes from ${address}`, forgottenAt: Date.now() + dayMs + 60_000 }
+  await store.put('RecentAttempt', full, 'name')
   const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
-  for (let time = 0; time < 3; time++) {
-    await expect(device.call('addNewCardServer', { card }, from)).rejects.toEqual(tooMany)
-  }
+  // The next megabyte finds that there is no room, and what follows is refused.
+  await add()
+  for (let time = 0; time < 3; time++) await expect(add()).rejects.toEqual(tooMany)
+  const other = await learner('gina-game')
+  await other.call('updateCardProgress', { records: [other.progress('7')] }, from)
   await guest().call('rate', { stars: 5, itemId: '1', userId: guest().id }, from)
-  await device.call('addNewCardServer', { card })
+  await device.call('getCard', { id: '7' }, from)
   await store.close()
 })
 

@@ -152,10 +152,10 @@ export class Service {
       case 'read':
         return reply(await method.run(caller, args, context))
       case 'write':
-        return reply(await this.write(caller, request, () => method.run(caller, args, context)))
+        return reply(await this.change(caller, request, () => method.run(caller, args, context)))
       case 'slowWrite': {
         const change = await method.run(caller, args, context)
-        return reply(await this.write(caller, request, change))
+        return reply(await this.change(caller, request, change))
       }
       case 'once':
         return this.writeOnce(caller, request, async () =>
@@ -178,25 +178,36 @@ export class Service {
     }
   }
 
-  private async write<T>(caller: Caller, request: ParsedRequest, change: () => Promise<T> | T) {
-    const leave = await this.writes.enter(caller)
-    const start = performance.now()
-    const result = await this.context.store.write(change).finally(() => endTurn(leave, start))
-    if (storesMore(request.method)) await this.quota.count(caller, request.size)
+  private async change<T>(caller: Caller, request: ParsedRequest, change: () => Promise<T> | T) {
+    const result = await this.write(caller, change)
+    await this.count(caller, request)
     return result
   }
 
   /** Stores the reply in the same transaction as the change, and only returns it if the request is repeated. */
-  private writeOnce(caller: Caller, request: ParsedRequest, change: () => Promise<string>) {
+  private async writeOnce(caller: Caller, request: ParsedRequest, change: () => Promise<string>) {
     const { receipts } = this
     const receipt = receipts.of(caller, request)
-    return this.write(caller, request, async () => {
+    const { earlier, reply } = await this.write(caller, async () => {
       const earlier = await receipts.find(receipt)
-      if (earlier !== undefined) return earlier
+      if (earlier !== undefined) return { earlier, reply: earlier }
       const reply = await change()
       await receipts.save(caller, receipt, reply)
-      return reply
+      return { reply }
     })
+    if (earlier === undefined) await this.count(caller, request)
+    return reply
+  }
+
+  /** Runs a transaction when it is the caller's turn. */
+  private async write<T>(caller: Caller, change: () => Promise<T> | T) {
+    const leave = await this.writes.enter(caller)
+    const start = performance.now()
+    return this.context.store.write(change).finally(() => endTurn(leave, start))
+  }
+
+  private async count(caller: Caller, { method, size }: ParsedRequest) {
+    if (storesMore(method)) await this.quota.count(caller, size)
   }
 
   /** Which of these requests the caller never sent, and the mark of its last change. */
@@ -237,8 +248,8 @@ export class Service {
     const { id } = caller.signedIn()
     const keep = async (content: Buffer, bucket: string) => {
       this.quota.checkAddress(caller)
-      const path = await this.context.uploads.keep(id, content, bucket)
-      await this.quota.count(caller, content.length)
+      const { path, isNew } = await this.context.uploads.keep(id, content, bucket)
+      if (isNew) await this.quota.count(caller, content.length)
       return path
     }
     return { id, group: caller.group, keep }

@@ -89,6 +89,7 @@ test('published upgrades never change: new ones come last, and their checksums h
     3610381660,
     569032168,
     'indexAccounts',
+    657708894,
   ])
 })
 

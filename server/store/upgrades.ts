@@ -249,6 +249,8 @@ export const upgrades: readonly Upgrade[] = [
     DROP TABLE Clock;
   `,
   indexAccounts,
+  // In place of `Attempt`, where processes of earlier versions still count while an update is under way.
+  `CREATE TABLE RecentAttempt(name TEXT PRIMARY KEY, forgottenAt INTEGER NOT NULL) WITHOUT ROWID`,
 ]
 
 /** Learners were looked for by reading all accounts before. */

@@ -34,19 +34,28 @@ export class Device {
   /** How often a request is sent while the service is busy. */
   maxTries = 60
 
-  constructor(public address: string) {}
+  constructor(
+    public address: string,
+    /** The headers of all its requests. */
+    private readonly headers = {},
+  ) {}
 
   async signUp(account: string, more: Partial<UserInfo> = {}) {
     const known = { account, password: `of ${account}`, email: 'a@example.org' }
     const user = UserInfo.create({ ...known, ...more })
-    const session = newUuid()
+    const session = this.newSession()
     const args = { session, user, wasSignedIn: false, appId }
     return this.enter(await this.call('signUp', args), session)
   }
 
   async signIn(account: string, password = `of ${account}`) {
-    const session = newUuid()
+    const session = this.newSession()
     return this.enter(await this.call('signIn', { session, account, password, appId }), session)
+  }
+
+  /** It ends with the name of the device, by which the service knows it again. */
+  private newSession() {
+    return `${newUuid()}.${this.id}`
   }
 
   private enter(user: UserInfo | undefined, session: string) {
@@ -77,6 +86,7 @@ export class Device {
         [sessionHeader]: this.session,
         [requestHeader]: newUuid(),
         [fieldsHeader]: knownFields,
+        ...this.headers,
         ...headers,
       },
       body,
