@@ -200,6 +200,7 @@ test('pairs are shared, and played again with their tiles face down', async ({ p
 
   await open(page, link(6))
   await expect(page.getByText('8 tries left')).toBeVisible()
+  await expect(page, 'a reload opens no question').toHaveURL(`${serviceAddress()}/`)
   await answerRight(page)
   await button(page, 'Memory game').tap()
   await expect(page.getByText('11 tries left')).toBeVisible()
@@ -212,4 +213,28 @@ test('pairs are shared, and played again with their tiles face down', async ({ p
   await expect
     .poll(() => page.evaluate(() => navigator.clipboard.readText()))
     .toMatch(/\d+-\d+-\d+database2gametype16$/)
+})
+
+test('a question is shared with its picture', async ({ page }) => {
+  await page.evaluate(() => {
+    const shared: Promise<object[]> = new Promise(done => {
+      navigator.canShare = () => true
+      navigator.share = async ({ files = [], url }: ShareData) => {
+        const [picture] = files
+        const { width, height } = await createImageBitmap(picture!)
+        done([{ type: picture!.type, isWide: width > 600, isHigh: height > 400 }, { url }])
+      }
+    })
+    Object.assign(window, { shared })
+  })
+  await button(page, /^Start now/)
+    .first()
+    .tap()
+  await answerRight(page)
+  await button(page, 'Share').tap()
+  const shared = await page.evaluate(() => (window as unknown as { shared: object[] }).shared)
+  expect(shared).toEqual([
+    { type: 'image/jpeg', isWide: true, isHigh: true },
+    { url: expect.stringMatching(/\?question[\d-]+database\d+gametype\d+$/) },
+  ])
 })

@@ -115,7 +115,7 @@ test('whoever was cut off gets all that was written, and what they wrote arrives
   await open(ann, line.address)
   line.mend()
   await openConversation()
-  const texts = (page: Page) => page.locator('app-message app-entry-content span').allInnerTexts()
+  const texts = (page: Page) => page.locator('app-message app-entry-content div').allInnerTexts()
   const all = ['First', ...numbers, 'Hello?', 'Anybody?']
   await expect.poll(() => texts(ann)).toEqual(all)
   await expect.poll(() => texts(bob)).toEqual(all)

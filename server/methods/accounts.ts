@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isEmail, isUserName, longestName } from '../../src/model/people/checks'
+import { isEmail, isUserName, longestName, tidyName } from '../../src/model/people/checks'
 import { UserInfo } from '../../src/model/records'
 import { unsentFields } from '../../src/model/records/record'
 import { Refused } from '../basics/refused'
@@ -58,7 +58,8 @@ export const signingIn = defineMethods({
     async run(caller, { session: next = '', user, wasSignedIn }, context) {
       const { attempts, store, words } = context
       const session = newSession(next, caller.headers)
-      const { account, password, name, email } = user
+      const { account, password, email } = user
+      const name = tidyName(user.name)
       if (!isUserName(account) || account.length < 6) return () => refusedUser(badName)
       if (!password || !isEmail(email) || name.length > longestName) {
         throw new Refused('impossible', 'The new account needs a password and an e-mail address')
@@ -118,7 +119,7 @@ export const signingIn = defineMethods({
         const known = await people.social.userOf(person.id)
         const id = known ?? randomUUID()
         if (!known) {
-          const name = person.name.slice(0, longestName) || 'Learner'
+          const name = tidyName(person.name).slice(0, longestName) || 'Learner'
           const email = isEmail(person.email) ? person.email : ''
           await store.put('Account', { id, account: id, name, email, password })
           await words.save('account', id, name)
@@ -181,7 +182,8 @@ export const ownAccount = defineMethods({
         if (isRenamed && (await accountNamed(store, account))) return taken
         if (person && !(await connect(context, before.id, person, fromEditor))) return socialTaken
         // Empty fields are filled from the social network.
-        const name = user.name || before.name || (person?.name ?? '').slice(0, longestName)
+        const name =
+          tidyName(user.name) || before.name || tidyName(person?.name ?? '').slice(0, longestName)
         const email = [user.email, before.email, person?.email ?? ''].find(isEmail) ?? ''
         // The editor knows only these, and sends default values for the rest.
         const changes = { account, name, email, password: hash }

@@ -66,6 +66,10 @@ export function openParked() {
   const shared = readSharedQuestion(parked.link)
   if (shared) {
     parked.link = ''
+    // Otherwise a reload would open it again.
+    if (readSharedQuestion(location.href)) {
+      history.replaceState(history.state, '', location.pathname)
+    }
     panels.sharedQuestion(new Map([[shared.databaseCode, shared.cardIds]]), shared.gameType)
   }
 }

@@ -77,9 +77,7 @@ export const databasePlans = {
       GivenAnswer,
     },
     indexes: {
-      CardProgressDue: 'CardProgress(userId, appId, reviewDate, cardType, cardId)',
-      CardProgressTime: 'CardProgress(userId, appId, lastUpdate)',
-      CardProgressPart: 'CardProgress(realParentId) WHERE cardType = -1',
+      CardProgressReview: 'CardProgress(userId, appId, reviewDate)',
       CardParent: 'Card(parentId)',
     },
     upgrades: learnerUpgrades,

@@ -24,6 +24,4 @@ export const learnerUpgrades: readonly string[] = [
   `UPDATE CardIdData SET ${boxLists.map(list => `${list} = '[]'`)}`,
   // A proxy's limit used to count as the service's refusal. What the service itself refuses is refused again.
   'UPDATE WaitingUpload SET isRefused = 0',
-  // `CardProgressDue` replaces it.
-  'DROP INDEX IF EXISTS CardProgressReview',
 ]

@@ -256,6 +256,7 @@ export const en = {
   resultLabel: 'Result',
   selectAnswersCount: 'Select {0} answers',
   showMore: 'Show more',
+  showReplies: 'Show more {0} reply...',
   study: 'Study',
   newQuestionsIntro:
     'You have {0} new {question|questions}, study {it|them} first before practicing. Tap on a question to show the answer',
@@ -369,6 +370,7 @@ export const en = {
   randomOpponent: 'Random opponent',
   reject: 'Reject',
   review: 'Review',
+  dueReviews: 'Review',
   searchingOpponent: 'Searching for an opponent',
   selectAllOption: 'All',
   selectOpponent: 'Select Opponent',
@@ -537,6 +539,8 @@ export const en = {
   skip: 'Skip',
 
   // Tutorial
+  nextPage: 'Next',
+  understood: 'Got it',
   tutorialPracticeTopicTitle: 'Practicing a topic',
   tutorialTopicInfoTitle: 'Topic information',
   tutorialStatisticsTitle: 'Statistics',

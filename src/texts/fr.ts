@@ -245,7 +245,7 @@ export const fr: Messages = {
   example: 'Exemple',
   explanation: 'Explication',
   flip: 'Retourner',
-  gotIt: 'Je savais',
+  gotIt: 'Je le savais',
   hide: 'Masquer',
   incorrect: 'Incorrect',
   listenAndRewrite: 'Écoutez et écrivez',
@@ -253,15 +253,16 @@ export const fr: Messages = {
   cancelSubmit: 'Annuler',
   practice: "S'entraîner",
   /** Used in messages to friends, before the name of a topic. */
-  practicedTopic: 'Practiqué',
+  practicedTopic: 'a travaillé',
   practiced: 'Travaillées',
   hint: 'Indice',
   resultLabel: 'Résultat',
   selectAnswersCount: 'Sélectionnez {0} réponses',
   showMore: 'Afficher plus',
+  showReplies: 'Afficher {0} {autre réponse|autres réponses}...',
   study: 'Étudier',
   newQuestionsIntro:
-    "Vous avez {0} {nouvelle question|nouvelles questions} : étudiez d'abord avant de vous entraîner. Touchez une question pour voir sa réponse",
+    'Vous avez {0} {nouvelle question|nouvelles questions} : étudiez-les avant de vous entraîner. Touchez une question pour voir sa réponse',
   timesLeft: 'Encore {0} {essai|essais}',
   usersCorrectPercent: '{0} % des utilisateurs ont répondu correctement',
   okSubmit: 'OK',
@@ -286,7 +287,7 @@ export const fr: Messages = {
   detail: 'Détails',
   levelCompletionNote:
     'Note : un niveau ou un sujet est terminé quand toutes ses questions sont acquises.',
-  hasPassedYou: 'vous a passé',
+  hasPassedYou: 'vous a dépassé',
   exercisePassed: 'Vous avez réussi cet exercice !',
   practiceResult: "Résultat de l'entraînement",
   rightOf: '{0} {juste|justes} sur {1}',
@@ -340,7 +341,7 @@ export const fr: Messages = {
   wednesday: 'Mer',
 
   // Challenges
-  challengeShareText: "J'ai défié un ami!",
+  challengeShareText: "J'ai défié un ami !",
   challenge: 'Défi',
   winner: 'Gagnant',
   myChallenges: 'Mes défis',
@@ -360,7 +361,7 @@ export const fr: Messages = {
   challengeDataUnsuitable: "Ces sujets ne conviennent pas à un défi, choisissez-en d'autres",
   searchOpponentsHint: 'Chercher des adversaires',
   findingOpponent: "Recherche d'un adversaire",
-  surrender: 'Abandonner',
+  surrender: 'Abandon',
   quitChallengeWarning: 'Si vous quittez, le résultat ne sera pas sauvegardé',
   noOpponentFound: 'Aucun adversaire trouvé',
   opponentsUnreachable: 'Impossible de chercher des adversaires pour le moment',
@@ -373,12 +374,13 @@ export const fr: Messages = {
   challengeQuestionCount: 'Nombre de questions',
   randomOpponent: 'Adversaire au hasard',
   reject: 'Refuser',
-  review: 'Réviser',
+  review: 'Revoir',
+  dueReviews: 'À réviser',
   searchingOpponent: "Recherche d'un adversaire",
   selectAllOption: 'Tous',
   selectOpponent: 'Sélectionner un adversaire',
   tapBackToQuit: 'Appuyez à nouveau pour quitter',
-  theirTurn: 'à son tour',
+  theirTurn: "c'est son tour",
   time: 'Temps',
   timeUp: 'Temps écoulé',
   tryAgain: 'Réessayer',
@@ -386,7 +388,7 @@ export const fr: Messages = {
   unlimitedTime: 'Illimité',
   youLose: 'Vous avez perdu',
   youWin: 'Vous avez gagné',
-  yourTurn: 'à votre tour',
+  yourTurn: "c'est votre tour",
 
   // Friends, comments, chat, posts and notifications
   addFriends: 'Ajouter des amis',
@@ -494,7 +496,7 @@ export const fr: Messages = {
   share: 'Partager',
   shareAppPrompt:
     "Si {0} vous plaît, partagez l'application ou invitez vos amis. Merci de votre soutien !",
-  shareAppMessage: "J'utilise cette appli {0} et je l'ai trouvé super. Vérifiez-le!",
+  shareAppMessage: "J'utilise cette appli {0} et je la trouve super. Essayez-la !",
   shareTitle: 'Partager',
 
   // Import of card sets
@@ -544,6 +546,8 @@ export const fr: Messages = {
   skip: 'Passer',
 
   // Tutorial
+  nextPage: 'Suivant',
+  understood: 'Compris',
   tutorialPracticeTopicTitle: "S'entraîner sur un sujet",
   tutorialTopicInfoTitle: 'Informations sur le sujet',
   tutorialStatisticsTitle: 'Statistiques',

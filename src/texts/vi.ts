@@ -253,12 +253,13 @@ export const vi: Messages = {
   cancelSubmit: 'Bỏ qua',
   practice: 'Luyện tập',
   /** Used in messages to friends, before the name of a topic. */
-  practicedTopic: 'Luyện tập',
-  practiced: 'Luyện tập',
+  practicedTopic: 'đã luyện tập',
+  practiced: 'Đã luyện tập',
   hint: 'Gợi ý',
   resultLabel: 'Kết quả',
   selectAnswersCount: 'Chọn {0} đáp án',
   showMore: 'Xem thêm',
+  showReplies: 'Xem thêm {0} câu trả lời...',
   study: 'Học',
   newQuestionsIntro:
     'Bạn có {0} câu hỏi mới, hãy học trước khi luyện tập. Bấm vào từng câu hỏi để xem đáp án',
@@ -319,7 +320,7 @@ export const vi: Messages = {
   boxIntervalsNotIncreasing: 'Số ngày của các loại phải tăng dần, vui lòng kiểm tra lại.',
   calendar: 'Lịch học',
   calendarIntro:
-    'Dựa trên kết quả học tập của bạn, chúng tôi đề xuất nội dung ôn luyện hàng ngày để tối ưu hóa khả năng ghi nhớ của bạn',
+    'Dựa trên kết quả học tập của bạn, chúng tôi đề xuất nội dung ôn luyện hàng ngày để tối ưu hoá khả năng ghi nhớ của bạn',
   daysUnit: 'ngày',
   friday: 'T6',
   monday: 'T2',
@@ -361,7 +362,7 @@ export const vi: Messages = {
   quitChallengeWarning: 'Nếu bạn thoát, kết quả sẽ không được tính',
   noOpponentFound: 'Không tìm thấy đối thủ',
   opponentsUnreachable: 'Hiện không thể tìm đối thủ',
-  challengeGone: 'Thử thách này không còn nữa',
+  challengeGone: 'Thách đấu này không còn nữa',
   copied: 'Đã sao chép',
   opponent: 'Đối thủ',
   orChallengeFriends: 'Hoặc thách đấu bạn bè',
@@ -371,6 +372,7 @@ export const vi: Messages = {
   randomOpponent: 'Đối thủ ngẫu nhiên',
   reject: 'Từ chối',
   review: 'Xem lại',
+  dueReviews: 'Cần ôn',
   searchingOpponent: 'Đang tìm đối thủ',
   selectAllOption: 'Tất cả',
   selectOpponent: 'Chọn đối thủ',
@@ -538,6 +540,8 @@ export const vi: Messages = {
   skip: 'Bỏ qua',
 
   // Tutorial
+  nextPage: 'Tiếp theo',
+  understood: 'Đã hiểu',
   tutorialPracticeTopicTitle: 'Luyện tập một chủ đề',
   tutorialTopicInfoTitle: 'Thông tin chủ đề',
   tutorialStatisticsTitle: 'Thống kê',
@@ -547,13 +551,12 @@ export const vi: Messages = {
   tutorialBoxCounts: 'Số câu hỏi bạn đã trả lời sai, trả lời đúng một lần, hai lần, ba lần, ...',
 
   hintCalendar:
-    'Dựa trên lịch sử luyện tập, chúng tôi sẽ đề xuất nội dung học mỗi ngày để tối ưu hoá việc học của bạn ',
+    'Dựa trên lịch sử luyện tập, chúng tôi sẽ đề xuất nội dung học mỗi ngày để tối ưu hoá việc học của bạn',
   hintFlashcard:
     'Hàng ngàn câu hỏi sẽ giúp bạn học và nhớ các khái niệm và từ vựng một cách hiệu quả',
   hintSettingGame:
     'Bạn có thể thay đổi thông số luyện tập và chọn các loại hình luyện tập yêu thích',
-  hintPracticeButton:
-    'Luyện tập với nhiều cơ chế khác nhau sẽ giúp việc học của bạn hiệu quả hơn. ',
+  hintPracticeButton: 'Luyện tập với nhiều cơ chế khác nhau sẽ giúp việc học của bạn hiệu quả hơn.',
 
   // Dictionary, speech, pictures and notes
   pickFromLibrary: 'Album',

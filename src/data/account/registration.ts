@@ -2,7 +2,7 @@ import { appId } from '../../core/edition'
 import { currentUser, isGuest, session } from '../../core/session'
 import { ui } from '../../core/ui'
 import { newUuid } from '../../model/basics/uuid'
-import { isEmail, isPassword, isUserName } from '../../model/people/checks'
+import { isEmail, isPassword, isUserName, tidyName } from '../../model/people/checks'
 import { UserInfo } from '../../model/records'
 import { call } from '../../remote'
 import { text } from '../../texts'
@@ -53,7 +53,7 @@ export async function signUp(form: Registration, markField?: MarkField): Promise
     id: isLost && !goesOn ? undefined : before.id,
     account,
     password: (await import('./password')).passwordValue(account, password),
-    name: form.name.trim(),
+    name: tidyName(form.name),
     email: emailIn(form),
   })
   try {

@@ -34,9 +34,11 @@ export const languagesForDevice = (tag?: string) => [
   ...new Set([...likelyLanguages(tag), ...languages]),
 ]
 
-/** The options for choosing the native language. */
+/** The options for choosing the native language. Editions that teach English leave English out. */
 export const nativeLanguages = () => ({
   languages: languagesForDevice(),
   likely: likelyLanguages().map(({ languageId }) => languageId),
-  ...(EditionConfig.appMode === 2 && { otherCountry: text('otherCountry') }),
+  ...(EditionConfig.appMode === 1
+    ? { withoutEnglish: true }
+    : { otherCountry: text('otherCountry') }),
 })

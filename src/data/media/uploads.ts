@@ -1,6 +1,7 @@
 import { ui } from '../../core/ui'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
+import { toBase64 } from '../../model/basics/base64'
 import { mediaAddress } from '../../model/basics/media'
 import { type Bucket, largestUpload } from '../../model/basics/uploads'
 import { Sent, Waiting, WaitingUpload } from '../../model/records'
@@ -124,15 +125,6 @@ export class Uploads {
 
 const kindOf = async (bytes: Uint8Array) =>
   (await import('../../model/basics/upload-kind')).uploadOf(bytes)
-
-function toBase64(bytes: Uint8Array) {
-  let letters = ''
-  const pieceLength = 0x8000
-  for (let start = 0; start < bytes.length; start += pieceLength) {
-    letters += String.fromCharCode(...bytes.subarray(start, start + pieceLength))
-  }
-  return btoa(letters)
-}
 
 function toBlob(address: string) {
   const [, type, content] = /^data:([^;]+);base64,(.*)$/s.exec(address)!

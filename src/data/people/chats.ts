@@ -73,7 +73,7 @@ export const othersIn = ({ members }: Conversation) =>
 export const titleOf = (conversation: Conversation) =>
   othersIn(conversation)
     .map(({ name }) => name || text('anonymous'))
-    .join(', ') || text('me')
+    .join(', ') || text('anonymous')
 
 /** Notifies the other members of a new message. */
 export async function announceMessage(id: Id) {

@@ -82,7 +82,7 @@ export class AnswerPanel extends LitElement {
       part(text('resultLabel'), result),
       !this.right && part(text('answer'), answer),
       part(`${text('explanation')}/${text('example')}`, why),
-      this.note && html`<section><b>${text('note')}</b><p>${this.note}</p></section>`,
+      this.note && html`<section><b>${text('note')}</b><p dir="auto">${this.note}</p></section>`,
       this.peers(),
     ].filter(Boolean)
   }

@@ -109,9 +109,12 @@ export class CardPanel implements ReactiveController {
       ${
         this.isOwn
           ? nothing
-          : html`<app-icon-button icon="share" label=${text('share')} @click=${() => shareQuestion(this.question!)}></app-icon-button>`
+          : html`<app-icon-button icon="share" label=${text('share')} @click=${this.share}></app-icon-button>`
       }`
   }
+
+  private readonly share = () =>
+    shareQuestion(this.question!, this.host.renderRoot.querySelector('app-question'))
 
   /** Asks the same pairs again, with their tiles face down. */
   private readonly playMemory = () => {

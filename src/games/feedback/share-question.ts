@@ -3,11 +3,15 @@ import { AppConstants, EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
 import { cardsOf, type QuestionData } from '../engine/question'
 
-/** Shares a link to the web version of the app, which works without an installed app. */
-export async function shareQuestion(question: QuestionData) {
+/**
+ * Shares a link to the web version of the app, which works without an installed app, and a picture of
+ * the question if it is shown.
+ */
+export async function shareQuestion(question: QuestionData, shown?: Element | null) {
   const { card, gameType } = question
   const ids = cardsOf(question).map(({ id }) => id)
   const url = new URL('/', new URL(AppConstants.serviceBaseUrl, location.href))
   url.search = `question${ids.join('-')}database${card.database}gametype${gameType}`
-  await sharing.shareOrCopy({ title: EditionConfig.appName, text: text('question'), url: url.href })
+  const shared = { title: EditionConfig.appName, text: text('question'), url: url.href }
+  await sharing.shareOrCopy(shared, shown)
 }

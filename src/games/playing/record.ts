@@ -1,5 +1,4 @@
 import { appId } from '../../core/edition'
-import { fire } from '../../core/events'
 import type { GameOptions } from '../../core/places'
 import { userId } from '../../core/session'
 import { ui, withLoading } from '../../core/ui'
@@ -68,7 +67,6 @@ async function recordUnsaved() {
     try {
       await practice.record(log)
       unsaved.delete(log.id)
-      fire('LearnerDataChangedEvent')
     } catch (error) {
       console.warn(error)
     }

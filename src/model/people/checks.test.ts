@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isEmail, isUserName } from './checks'
+import { isEmail, isUserName, tidyName } from './checks'
 
 test.each([
   ['a.b-c_d@mail.example.com', true],
@@ -14,4 +14,13 @@ test.each([
 test('user names are 4 to 30 plain signs', () => {
   const names = ['ab_c', 'abc', 'with blank', 'x'.repeat(31), 'é-name']
   expect(names.map(isUserName)).toEqual([true, false, false, false, false])
+})
+
+test.each([
+  ['\u200b \u3164\u2800\u200d', ''],
+  ['\u202eAnn\u202c  Lee\n', 'Ann Lee'],
+  ['می\u200cخواهم', 'می\u200cخواهم'],
+  ['Mai 👩\u200d🔬 ❤\ufe0f', 'Mai 👩\u200d🔬 ❤\ufe0f'],
+])('the name %j shows as %j', (name, shown) => {
+  expect(tidyName(name)).toBe(shown)
 })

@@ -7,6 +7,17 @@ export const isUserName = (text: string) => /^[a-zA-Z0-9_-]{4,30}$/.test(text)
 
 export const isPassword = (text: string) => /^[a-zA-Z0-9]{1,30}$/.test(text)
 
+/** Signs that can't be seen, or that change the direction of the text that follows. */
+const invisible =
+  /(?:\s|\p{Cc}|\u2800|(?!\u200c|\u200d|[\ufe00-\ufe0f]|[\u{e0020}-\u{e007f}])\p{Default_Ignorable_Code_Point})+/gu
+
+/** The others belong to letters and emojis, and are invisible without them. */
+const alone = /(?<=^|\s)\p{Default_Ignorable_Code_Point}+|(?:\u200c|\u200d)+(?=\s|$)/gu
+
+/** A name as others see it, without invisible signs. */
+export const tidyName = (name: string) =>
+  name.replace(invisible, ' ').replace(alone, '').replace(/ +/g, ' ').trim()
+
 /** The maximum length of a learner's name. */
 export const longestName = 100
 /** The maximum for names typed in the app. Those from a social network may be longer. */

@@ -27,7 +27,7 @@ const hasRole = ({ personCourses }: UserInfo, ...roles: number[]) =>
   [...personCourses.values()].some(({ role }) => roles.includes(role))
 
 const manages = (user: UserInfo, courseId: Id) =>
-  isAdmin(user) || hasRole(user, head) || user.managedCourseIds.includes(courseId)
+  hasRole(user, head) || user.managedCourseIds.includes(courseId)
 
 export function accessLevel(user: UserInfo, courseId: Id): number {
   if (!user.loggedIn) return Access.none
@@ -37,7 +37,7 @@ export function accessLevel(user: UserInfo, courseId: Id): number {
 
 /** Whether the user can see who is waiting to join a course. */
 export const managesMembers = (user: UserInfo, courseId: Id) =>
-  manages(user, courseId) || hasRole(user, registrar)
+  isAdmin(user) || manages(user, courseId) || hasRole(user, registrar)
 
 export const isPublished = ({ status }: { status: number }) =>
   status === CourseStatus.published || status === CourseStatus.open

@@ -34,7 +34,7 @@ export class ReviewCalendarView extends View {
     return html`${this.summary()}
       <app-calendar .month=${this.month} .days=${this.days}></app-calendar>
       <div class="legend">
-        <span><b class="due">${this.sum('cardNums')}</b>${text('review')}</span>
+        <span><b class="due">${this.sum('cardNums')}</b>${text('dueReviews')}</span>
         <span><b class="studied">${this.sum('cardNumsStudied')}</b>${text('practiced')}</span>
         ${
           this.showsToday

@@ -5,7 +5,7 @@ import { isTask } from '../../model/learning/topics'
 import { TopicType } from '../../model/records/codes'
 import { CategoryView } from './category-view'
 import { changeStudyOptions } from './study-options'
-import { TopicListActivity } from './topic-list-activity'
+import { foldersWithOwnOnly, TopicListActivity } from './topic-list-activity'
 
 /** Lists the topics in a folder. Each level of the tree is a separate place. */
 export class CategoryActivity extends TopicListActivity<'category'> {
@@ -17,9 +17,9 @@ export class CategoryActivity extends TopicListActivity<'category'> {
     this.view.heading = topic.name
     // The topics are already known from the list that led here.
     const { childrentTopics } = topic
-    this.view.shelves = [
-      { folder: topic, topics: childrentTopics.length ? childrentTopics : undefined },
-    ]
+    const onlyMine = foldersWithOwnOnly().has(topic.id!)
+    const isKnown = childrentTopics.length > 0 && !onlyMine
+    this.view.shelves = [{ folder: topic, onlyMine, topics: isKnown ? childrentTopics : undefined }]
     this.view.hasOptions = !isTask(topic)
   }
 

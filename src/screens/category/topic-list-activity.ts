@@ -1,6 +1,6 @@
 import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
-import { currentUser, userId } from '../../core/session'
+import { currentUser, perSession, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { createOwnTopic } from '../../data/content/own-topics'
 import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
@@ -16,8 +16,12 @@ import { isOwn, isTask } from '../../model/learning/topics'
 import { isAdmin } from '../../model/people/users'
 import type { Topic } from '../../model/records'
 import { TopicStatus, TopicType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
 import { text } from '../../texts'
 import type { Shelf, TopicList } from './topic-list'
+
+/** The notebooks in which the learner has chosen to see only their own texts. */
+export const foldersWithOwnOnly = perSession(() => new Set<Id>())
 
 /** Base class for screens with lists of topics. Handles all events of the lists. */
 export abstract class TopicListActivity<N extends 'home' | 'category'> extends Activity<N> {
@@ -91,6 +95,8 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
 
   private filter(onlyMine: boolean) {
     const { folder } = this.shelf
+    if (onlyMine) foldersWithOwnOnly().add(folder.id!)
+    else foldersWithOwnOnly().delete(folder.id!)
     this.view.shelves = this.view.shelves.map(shelf =>
       shelf.folder === folder ? { folder, onlyMine } : shelf,
     )

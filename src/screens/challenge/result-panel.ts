@@ -206,7 +206,8 @@ export class ChallengeResult extends Dialog {
     const { scores } = outcomeOf(this.couple!)
     const result = scores && `${hostName} ${scores.host} : ${scores.competitor} ${competitorName}`
     const words = [text('challengeShareText'), result].filter(Boolean).join('\n')
-    await sharing.shareOrCopy({ title: text('challenge'), text: words, url: publicUrl() })
+    const shared = { title: text('challenge'), text: words, url: publicUrl() }
+    await sharing.shareOrCopy(shared, this.renderRoot.querySelector('section'))
   }
 
   static override styles = [

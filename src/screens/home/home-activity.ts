@@ -4,8 +4,7 @@ import { goTo, type Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { ownRootOf } from '../../data/content/own'
-import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
-import { vocabularyId } from '../../data/content/vocabulary'
+import { loadRootTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { preferences, storedNumber } from '../../device/preferences'
 import { sounds } from '../../device/sounds'
@@ -152,20 +151,18 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   /**
    * Loads the other tabs, so that they are ready when the learner swipes. The vocabulary has its own
-   * database and is only loaded for a search, or when everything else was asked.
+   * database and is only loaded for a search.
    */
   private async fillOthers(alsoWords = false) {
-    const isWords = ({ folder }: Shelf) => folder.type === TopicType.vocabulary
-    const { shelves } = this.view
-    for (const shelf of [...shelves.filter(one => !isWords(one)), ...shelves.filter(isWords)]) {
+    for (const shelf of this.view.shelves) {
       if (this.signal.aborted) return
       const { folder, topics } = shelf
       if (!this.mayOpen(folder) || (topics && !this.outdated.delete(folder.id!))) continue
-      if (isWords(shelf) && !alsoWords && this.view.shelves.some(({ next }) => next)) continue
-      await this.fill(shelf, topicsOf(folder))
+      if (alsoWords || folder.type !== TopicType.vocabulary) {
+        await this.fill(shelf, topicsOf(folder))
+      }
       if (this.words) this.showFound()
     }
-    this.view.isFilled = true
     this.keepLook()
   }
 
@@ -201,19 +198,8 @@ export class HomeActivity extends TopicListActivity<'home'> {
     }
   }
 
-  /** If the list contains the vocabulary, that is opened when everything else was asked. */
   protected override async more(folder: Topic, topics: readonly Topic[]) {
-    const { today } = this.view
-    const next = await nextTopic(folder, topics, today)
-    const words = topics.find(({ id }) => id === vocabularyId)
-    if (next || !words) return { next }
-    try {
-      return { next: await nextTopic(words, await loadChildTopics(words), today) }
-    } catch (error) {
-      // It may not be downloaded yet, and the list needs only its name.
-      console.warn(error)
-      return {}
-    }
+    return { next: await nextTopic(folder, topics, this.view.today?.texts) }
   }
 
   /** Reviews that can't be asked now are hidden, so that they don't block new questions. */

@@ -6,7 +6,7 @@ import { askSocialNetwork, connectSocially, socialPage } from '../../data/accoun
 import { ownProfile } from '../../data/people/people'
 import { examScores } from '../../data/study/standing'
 import { Activity } from '../../frame/activity'
-import { isPassword, isUserName, longestTypedName } from '../../model/people/checks'
+import { isPassword, isUserName, longestTypedName, tidyName } from '../../model/people/checks'
 import { text } from '../../texts'
 import { type Mistakes, type ProfileForm, ProfileView } from './profile-view'
 
@@ -51,7 +51,7 @@ export class ProfileActivity extends Activity<'profile'> {
   private async save(typed: ProfileForm) {
     const { view } = this
     const form = {
-      name: typed.name.trim(),
+      name: tidyName(typed.name),
       account: typed.account.trim().toLowerCase(),
       password: typed.password.trim(),
       confirmation: typed.confirmation.trim(),

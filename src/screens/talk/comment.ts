@@ -66,7 +66,7 @@ export class Comment extends LitElement {
     if (this.small || !replies.length || count <= 0) return nothing
     return html`<div class="line">
       <button @click=${() => tell(this, 'open-replies', this.entry)}>
-        ${text('showMore')} ${count} ${text('reply').toLowerCase()}...
+        ${text('showReplies', count)}
       </button>
     </div>`
   }

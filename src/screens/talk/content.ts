@@ -15,7 +15,7 @@ export class EntryContent extends LitElement {
 
   protected override render() {
     const image = imageOf(this.entry)
-    if (!image) return html`<span>${written(this.entry.content)}</span>`
+    if (!image) return html`<div dir="auto">${written(this.entry.content)}</div>`
     return html`<button
       aria-label=${text('picture')}
       aria-expanded=${this.isLarge}

@@ -57,7 +57,7 @@ export class TutorialView extends View {
         >${steps.map((_, position) => html`<i ?data-here=${position === this.step}></i>`)}</span
       >
       <app-button @click=${isLast ? () => tell(this, 'skip') : () => this.turnTo(this.step + 1)}
-        >${text(isLast ? 'gotIt' : 'nextQuestion')}</app-button
+        >${text(isLast ? 'understood' : 'nextPage')}</app-button
       >
     </div>`
   }

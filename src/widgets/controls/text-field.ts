@@ -45,6 +45,7 @@ export class TextField extends LitElement {
   private line() {
     const isPassword = this.type === 'password'
     return html`<input
+        dir="auto"
         type=${isPassword && this.isShown ? 'text' : this.type}
         .value=${live(this.value)}
         placeholder=${this.placeholder}
@@ -75,6 +76,7 @@ export class TextField extends LitElement {
   private area() {
     return html`<span class="grow" data-copy=${`${this.value} `}>
       <textarea
+        dir="auto"
         rows=${this.rows ?? 1}
         .value=${live(this.value)}
         placeholder=${this.placeholder}

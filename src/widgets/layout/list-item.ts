@@ -6,7 +6,7 @@ import type { IconName } from '../signs/icons'
 
 /**
  * A row of a list, with an icon or picture (slot `start`), two texts, further content, and controls at
- * the end (slot `end`). Listen to `click`; clicks in the slot `end` aren't included.
+ * the end (slot `end`). Listen to `click`; clicks on these controls aren't included.
  */
 @customElement('app-list-item')
 export class ListItem extends LitElement {
@@ -69,6 +69,11 @@ export class ListItem extends LitElement {
         display: flex;
         align-items: center;
         min-height: var(--touch);
+        /* A tap on a text or icon belongs to the row. */
+        pointer-events: none;
+      }
+      slot[name='end']::slotted(:is(app-button, app-checkbox, app-icon-button, app-select, app-switch)) {
+        pointer-events: auto;
       }
       :host([current]) {
         --avatar-back: var(--color-surface);
@@ -84,6 +89,12 @@ export class ListItem extends LitElement {
         font-weight: var(--weight-medium);
         line-height: var(--line-tight);
         overflow-wrap: anywhere;
+      }
+      /* Texts in Arabic, for instance, keep their order without leaving the left edge. */
+      .heading,
+      .text {
+        text-align: left;
+        unicode-bidi: plaintext;
       }
       .text {
         color: var(--color-text-soft);

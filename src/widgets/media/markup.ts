@@ -23,7 +23,7 @@ export class Markup extends LitElement {
   private drawing?: Promise<unknown>
 
   protected override render() {
-    return html`<div></div>`
+    return html`<div dir="auto"></div>`
   }
 
   protected override updated(changed: PropertyValues<this>) {
