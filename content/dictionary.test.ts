@@ -29,3 +29,17 @@ test.each([
 ])('mistakes in %s are named with their line: %s', (file, text, place) => {
   expect(() => read({ 'fr.txt': 'two = deux', [file]: text })).toThrow(place)
 })
+
+test('a word with "not" never means its opposite', () => {
+  const { forms, translations } = readDictionary()
+  const isNegative = (word: string) => /n't$|^cannot$/.test(word)
+  const negative = forms.flatMap(({ word, values }) => (values.some(isNegative) ? word : []))
+  expect(negative).toContain("don't")
+  expect(negative.every(isNegative)).toBe(true)
+  for (const { entries, language } of translations) {
+    expect(
+      negative.filter(word => !entries.has(word)),
+      language.languageName,
+    ).toEqual([])
+  }
+})

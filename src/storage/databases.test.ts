@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { expect, it } from 'vitest'
+import { general } from '../model/editions/general'
+import { listening } from '../model/editions/listening'
 import { Card, CardProgress } from '../model/records'
 import type { Field } from '../model/records/fields'
 import { fromJson, storedFields, toJson } from '../model/records/json'
@@ -112,4 +114,31 @@ it('finds all boxes that an earlier version stored', async () => {
   ]
   expect(await boxes()).toEqual(kept)
   expect(await boxes()).toEqual(kept)
+})
+
+it('drops the words that guests looked up where they can not open them', async () => {
+  const { oo1 } = await sqlite3InitModule()
+  const file = new oo1.DB(':memory:')
+  const { appId } = general
+  const local = (id: number) => String(1_700_000_000_000 + id)
+  const topic = (id: string, importedId: string, app: string = appId) =>
+    `('${id}', '${importedId}', '${app}')`
+  const topics = [
+    topic(local(1), '-500'),
+    topic(local(2), '-1'),
+    topic(local(3), '-500', listening.appId),
+    topic('5700000000000000', '-500'),
+  ]
+  file.exec(`CREATE TABLE Topic(id text PRIMARY KEY NOT NULL UNIQUE, importedId text, appId text);
+    CREATE TABLE Card(id text PRIMARY KEY NOT NULL UNIQUE, parentId text);
+    CREATE TABLE CardProgress(id text PRIMARY KEY NOT NULL UNIQUE, cardId text, userId text, appId text);
+    INSERT INTO Topic VALUES ${topics};
+    INSERT INTO Card SELECT 'card ' || id, id FROM Topic;
+    INSERT INTO CardProgress SELECT '7_' || id || '_me', id, 'me', '7' FROM Card`)
+  const { learner } = new Databases(createEngine(async () => file))
+  const left = [local(2), local(3), '5700000000000000']
+  const idsIn = async (sql: string) => (await learner.query(sql)).map(({ id }) => id)
+  expect(await idsIn('SELECT id FROM Topic ORDER BY id')).toEqual(left)
+  expect(await idsIn('SELECT parentId AS id FROM Card ORDER BY id')).toEqual(left)
+  expect(await idsIn('SELECT cardId AS id FROM CardProgress')).toHaveLength(left.length)
 })

@@ -1,6 +1,16 @@
+import { AppConstants } from '../model/edition'
+import { general } from '../model/editions/general'
+
 const progressId = "appId || '_' || cardId || '_' || userId"
 
 const boxLists = ['cardBox1', 'cardBox2', 'cardBox3', 'cardBox4', 'cardBoxn']
+
+/**
+ * Topics of words that guests of the general edition have looked up. They can't open these topics. Their
+ * ids are times, since guests send nothing to the service.
+ */
+const lookedUp = `SELECT id FROM Topic
+  WHERE importedId = '${AppConstants.dictionaryTopicMark}' AND appId = '${general.appId}' AND length(id) < 15`
 
 /**
  * Migrates data of earlier versions. Each statement runs only once in a database, so new ones must be
@@ -24,4 +34,7 @@ export const learnerUpgrades: readonly string[] = [
   `UPDATE CardIdData SET ${boxLists.map(list => `${list} = '[]'`)}`,
   // A proxy's limit used to count as the service's refusal. What the service itself refuses is refused again.
   'UPDATE WaitingUpload SET isRefused = 0',
+  `DELETE FROM CardProgress WHERE cardId IN (SELECT id FROM Card WHERE parentId IN (${lookedUp}))`,
+  `DELETE FROM Card WHERE parentId IN (${lookedUp})`,
+  `DELETE FROM Topic WHERE id IN (${lookedUp})`,
 ]

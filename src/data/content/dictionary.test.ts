@@ -1,16 +1,18 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { beginAsGuest, beginSession } from '../../core/session'
 import { settings } from '../../core/settings'
 import { network } from '../../device/network'
 import { Day } from '../../model/basics/day'
 import { cleanWord, plainForms } from '../../model/basics/words'
 import { AppConstants } from '../../model/edition'
+import { listening } from '../../model/editions/listening'
 import { Card, UserInfo } from '../../model/records'
 import { writeReply } from '../../model/wire/wire'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { learner } from '../learner/learner'
 import { useDatabases } from '../sync/databases'
+import { useEdition } from '../testing/edition'
 import { keepWord, translate } from './dictionary'
 
 const online = vi.spyOn(network, 'isOnline', 'get')
@@ -111,7 +113,15 @@ test('the service translates, and the packed words where it can not', async () =
   expect(await meaningOf('apple')).toEqual(['apple', 'pomme'])
 })
 
+test('words are not kept in an edition that teaches no language', async () => {
+  await keepWord(Card.create({ frontText: 'apple', backText: 'pomme' }))
+  expect(await learner().ownTopics.load()).toEqual([])
+})
+
 test('words that are tapped again and again become one card each, due tomorrow', async () => {
+  const restore = useEdition(listening)
+  onTestFinished(restore)
+  beginAsGuest('guest')
   const word = (frontText: string, backText: string) => Card.create({ frontText, backText })
   const words = [word('apple', 'pomme'), word('Apple', 'pomme'), word('sun', 'soleil')]
   await Promise.all([...words, word('taxi', 'Taxi'), ...words].map(keepWord))

@@ -2,7 +2,7 @@ import { settings } from '../../core/settings'
 import { network } from '../../device/network'
 import { Day } from '../../model/basics/day'
 import { cleanWord } from '../../model/basics/words'
-import { AppConstants } from '../../model/edition'
+import { AppConstants, isListeningEdition } from '../../model/edition'
 import { toMarkup } from '../../model/learning/card-texts'
 import { toPlain } from '../../model/learning/own-cards'
 import { newCardProgress, scheduleReview } from '../../model/learning/review'
@@ -51,9 +51,13 @@ const isSame = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toL
 /** Words are added one at a time, so that no word or topic is created twice. */
 const turns = new Turns()
 
-/** Adds a translated word to the learner's "Dictionary" topic, due tomorrow. */
+/**
+ * Adds a translated word to the learner's "Dictionary" topic, due tomorrow. Only editions that teach a
+ * language keep words.
+ */
 export async function keepWord(word: Card): Promise<void> {
   const { appId } = learner().owner
+  if (!isListeningEdition(appId)) return
   const { backText, frontText } = word
   if (backText.trim().toLowerCase().includes(frontText.trim().toLowerCase())) return
   const own = learner()

@@ -33,7 +33,10 @@ export const skillOf = (card: Card): Id => (card.frontSound ? listeningSkill : '
 
 /** The right answers to a question, with their hints as explanation. */
 export function explainSides(card: Card, front: Side, right: readonly Side[]): Explanation {
-  const answers = right.map(side => side.text).filter(Boolean)
+  const all = backOf(card).text
+  const answers = right
+    .map(({ text }) => (text === faceText(card.backText) ? all : text))
+    .filter(Boolean)
   const hints = [front.hint, right[0]?.hint ?? '']
   const why = hints
     .filter(hint => hint && !answers.some(text => isSameText(text, hint)))
@@ -78,9 +81,8 @@ export function askedSide(card: Card): Side {
 }
 
 export function backOf(card: Card): Side {
-  const text = card.childCards.length > 0 ? childTexts(card) : card.backText
   return {
-    ...withPicture(text || listOf(card.backTexts), card.backImage),
+    ...withPicture(backTextOf(card), card.backImage),
     sound: card.backSound,
     hint: faceText(card.backHint),
     language: card.backLanguage || LanguageId.english,
@@ -89,17 +91,25 @@ export function backOf(card: Card): Side {
 
 /** The right answers; each of them is sufficient. */
 export function rightAnswers(card: Card): Side[] {
+  // One translation of a looked-up word is enough.
+  if (card.backText) return [backOf({ ...card, backTexts: [] })]
   const back = backOf(card)
-  if (card.backText || card.backTexts.length === 0) return [back]
+  if (card.backTexts.length === 0) return [back]
   const answers = card.backTexts.filter(text => text.trim()).map(sideOf)
   return withoutTwins(answers, new Set()).map(answer => ({ ...answer, hint: back.hint }))
+}
+
+function backTextOf({ backText, backTexts, childCards }: Card) {
+  if (childCards.length) return childTexts(childCards)
+  // A looked-up word has its other translations there.
+  return backText ? [backText, ...backTexts].join(', ') : listOf(backTexts)
 }
 
 const listOf = (texts: readonly string[]) =>
   texts.length > 1 ? texts.map(text => `– ${text}`).join('<br>') : (texts[0] ?? '')
 
-const childTexts = (card: Card) =>
-  card.childCards.map((child, index) => `<b>${index + 1}</b>. ${child.frontText}`).join('<br><br>')
+const childTexts = (cards: readonly Card[]) =>
+  cards.map((child, index) => `<b>${index + 1}</b>. ${child.frontText}`).join('<br><br>')
 
 const withPicture = (text: string, image: string) =>
   !image && text.startsWith('data:image/')

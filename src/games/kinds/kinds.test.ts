@@ -15,6 +15,14 @@ const ask = (one: Card, lenders: Card[] = [], level = 1) => {
   return { kind: question.kind, right: texts(true), wrong: texts(false).sort(), question }
 }
 
+test('a looked-up word shows all its translations, of which one is the answer', () => {
+  const word = card(1, { frontText: 'leave', backText: 'quitter', backTexts: ['laisser'] })
+  const { question, right } = ask(word, [card(2), card(3)])
+  expect(right).toEqual(['quitter'])
+  expect(kindOf(question).explain(question).answer).toBe('quitter, laisser')
+  expect(studyQuestion(word).back.text).toBe('quitter, laisser')
+})
+
 describe('choices', () => {
   test.each<[string, Partial<Card>, string[], string[]]>([
     ['own wrong answers', { multiChoices: ['B', 'C'] }, ['A'], ['B', 'C']],

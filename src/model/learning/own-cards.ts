@@ -42,7 +42,7 @@ export const emptyDraft: CardDraft = { front: emptySide, back: emptySide, wrong:
 export const isEmptySide = ({ text, image, sound }: DraftSide) => !text.trim() && !image && !sound
 
 export function draftOf(card: Card): CardDraft {
-  const back = card.backText || card.backTexts.join('<br>')
+  const back = [card.backText, ...card.backTexts].filter(Boolean).join('<br>')
   return {
     front: { ...sideFrom(card.frontText, card.frontImage), sound: card.frontSound },
     back: { ...sideFrom(back, card.backImage), sound: card.backSound },
