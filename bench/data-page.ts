@@ -4,6 +4,7 @@ import { restoreUser } from '../src/data/account/account'
 import { loadCards } from '../src/data/content/cards'
 import { learner } from '../src/data/learner/learner'
 import { practice } from '../src/data/study/practice'
+import { loadToday } from '../src/games/asking/today'
 import { Day } from '../src/model/basics/day'
 import { newUuid } from '../src/model/basics/uuid'
 import { changesAfter } from '../src/model/learning/game-log'
@@ -86,7 +87,7 @@ export async function measure() {
     () => bare({ read: atStart }),
     async () => {
       await restoreUser()
-      await learner().days.today()
+      await loadToday()
     },
   )
   return { opening, saving, starting }

@@ -10,7 +10,7 @@ import type { Files } from './files'
 import { Mistakes } from './mistakes'
 import { codePoints, findPicture } from './pictures'
 import type { WordHint } from './word-hints'
-import { localeOf, wordsIn } from './words'
+import { localeOf, synonymsOf, wordsIn } from './words'
 
 export interface WordList {
   group: string
@@ -90,6 +90,7 @@ export function fillVocabulary(
   const lists = wordLists.map(place)
   const pictures = lists.flatMap(list => list.pictures)
   const inEnglish = wordsIn('en-US', pictures)
+  addSynonyms(database, pictures)
   const categories = languages.flatMap(({ languageId, languageCode }) => {
     const words = wordsIn(languageCode, pictures)
     addWords(database, languageId, lists, words, inEnglish)
@@ -127,6 +128,19 @@ function addWords(
     for (const picture of pictures) {
       const word = words.get(picture)
       if (word) insert.run(mediaIdOf(picture), word, levelOf(inEnglish.get(picture)!), id)
+    }
+  }
+}
+
+function addSynonyms(database: Database.Database, pictures: readonly string[]) {
+  database.exec(
+    'CREATE TABLE Synonym(languageId integer,mediaId integer,words text,PRIMARY KEY(languageId,mediaId))',
+  )
+  const insert = database.prepare('INSERT INTO Synonym VALUES(?,?,?)')
+  for (const { languageId, languageCode } of languages) {
+    for (const picture of pictures) {
+      const words = synonymsOf(languageCode, picture)
+      if (words) insert.run(languageId, mediaIdOf(picture), words)
     }
   }
 }

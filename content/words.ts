@@ -43,6 +43,18 @@ const corrections = new Map(
   ]),
 )
 
+/** Other usual words for pictures, separated by ` / `. */
+const synonyms = new Map(
+  readTable('synonyms.csv').map(([language, picture = '', words = '']) => [
+    `${language} ${plain(picture)}`,
+    words,
+  ]),
+)
+
+/** The other words that a learner may type for a picture. */
+export const synonymsOf = (languageCode: string, picture: string) =>
+  synonyms.get(`${languageCode.split('-')[0]} ${plain(picture)}`)
+
 /** The words for pictures in one language. Doubtful ones are left out. */
 export function wordsIn(languageCode: string, pictures: readonly string[]): Map<string, string> {
   const locale = localeOf(languageCode)

@@ -114,7 +114,7 @@ test('home shows before the databases open, and follows a tap once they are', as
   expect(await page.evaluate(() => localStorage.getItem('lastHome'))).toBeNull()
 })
 
-test('an app that stayed open shows the new day to who comes back', async ({ page }) => {
+test('an app that stayed open shows the new day, also to who never left it', async ({ page }) => {
   const turn = (hidden: boolean) =>
     page.evaluate(hidden => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
@@ -135,7 +135,7 @@ test('an app that stayed open shows the new day to who comes back', async ({ pag
   await expect(practised).toBeHidden()
 
   await button(page, 'Home').tap()
-  await comeBackOn(13)
+  await page.clock.setFixedTime(new Date(2027, 2, 13, 0, 1))
   await expect(button(page, /1 question needs your review today/).first()).toBeVisible()
 
   await button(page, /^Review calendar/).tap()

@@ -46,8 +46,21 @@ async function swipe(page: Page, from: number, to: number) {
 const openTest = (page: Page, name: string) =>
   page.locator('app-topic-item').getByRole('button', { name }).first().tap()
 
+test('the language and the content are asked once, and closing the question is an answer', async ({
+  page,
+}) => {
+  await expect(page.getByRole('radio', { name: 'English' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog', { name: 'Select content' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await open(page)
+  await expect(button(page, /^Start now Photographs 1/)).toBeVisible()
+  await page.waitForTimeout(500)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+})
+
 test('a test asks each question once, back and forth, and gives a score', async ({ page }) => {
-  await expect(page.getByRole('radio', { name: 'English' })).toHaveCount(0)
   await choose(page, 'Listening')
   await expect(score(page)).toHaveText(['0', '0', '0'])
   await openTest(page, 'Photographs 1')

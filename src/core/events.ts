@@ -8,7 +8,10 @@ import type { Id } from '../model/records/fields'
 export interface AppEvents {
   /** The device has a network again, or the service answers again. */
   OnlineAgainEvent: undefined
-  /** The learner's data changed from outside: by another device, or by taking over a guest's data. */
+  /**
+   * The learner's data is no longer what the screens show: another device changed it, a guest's data was
+   * taken over, a game was saved late, or a new day has begun.
+   */
   LearnerDataChangedEvent: undefined
   OnLoginEvent: undefined
   /** The number of comments on a card or another item changed. */

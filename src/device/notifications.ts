@@ -1,5 +1,5 @@
 import { Day } from '../model/basics/day'
-import { isPhoneApp } from './platform'
+import { isPhoneApp, platform } from './platform'
 import { push } from './push'
 
 /**
@@ -15,6 +15,8 @@ export type NoticeKind = (typeof NoticeKind)[keyof typeof NoticeKind]
 export interface Notice {
   kind: NoticeKind
   time: number
+  /** Whether the time is an hour of the day, which is another instant after a flight. */
+  isHour?: true
   title: string
   text: string
   /** Passed to `onTap` when the learner taps the notification. */
@@ -23,13 +25,32 @@ export interface Notice {
 
 const idOf = (time: number, kind: NoticeKind) => Day.number(time) * 10 + kind
 
-const toPlugin = ({ kind, time, title, text, data }: Notice) => ({
-  id: idOf(time, kind),
-  title,
-  body: text,
+/**
+ * iOS can wait for an hour of the day. Android only knows instants, so the app schedules its reminders
+ * again when it notices another time zone.
+ */
+function scheduleOf({ time, isHour }: Notice) {
+  if (!isHour || platform() !== 'ios') return { at: new Date(time), allowWhileIdle: true }
+  const date = new Date(time)
+  return {
+    on: {
+      year: date.getFullYear(),
+      month: date.getMonth() + 1,
+      day: date.getDate(),
+      hour: date.getHours(),
+      minute: date.getMinutes(),
+      second: 0,
+    },
+  }
+}
+
+const toPlugin = (notice: Notice) => ({
+  id: idOf(notice.time, notice.kind),
+  title: notice.title,
+  body: notice.text,
   smallIcon: 'local_notification',
-  schedule: { at: new Date(time), allowWhileIdle: true },
-  extra: data && JSON.stringify(data),
+  schedule: scheduleOf(notice),
+  extra: notice.data && JSON.stringify(notice.data),
 })
 
 /** Scheduled notifications, which appear even if the app is closed. Not available in browsers. */

@@ -8,6 +8,7 @@ import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
 import { bringUpToDate, restoreUser } from '../data/account/account'
 import { ads } from '../data/ads/ads'
+import { learner } from '../data/learner/learner'
 import { hearMessages } from '../data/people/messages'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
@@ -55,6 +56,8 @@ async function start() {
     if (isTemporary() && !isLoggedIn()) void offerLogin()
     // Accounts are brought up to date as soon as they are restored.
     if (!isLoggedIn()) void bringUpToDate()
+    // Android's reminders may be set for the hour of another time zone.
+    learner().remind()
     keepForOffline()
     // Loaded in advance, since most learners start a game next.
     void routes.game.load().catch(console.warn)
@@ -144,6 +147,7 @@ function followDevice(stage: Stage) {
   ads.follow(network.isOnline).catch(console.warn)
   followFullScreen()
   document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()))
+  setInterval(followDate, 10_000)
   onSession(() => analytics.setVisitor(userId()), forever)
   onOtherPerson(() => stage.startAnew(), forever)
 }
@@ -155,13 +159,24 @@ const leave = () => {
   leftAt = Date.now()
 }
 
-/** The app may have been in the background for days, so reviews and data of other devices are updated. */
+/** The app may have been in the background for days, so data of other devices is updated. */
 function comeBack() {
   const now = Date.now()
   // The clock may have been set back meanwhile.
+  followDate()
   if (Math.abs(now - leftAt) < shortAbsenceMs) return
-  if (Day.start(now) !== Day.start(leftAt)) fire('LearnerDataChangedEvent')
   void bringUpToDate()
+}
+
+let shownDate = Day.start(Date.now())
+
+/** A new day has other reviews, and so has another time zone. Reminders keep their hour there. */
+function followDate() {
+  const date = Day.start(Date.now())
+  if (date === shownDate) return
+  shownDate = date
+  fire('LearnerDataChangedEvent')
+  learner().remind()
 }
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))

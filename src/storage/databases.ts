@@ -77,7 +77,9 @@ export const databasePlans = {
       GivenAnswer,
     },
     indexes: {
-      CardProgressReview: 'CardProgress(userId, appId, reviewDate)',
+      CardProgressDue: 'CardProgress(userId, appId, reviewDate, cardType, cardId)',
+      CardProgressTime: 'CardProgress(userId, appId, lastUpdate)',
+      CardProgressPart: 'CardProgress(realParentId) WHERE cardType = -1',
       CardParent: 'Card(parentId)',
     },
     upgrades: learnerUpgrades,

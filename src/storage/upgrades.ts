@@ -34,6 +34,8 @@ export const learnerUpgrades: readonly string[] = [
   `UPDATE CardIdData SET ${boxLists.map(list => `${list} = '[]'`)}`,
   // A proxy's limit used to count as the service's refusal. What the service itself refuses is refused again.
   'UPDATE WaitingUpload SET isRefused = 0',
+  // `CardProgressDue` replaces it.
+  'DROP INDEX IF EXISTS CardProgressReview',
   `DELETE FROM CardProgress WHERE cardId IN (SELECT id FROM Card WHERE parentId IN (${lookedUp}))`,
   `DELETE FROM Card WHERE parentId IN (${lookedUp})`,
   `DELETE FROM Topic WHERE id IN (${lookedUp})`,

@@ -74,6 +74,13 @@ describe('the content that comes with the app', () => {
     ])
   })
 
+  it('accepts other usual words of the language for a typed one', async () => {
+    settings().nativeLangId = 24
+    const words = await loadGameCards({ ...game, topics: await loadTopics(['1000']) }, -1)
+    const phone = words.find(({ frontText }) => frontText === 'mobile phone')
+    expect(phone).toMatchObject({ backText: 'Handy', code: 'Mobiltelefon / Smartphone' })
+  })
+
   it.each<[number, string, Partial<Card>]>([
     [16, 'an English word with a picture alone', { frontText: 'cat', backText: '' }],
     [21, 'the word in the language of the learner', { frontText: 'cat', backText: 'chat' }],

@@ -137,7 +137,7 @@ test('words that are tapped again and again become one card each, due tomorrow',
     ['sun', 2, topics[0]!.id],
   ])
   const tomorrow = Day.add(Day.start(Date.now()), 1)
-  const due = await progress.due(tomorrow, Day.add(tomorrow, 1))
+  const due = await progress.due(Day.add(tomorrow, 1))
   expect(due.map(({ boxNum, dataType }) => [boxNum, dataType])).toEqual([
     [1, 3],
     [1, 3],

@@ -34,11 +34,9 @@ export const languagesForDevice = (tag?: string) => [
   ...new Set([...likelyLanguages(tag), ...languages]),
 ]
 
-/** The options for choosing the native language. Editions that teach English leave English out. */
+/** The options for choosing the native language. */
 export const nativeLanguages = () => ({
   languages: languagesForDevice(),
   likely: likelyLanguages().map(({ languageId }) => languageId),
-  ...(EditionConfig.appMode === 1
-    ? { withoutEnglish: true }
-    : { otherCountry: text('otherCountry') }),
+  ...(EditionConfig.appMode === 2 && { otherCountry: text('otherCountry') }),
 })

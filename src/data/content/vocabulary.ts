@@ -1,5 +1,6 @@
 import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
+import { isListeningEdition } from '../../model/edition'
 import { setChildTopics } from '../../model/learning/topics'
 import { Card, Topic } from '../../model/records'
 import { LanguageId, SourceCode, TopicType } from '../../model/records/codes'
@@ -52,9 +53,11 @@ export const vocabulary: Source = {
        FROM ${wordPairs()} LEFT JOIN Picture USING(mediaId) WHERE ${among('mediaId')}`,
       [ids],
     )
+    const synonyms = await loadSynonyms(ids)
     return words.map(word =>
       Card.create({
         ...withoutNulls(word),
+        code: synonyms.get(String(word.id)) ?? '',
         ...splitType(String(word.frontHint ?? '')),
         // For English speakers the picture is the answer, since the translation would repeat the question.
         ...(language === english && word.backImage ? { backText: '' } : {}),
@@ -66,6 +69,21 @@ export const vocabulary: Source = {
       }),
     )
   },
+}
+
+/** Other words that are accepted when the learner types one, by the id of its card. */
+async function loadSynonyms(ids: readonly Id[]): Promise<Map<string, string>> {
+  // Listening editions ask for the English word.
+  const typed = isListeningEdition(appId()) ? english : nativeLanguage()
+  const rows = await databases()
+    .vocabulary.query(
+      `SELECT CAST(mediaId AS TEXT) AS id, words FROM Synonym
+       WHERE languageId = ? AND ${among('mediaId')}`,
+      [typed, ids],
+    )
+    // The vocabulary of an earlier version, which is used until the new one is here, has none.
+    .catch(() => [])
+  return new Map(rows.map(({ id, words }) => [String(id), String(words)]))
 }
 
 /** The translation of the first of these English words that is in the vocabulary. */

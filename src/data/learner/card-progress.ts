@@ -4,7 +4,7 @@ import { cardProgressId, scheduleReview, withReviewDate } from '../../model/lear
 import type { DueText } from '../../model/learning/review-plan'
 import { CardProgress } from '../../model/records'
 import type { Id } from '../../model/records/fields'
-import { among } from '../../storage/store'
+import { type Argument, among } from '../../storage/store'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -36,7 +36,14 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const { userId, appId } = this.owner
     const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
     const records = await this.store.load(among('id'), [ids])
-    return new Map(records.map(record => [record.cardId!, dueByToday(record)]))
+    const today = Day.start(Date.now())
+    return new Map(
+      records.map(record => {
+        const known = inThisZone(record)
+        const isLate = known.reviewDate > 0 && known.reviewDate < today
+        return [record.cardId!, isLate ? withReviewDate(known, today) : known]
+      }),
+    )
   }
 
   /** The boxes of the cards that have one. Much faster than loading their whole progress. */
@@ -54,56 +61,64 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return boxes
   }
 
-  /** The cards due between two midnights. Overdue cards count as due today. */
-  due(from: number, until: number): Promise<CardProgress[]> {
-    return this.load(...this.dueBetween(from, until))
+  /** The cards due before a midnight. Overdue cards count as due today. */
+  async due(until: number): Promise<CardProgress[]> {
+    const records = (await this.load(...this.dueBefore(until))).map(inThisZone)
+    return records.filter(({ reviewDate }) => reviewDate < until)
   }
 
   /** The passages due until then, each with the number of its questions. */
   async dueTexts(until: number): Promise<DueText[]> {
-    const [where, args] = this.dueBetween(Day.start(Date.now()), until)
-    const texts = await this.load(`cardType = 1 AND ${where}`, args)
-    if (!texts.length) return []
-    const { appId, userId } = this.owner
-    const { values } = await this.database.read(
+    const [where, args] = this.dueBefore(until)
+    const texts = (await this.load(`cardType = 1 AND ${where}`, args)).map(inThisZone)
+    const due = texts.filter(({ reviewDate }) => reviewDate < until)
+    if (!due.length) return []
+    const counts = await this.countsBy(
       `SELECT realParentId, count(*) FROM CardProgress
-       WHERE userId = ? AND appId = ? AND reviewDate < '1' AND cardType = -1 GROUP BY realParentId`,
-      [userId, appId],
+       WHERE cardType = -1 AND ${among('realParentId')} AND userId = ? AND appId = ?
+       GROUP BY realParentId`,
+      [due.map(({ cardId }) => cardId!), this.owner.userId, this.owner.appId],
     )
-    const counts = new Map<Id, number>()
-    for (let at = 0; at < values.length; at += 2) {
-      counts.set(String(values[at]), Number(values[at + 1]))
-    }
-    return texts.map(progress => ({ progress, questions: counts.get(progress.cardId!) ?? 1 }))
+    return due.map(progress => ({ progress, questions: counts.get(progress.cardId!) ?? 1 }))
   }
 
-  /** The number of passages that were last read in this range. */
-  async countRead(from: number, until: number): Promise<number> {
+  /** The number of questions in the passages that were read since a time. */
+  async countRead(since: number): Promise<number> {
     const { appId, userId } = this.owner
     const { values } = await this.database.read(
       `SELECT count(*) FROM CardProgress
-       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ? AND cardType = 1`,
-      [userId, appId, String(from), String(until)],
+       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND cardType = -1`,
+      [userId, appId, String(since)],
     )
     return Number(values[0] ?? 0)
   }
 
   /**
-   * The number of cards due on each day, by the day's midnight. Not counted are passages; days without
-   * any are left out.
+   * The number of cards due on each day before a midnight, by the day's own midnight. Not counted are
+   * passages; days without any are left out.
    */
-  async countDue(from: number, until: number): Promise<Map<number, number>> {
-    const [where, args] = this.dueBetween(from, until)
-    const { values } = await this.database.read(
+  async countDue(until: number): Promise<Map<number, number>> {
+    const [where, args] = this.dueBefore(until)
+    const due = await this.countsBy(
       `SELECT reviewDate, count(*) FROM CardProgress
        WHERE userId = ? AND cardType <> 1 AND ${where} GROUP BY reviewDate`,
       [this.owner.userId, ...args],
     )
     const today = Day.start(Date.now())
     const counts = new Map<number, number>()
+    for (const [reviewDate, count] of due) {
+      const day = Math.max(Day.ofMidnight(Number(reviewDate)), today)
+      if (day < until) counts.set(day, (counts.get(day) ?? 0) + count)
+    }
+    return counts
+  }
+
+  /** Runs a query whose rows have an id or date and its count. */
+  private async countsBy(sql: string, args: readonly Argument[]): Promise<Map<Id, number>> {
+    const { values } = await this.database.read(sql, args)
+    const counts = new Map<Id, number>()
     for (let at = 0; at < values.length; at += 2) {
-      const day = Math.max(Day.start(Number(values[at])), today)
-      counts.set(day, (counts.get(day) ?? 0) + Number(values[at + 1]))
+      counts.set(String(values[at]), Number(values[at + 1]))
     }
     return counts
   }
@@ -143,23 +158,24 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
 
   /**
    * Times are stored as texts of equal length, so that the index works. The values 0 and -1 mean no
-   * date. Ignored cards aren't due.
+   * date. Ignored cards aren't due. Dates from other time zones may begin a day later, so this also
+   * finds some that are due afterwards.
    */
-  private dueBetween(from: number, until: number): [where: string, args: string[]] {
-    const today = Day.start(Date.now())
-    const first = from > today ? from : until > today ? 1 : until
+  private dueBefore(until: number): [where: string, args: string[]] {
+    const last = until > Day.start(Date.now()) ? Day.add(until, 1) : 1
     return [
-      `appId = ? AND reviewDate >= ? AND reviewDate < ? AND cardId NOT IN (
+      `appId = ? AND reviewDate >= '1' AND reviewDate < ? AND cardId NOT IN (
          SELECT CAST(ignored.value AS TEXT) FROM CardIdData AS marks,
            json_each(iif(json_valid(marks.cardIgnores), marks.cardIgnores, '[]')) AS ignored
          WHERE marks.userId = ?)`,
-      [this.owner.appId, String(first), String(until), this.owner.userId],
+      [this.owner.appId, String(last), this.owner.userId],
     ]
   }
 }
 
-function dueByToday(progress: CardProgress): CardProgress {
-  const today = Day.start(Date.now())
-  const isLate = progress.reviewDate > 0 && progress.reviewDate < today
-  return isLate ? withReviewDate(progress, today) : progress
+/** The next review stays on its date, also after a flight. */
+function inThisZone(progress: CardProgress): CardProgress {
+  const { reviewDate } = progress
+  const date = reviewDate > 0 ? Day.ofMidnight(reviewDate) : reviewDate
+  return date === reviewDate ? progress : withReviewDate(progress, date)
 }

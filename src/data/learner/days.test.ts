@@ -66,6 +66,30 @@ test.each([
   expect(Object.values(await practised(phone))).toEqual([1, 3, 1])
 })
 
+test.each([
+  ['Asia/Tokyo', 'America/Los_Angeles'],
+  ['America/Los_Angeles', 'Pacific/Auckland'],
+  ['Pacific/Auckland', 'Pacific/Honolulu'],
+  ['Europe/Paris', 'America/New_York'],
+])('reviews stay on their date after a flight from %s to %s', async (from, to) => {
+  travel(from, '2026-01-13T12:00')
+  const phone = await openDevice('http://localhost:1')
+  await phone.play(right(0, 1))
+  const due = async () => {
+    const { days, progress } = phone.learner()
+    const reviews = await days.reviews(Day.start(Date.now()), Day.add(Date.now(), 9))
+    const cards = await progress.due(Day.add(Date.now(), 1))
+    return [[...reviews].map(([day, count]) => [Day.number(day), count]), cards.length]
+  }
+  travel(to, '2026-01-15T12:00')
+  expect(await due()).toEqual([[[20260116, 2]], 0])
+  travel(to, '2026-01-16T00:01')
+  expect(await due()).toEqual([[[20260116, 2]], 2])
+  await phone.play(right(0))
+  expect(await due()).toEqual([[[20260116, 1]], 1])
+  expect((await phone.learner().days.today()).reviewed).toBe(1)
+})
+
 test('a game over midnight counts on both days, also when its questions come again', async () => {
   travel('Europe/Paris', '2026-05-05T00:05')
   const phone = await openDevice('http://localhost:1')

@@ -1,6 +1,11 @@
 import { Day, formatDate } from '../../model/basics/day'
 import { laterThan } from '../../model/basics/merge'
-import { planTexts, spreadReviews, type TextPlan } from '../../model/learning/review-plan'
+import {
+  countQuestions,
+  planTexts,
+  spreadReviews,
+  type TextPlan,
+} from '../../model/learning/review-plan'
 import { newCardDaily } from '../../model/learning/statistics'
 import { periodsOf, type TimeZones, withPresentZone } from '../../model/learning/time-zones'
 import { CardDaily, KeptText, PractisedDay } from '../../model/records'
@@ -30,6 +35,20 @@ function dateIn(id = '') {
 
 const inThisZone = (day: CardDaily) =>
   CardDaily.copy(day, { date: dateIn(day.id) || Day.start(day.date) })
+
+/** The number of questions to review today. A text counts by its questions. */
+export interface TodaysReviews {
+  /** Those that are left to do. */
+  due: number
+  /** Further ones that were moved to the next days. */
+  waiting: number
+  /** How many of these don't belong to texts. */
+  shortWaiting: number
+  /** Those that are done. */
+  reviewed: number
+  /** The questions of all texts that were read today, also of new ones. */
+  read: number
+}
 
 /**
  * The days of the review calendar. The number of due reviews is computed from the cards' progress.
@@ -70,7 +89,7 @@ export class DayTable extends SummedTable<CardDaily> {
   async reviews(first: number, last: number): Promise<Map<number, number>> {
     const today = Day.start(Date.now())
     const [due, texts, reviewed] = await Promise.all([
-      this.progress.countDue(today, Day.add(last, 1)),
+      this.progress.countDue(Day.add(last, 1)),
       this.texts(last),
       this.reviewed(today),
     ])
@@ -83,7 +102,7 @@ export class DayTable extends SummedTable<CardDaily> {
     const today = Day.start(Date.now())
     const [due, read] = await Promise.all([
       this.progress.dueTexts(Day.add(last, 1)),
-      this.progress.countRead(today, Day.add(today, 1)),
+      this.progress.countRead(today),
     ])
     return planTexts(due, today, read)
   }
@@ -103,8 +122,20 @@ export class DayTable extends SummedTable<CardDaily> {
     return days.filter(({ date }) => wanted.has(Day.start(date)))
   }
 
-  async today(): Promise<CardDaily | undefined> {
-    return (await this.of([Day.start(Date.now())]))[0]
+  async today(): Promise<TodaysReviews> {
+    const today = Day.start(Date.now())
+    const tomorrow = Day.add(today, 1)
+    const [short, texts, read, reviewed] = await Promise.all([
+      this.progress.countDue(tomorrow),
+      this.progress.dueTexts(tomorrow),
+      this.progress.countRead(today),
+      this.reviewed(today),
+    ])
+    const plan = planTexts(texts, today, read)
+    const due = spreadReviews(short, plan, today, reviewed).get(today) ?? 0
+    const shortWaiting = (short.get(today) ?? 0) - (due - countQuestions(plan.get(today)))
+    const waiting = (short.get(today) ?? 0) + countQuestions(texts) - due
+    return { due, waiting, shortWaiting, reviewed, read }
   }
 
   /** Records that the learner opened the review of a day. */

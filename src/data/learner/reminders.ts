@@ -1,5 +1,5 @@
 import { settings } from '../../core/settings'
-import { NoticeKind, notifications } from '../../device/notifications'
+import { type Notice, NoticeKind, notifications } from '../../device/notifications'
 import { Day } from '../../model/basics/day'
 import { AppConstants, EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
@@ -33,11 +33,14 @@ async function coming(days: DayTable) {
   if (pushSetting !== AppConstants.pushOn) return []
   const tomorrow = Day.add(Date.now(), 1)
   const reviews = await days.reviews(tomorrow, Day.add(tomorrow, daysAhead))
-  return [...reviews].map(([day, count]) => ({
-    kind: NoticeKind.review,
-    time: new Date(day).setHours(hourPush, 0, 0, 0),
-    title: text('questionsDueToday', count),
-    text: EditionConfig.appName,
-    data: { view: AppConstants.reminderView, date: day },
-  }))
+  return [...reviews].map(
+    ([day, count]): Notice => ({
+      kind: NoticeKind.review,
+      time: new Date(day).setHours(hourPush, 0, 0, 0),
+      isHour: true,
+      title: text('questionsDueToday', count),
+      text: EditionConfig.appName,
+      data: { view: AppConstants.reminderView, date: day },
+    }),
+  )
 }

@@ -24,7 +24,7 @@ export async function cardsToReview(
   const { days, progress } = learner()
   const today = Day.start(Date.now())
   const [records, plan, reviewed, counts] = await Promise.all([
-    progress.due(today, Day.add(day, 1)),
+    progress.due(Day.add(day, 1)),
     days.texts(day),
     days.reviewed(today),
     days.reviews(day, day),

@@ -176,7 +176,7 @@ test('a day counts the reviews of all devices', async () => {
     await device.learner().synchronise()
   }
   for (const { learner } of [phone, tablet]) {
-    expect(await learner().days.today()).toMatchObject({ cardNumsStudied: 3, cardNums: 0 })
+    expect(await learner().days.today()).toMatchObject({ reviewed: 3, due: 0 })
   }
   vi.useRealTimers()
 })

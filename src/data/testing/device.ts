@@ -236,7 +236,7 @@ export async function openDevice(address: string) {
     async look() {
       const data = learner()
       const [boxes] = await data.boxes.sort([{ parentId, cardIds, database: 2 }])
-      const due = await data.progress.countDue(0, Date.now() + 200 * 86_400_000)
+      const due = await data.progress.countDue(Date.now() + 200 * 86_400_000)
       const numbersOf = (ids: string[]) => ids.map(id => cardIds.indexOf(id)).sort((a, b) => a - b)
       return {
         boxes: [

@@ -7,6 +7,7 @@ import { fetchDictionary } from '../../data/content/meanings'
 import { learner } from '../../data/learner/learner'
 import { player } from '../../data/media/player'
 import { network } from '../../device/network'
+import { EditionConfig } from '../../model/edition'
 import { speaking } from '../../model/learning/settings'
 import { UserSetting } from '../../model/records'
 import { LanguageId } from '../../model/records/codes'
@@ -159,7 +160,12 @@ async function chooseLanguage(): Promise<boolean> {
     reason: '',
     action: text('save'),
     look: 'box',
-    question: { ...nativeLanguages(), otherCountry: '', current: settings().nativeLangId },
+    question: {
+      ...nativeLanguages(),
+      otherCountry: '',
+      withoutEnglish: EditionConfig.appMode === 1,
+      current: settings().nativeLangId,
+    },
   })
   const chosen = await picker.show()
   if (!chosen) return false

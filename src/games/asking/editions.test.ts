@@ -7,7 +7,6 @@ import { beginAsGuest } from '../../core/session'
 import { settings, useSettings } from '../../core/settings'
 import { drawCards } from '../../data/challenges/challenges'
 import { fetchClasses } from '../../data/content/classes'
-import { nativeLanguages } from '../../data/content/languages'
 import { packagesOf } from '../../data/content/packages'
 import { tipsPage } from '../../data/content/tips'
 import { cardParentIds, loadChildTopics, loadRootTopics } from '../../data/content/topics'
@@ -20,10 +19,9 @@ import { general } from '../../model/editions/general'
 import { listening } from '../../model/editions/listening'
 import { scoreTable } from '../../model/learning/exam-scores'
 import { CardProgress, Topic } from '../../model/records'
-import { GameType, LanguageId, SourceCode } from '../../model/records/codes'
+import { GameType, SourceCode } from '../../model/records/codes'
 import { ask } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
-import { languageChoices } from '../../widgets/dialogs/language-choices'
 import { drawQuizzes } from '../challenges/draw'
 import { card, deck, seeded } from '../testing/fixtures'
 import { askCards } from './ask'
@@ -89,13 +87,6 @@ const frontsOf = (questions: ReturnType<typeof askWord>) =>
   questions.flatMap(question => ('front' in question ? question.front : []))
 
 test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unknown]>([
-  [
-    'appMode',
-    'offers English as a native language',
-    () => languageChoices(nativeLanguages()).some(each => each.languageId === LanguageId.english),
-    true,
-    false,
-  ],
   [
     'appMode',
     'asks some words by their sound alone',

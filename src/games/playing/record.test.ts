@@ -147,7 +147,7 @@ describe('a recorded game', () => {
       [6, 1],
       [10, 1],
     ])
-    expect((await learner().days.today())?.cardNumsStudied).toBe(1)
+    expect((await learner().days.today()).reviewed).toBe(1)
     expect(await counts('content')).toMatchObject([{ answerNum: 6 }])
   })
 

@@ -1,4 +1,5 @@
 import { appId } from '../../core/edition'
+import { fire } from '../../core/events'
 import type { GameOptions } from '../../core/places'
 import { userId } from '../../core/session'
 import { ui, withLoading } from '../../core/ui'
@@ -67,6 +68,7 @@ async function recordUnsaved() {
     try {
       await practice.record(log)
       unsaved.delete(log.id)
+      fire('LearnerDataChangedEvent')
     } catch (error) {
       console.warn(error)
     }

@@ -22,6 +22,16 @@ export const Day = {
     return Day.start(a) === Day.start(b)
   },
 
+  /**
+   * The midnight here of a date that was stored as its midnight in any time zone. Nearly all zones are
+   * less than 11 hours behind UTC and at most 13 hours ahead of it.
+   */
+  ofMidnight(time: number) {
+    if (Day.start(time) === time) return time
+    const date = new Date(time + 13 * hourMs)
+    return new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()).getTime()
+  },
+
   /** The day as a number that can be sorted, like 20240305. */
   number(time: number) {
     const date = new Date(time)

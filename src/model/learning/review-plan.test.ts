@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Day } from '../basics/day'
 import { CardProgress } from '../records'
-import { planTexts, reviewsOf, spreadReviews } from './review-plan'
+import { type DueText, newPerDay, planTexts, reviewsOf, spreadReviews } from './review-plan'
 import { newUserSetting } from './settings'
 
 const today = Day.start(new Date(2026, 2, 27).getTime())
@@ -82,28 +82,31 @@ test('the most urgent come first, and each day has those that the days before it
   expect(boxesOn(1, 30)).toHaveLength(30)
 })
 
-test('a day has at most two texts, and fewer short questions for each', () => {
-  const texts = [0, -3, 0, 4].map((at, index) => ({
-    progress: CardProgress.create({ cardId: String(index), reviewDate: day(at) }),
-    questions: 5,
-  }))
-  const planned = (read: number) =>
-    [...planTexts(texts, today, read)].map(([at, own]) => [
-      Day.between(today, at),
-      own.map(({ progress }) => progress.cardId).join(),
-    ])
-  expect(planned(0)).toEqual([
-    [0, '1,0'],
-    [1, '2'],
-    [4, '3'],
-  ])
-  expect(planned(1)).toEqual([
-    [0, '1'],
-    [1, '0,2'],
-    [4, '3'],
-  ])
+test('a day has few texts, and fewer short questions for each', () => {
+  const textsOf = (...questions: number[]) =>
+    [0, -3, 0, 4].map((at, index) => ({
+      progress: CardProgress.create({ cardId: String(index), reviewDate: day(at) }),
+      questions: questions[index]!,
+    }))
+  const planned = (texts: DueText[], read = 0) =>
+    Object.fromEntries(
+      [...planTexts(texts, today, read)].map(([at, own]) => [
+        Day.between(today, at),
+        own.map(({ progress }) => progress.cardId).join(),
+      ]),
+    )
+  expect(planned(textsOf(5, 5, 5, 5))).toEqual({ 0: '1,0', 1: '2', 4: '3' })
+  expect(planned(textsOf(5, 5, 5, 5), 5)).toEqual({ 0: '1', 1: '0,2', 4: '3' })
+  expect(planned(textsOf(3, 3, 3, 3))).toEqual({ 0: '1,0,2', 4: '3' })
+  expect(planned(textsOf(3, 12, 9, 12))).toEqual({ 0: '1', 1: '0', 2: '2', 4: '3' })
 
-  const plan = planTexts(texts, today, 0)
+  const plan = planTexts(textsOf(5, 5, 5, 5), today, 0)
   const short = new Map([[today, 50]])
   expect([...spreadReviews(short, plan, today, 0).values()]).toEqual([30, 30, 5, 5])
+})
+
+test('the more reviews wait, the fewer new questions come', () => {
+  expect([0, 29, 30, 60, 90, 120, 500].map(waiting => newPerDay(10, waiting))).toEqual([
+    10, 10, 5, 4, 3, 0, 0,
+  ])
 })

@@ -5,8 +5,17 @@ import { reviewDays } from './settings'
 /** The maximum number of questions to review per day. After a break, the others are moved to the following days. */
 export const reviewsPerDay = 30
 
-/** The maximum number of texts per day, since each takes as long as several short questions. */
-export const textsPerDay = 2
+/** How many of them may belong to texts, which take longer. A longer text is the only one of its day. */
+export const textQuestionsPerDay = 10
+
+/**
+ * The number of new questions for a day. Since each brings more reviews, there are fewer while reviews
+ * are waiting, and none if the day's room for reviews is filled for several days.
+ */
+export function newPerDay(usual: number, waiting: number) {
+  const daysLate = Math.floor(waiting / reviewsPerDay)
+  return daysLate > 3 ? 0 : Math.ceil(usual / (1 + daysLate))
+}
 
 /** A text to review. */
 export interface DueText {
@@ -18,17 +27,24 @@ export interface DueText {
 /** The texts to review on each day, by its midnight. */
 export type TextPlan = ReadonlyMap<number, readonly DueText[]>
 
-/** Spreads the texts over the days from today, the oldest first. `read` is the number of texts read today. */
+/**
+ * Spreads the texts over the days from today, the oldest first. `read` is the number of questions in the
+ * texts that were read today.
+ */
 export function planTexts(due: readonly DueText[], today: number, read: number): TextPlan {
   const dayOf = ({ progress }: DueText) => Math.max(Day.start(progress.reviewDate), today)
   const plan = new Map<number, readonly DueText[]>()
-  let room = Math.max(textsPerDay - read, 0)
-  let waiting = due.toSorted((a, b) => a.progress.reviewDate - b.progress.reviewDate)
-  for (let day = today; waiting.length; ) {
-    const texts = waiting.filter(text => dayOf(text) <= day).slice(0, room)
+  const waiting = due.toSorted((a, b) => a.progress.reviewDate - b.progress.reviewDate)
+  let asked = read
+  for (let day = today; waiting.length; asked = 0) {
+    const texts: DueText[] = []
+    for (let text = waiting[0]; text && dayOf(text) <= day; text = waiting[0]) {
+      if (asked > 0 && asked + text.questions > textQuestionsPerDay) break
+      asked += text.questions
+      texts.push(text)
+      waiting.shift()
+    }
     if (texts.length) plan.set(day, texts)
-    waiting = waiting.filter(text => !texts.includes(text))
-    room = textsPerDay
     if (waiting.length) day = Math.max(Day.add(day, 1), dayOf(waiting[0]!))
   }
   return plan

@@ -4,7 +4,8 @@ import { goTo, type Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { ownRootOf } from '../../data/content/own'
-import { loadRootTopics } from '../../data/content/topics'
+import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
+import { vocabularyId } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
 import { preferences, storedNumber } from '../../device/preferences'
 import { sounds } from '../../device/sounds'
@@ -151,18 +152,20 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   /**
    * Loads the other tabs, so that they are ready when the learner swipes. The vocabulary has its own
-   * database and is only loaded for a search.
+   * database and is only loaded for a search, or when everything else was asked.
    */
   private async fillOthers(alsoWords = false) {
-    for (const shelf of this.view.shelves) {
+    const isWords = ({ folder }: Shelf) => folder.type === TopicType.vocabulary
+    const { shelves } = this.view
+    for (const shelf of [...shelves.filter(one => !isWords(one)), ...shelves.filter(isWords)]) {
       if (this.signal.aborted) return
       const { folder, topics } = shelf
       if (!this.mayOpen(folder) || (topics && !this.outdated.delete(folder.id!))) continue
-      if (alsoWords || folder.type !== TopicType.vocabulary) {
-        await this.fill(shelf, topicsOf(folder))
-      }
+      if (isWords(shelf) && !alsoWords && this.view.shelves.some(({ next }) => next)) continue
+      await this.fill(shelf, topicsOf(folder))
       if (this.words) this.showFound()
     }
+    this.view.isFilled = true
     this.keepLook()
   }
 
@@ -198,8 +201,19 @@ export class HomeActivity extends TopicListActivity<'home'> {
     }
   }
 
+  /** If the list contains the vocabulary, that is opened when everything else was asked. */
   protected override async more(folder: Topic, topics: readonly Topic[]) {
-    return { next: await nextTopic(folder, topics, this.view.today?.texts) }
+    const { today } = this.view
+    const next = await nextTopic(folder, topics, today)
+    const words = topics.find(({ id }) => id === vocabularyId)
+    if (next || !words) return { next }
+    try {
+      return { next: await nextTopic(words, await loadChildTopics(words), today) }
+    } catch (error) {
+      // It may not be downloaded yet, and the list needs only its name.
+      console.warn(error)
+      return {}
+    }
   }
 
   /** Reviews that can't be asked now are hidden, so that they don't block new questions. */

@@ -11,12 +11,13 @@ import { choosePackage, chosenPackage, packagesOf } from '../../data/content/pac
 import { tipsPage } from '../../data/content/tips'
 import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
+import { storedNumber } from '../../device/preferences'
 import { EditionConfig } from '../../model/edition'
 import { hasExamScore } from '../../model/learning/exam-scores'
 import { speaking } from '../../model/learning/settings'
 import { byPriority } from '../../model/learning/topics'
 import { type ScoreData, Topic, UserSetting } from '../../model/records'
-import { LanguageId, TopicType } from '../../model/records/codes'
+import { TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { language, messagesOf, text } from '../../texts'
 import '../../widgets/controls/button'
@@ -88,11 +89,10 @@ export class HomeExtras implements Extras {
     }
   }
 
-  /** Asks new learners for their language and content. */
+  /** Asks new learners for their language and content, once. Closing the question is an answer too. */
   async welcome() {
-    if (EditionConfig.appMode === 1 && settings().nativeLangId === LanguageId.english) {
-      await this.askLanguage()
-    }
+    const asksLanguage = EditionConfig.appMode === 1 && !(await storedNumber('nativeLanguage'))
+    if (asksLanguage && !this.home.signal.aborted) await this.askLanguage()
     if (this.packages.length && !this.hasChosen) await this.choose()
   }
 
@@ -100,8 +100,8 @@ export class HomeExtras implements Extras {
     const picker = new LanguagePicker()
     picker.question = nativeLanguages()
     const chosen = await picker.show()
-    if (!chosen || this.home.signal.aborted) return
-    const { languageId } = chosen
+    if (this.home.signal.aborted) return
+    const languageId = chosen?.languageId ?? settings().nativeLangId
     const before = language()
     await attempt(() => learner().settings.save(UserSetting.copy(settings(), speaking(languageId))))
     if (messagesOf(languageId) !== before) location.reload()
@@ -114,7 +114,10 @@ export class HomeExtras implements Extras {
       options: packages.map(({ name }) => name),
       selected: this.chosen && packages.indexOf(this.chosen),
     })
-    if (position === undefined) return
+    if (position === undefined) {
+      if (this.chosen && !this.home.signal.aborted) await choosePackage(this.chosen.id!)
+      return
+    }
     await choosePackage(packages[position]!.id!)
     // On the first visit, the databases may still be opening.
     await withLoading(() => this.home.startAgain())

@@ -60,6 +60,8 @@ export class HomeView extends PagedView {
   @property({ attribute: false }) extras?: Extras
   /** Whether the learner's progress on other devices isn't here yet. */
   @property({ type: Boolean }) isArriving = false
+  /** Whether all tabs were loaded that can have the next step. */
+  @property({ type: Boolean }) isFilled = false
 
   protected override hasBack = false
 
@@ -128,7 +130,9 @@ export class HomeView extends PagedView {
     const isSeen = 'next' in shelf && !next && topics?.some(topic => standingIn(topic).levels > 0)
     // When all questions of a tab were answered, the next step comes from another tab.
     const elsewhere = isSeen ? this.shelves.find(shelf => shelf.next)?.next : undefined
-    const isKnown = topics && ('next' in shelf || (this.today?.due ?? 0) > 0)
+    const hasDue = (this.today?.due ?? 0) > 0
+    const isKnown =
+      topics && (hasDue || ('next' in shelf && (!isSeen || elsewhere || this.isFilled)))
     return html`<app-next-step
       .next=${next ?? elsewhere}
       .today=${isKnown ? this.today : undefined}

@@ -3,11 +3,13 @@ import { packAll } from '../../../content/build'
 import { readFiles, sourceFolder } from '../../../content/files'
 import type { GameOptions, Place } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
-import { settings } from '../../core/settings'
+import { settings, useSettings } from '../../core/settings'
 import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
+import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
 import { practice } from '../../data/study/practice'
 import { useDatabases } from '../../data/sync/databases'
+import { useEdition } from '../../data/testing/edition'
 import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
 import { prepareGame } from '../../games/asking/prepare'
@@ -25,7 +27,8 @@ import {
 import { seeded } from '../../games/testing/fixtures'
 import { Day } from '../../model/basics/day'
 import { newUuid } from '../../model/basics/uuid'
-import { reviewsPerDay, textsPerDay } from '../../model/learning/review-plan'
+import { listening } from '../../model/editions/listening'
+import { reviewsPerDay } from '../../model/learning/review-plan'
 import { Card, CardData, Topic } from '../../model/records'
 import { openMemoryDatabases } from '../../storage/memory'
 import { bigStep, findTopics, nextTopic } from './next-topic'
@@ -81,7 +84,7 @@ afterEach(() => {
 /** The game that the big button starts, if there is a button. */
 async function bigGame(tab: Topic): Promise<GameOptions | undefined> {
   const today = await loadToday()
-  const next = await nextTopic(tab, await loadChildTopics(tab), today.texts)
+  const next = await nextTopic(tab, await loadChildTopics(tab), today)
   const step = bigStep(today, next)
   if (step === 'review') return reviewOf(Date.now(), home)
   if (step !== 'learn') return undefined
@@ -155,9 +158,11 @@ test('a month of tapping the big button reviews all that is due, and leads throu
 
 const content = packAll(readFiles(sourceFolder))
 
-/** The number of questions, with those of texts. */
+/** The number of answered questions: those of texts, and the cards of all others. */
 const countAsked = (questions: readonly Question[]) =>
-  questions.reduce((sum, one) => sum + (one.kind === 'passage' ? one.parts.length : 1), 0)
+  questions
+    .map(question => (question.kind === 'passage' ? question.parts : cardsOf(question)))
+    .reduce((sum, { length }) => sum + length, 0)
 
 test('a month with a holiday leads through every subject, and no day asks for too much', async () => {
   useDatabases(await openMemoryDatabases(content))
@@ -201,7 +206,7 @@ test('a month with a holiday leads through every subject, and no day asks for to
   expect([...visits.values()].filter(day => day < 14)).toHaveLength(1)
 }, 60_000)
 
-test('a month of English has at most two texts a day, among short questions', async () => {
+test('a month of English has only few texts a day, among short questions', async () => {
   useDatabases(await openMemoryDatabases(content))
   beginAsGuest('guest')
   const tab = (await loadRootTopics()).find(({ name }) => name === 'English')!
@@ -218,15 +223,42 @@ test('a month of English has at most two texts a day, among short questions', as
     const asked = games.flat()
     const texts = asked.filter(({ kind }) => kind === 'passage')
     for (const { card } of texts) read.add(card.id!)
-    expect(texts.length, `texts on day ${day}`).toBeLessThanOrEqual(textsPerDay)
+    expect(texts.length, `texts on day ${day}`).toBeLessThan(5)
     const short = asked.flatMap(cardsOf).length - texts.length
     expect(short, `short questions on day ${day}`).toBeGreaterThan(7)
     expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(50)
     for (const game of games.filter(([first]) => first?.kind !== 'passage')) {
-      expect(game.flatMap(cardsOf).length, `cards of a game on day ${day}`).toBeGreaterThan(3)
+      expect(countAsked(game), `questions of a game on day ${day}`).toBeGreaterThan(3)
     }
   }
   expect(read.size).toBeGreaterThan(8)
+}, 60_000)
+
+test('an exam has something new each day, although its texts are reviewed again and again', async () => {
+  const restore = useEdition(listening)
+  useSettings()
+  useDatabases(await openMemoryDatabases(packAll(readFiles(`content/${listening.contentFolder}`))))
+  beginAsGuest('guest')
+  const [course] = await loadRootTopics()
+  const tabs = [...course!.childrentTopics, vocabularyRoot()]
+  const random = seeded(5)
+  const met = new Set<string>()
+  for (let day = 0; day < 20; day++) {
+    vi.setSystemTime(new Date(2026, 2, 9 + day, 18))
+    let questions = 0
+    const before = met.size
+    for (const tab of tabs) {
+      for (let game = await bigGame(tab); game; game = await bigGame(tab)) {
+        const asked = await play(game, 1, random)
+        questions += countAsked(asked)
+        for (const { id } of asked.flatMap(cardsOf)) met.add(id!)
+      }
+    }
+    expect(met.size, `new questions by day ${day}`).toBeGreaterThan(before)
+    expect(questions, `questions on day ${day}`).toBeGreaterThan(8)
+    expect(questions, `questions on day ${day}`).toBeLessThan(55)
+  }
+  restore()
 }, 60_000)
 
 test.each([1, 2, 3])(

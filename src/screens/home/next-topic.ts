@@ -8,7 +8,7 @@ import { plainLetters } from '../../model/basics/accents'
 import { groupBy } from '../../model/basics/group'
 import { shuffled } from '../../model/basics/random'
 import { levelSize } from '../../model/learning/levels'
-import { textsPerDay } from '../../model/learning/review-plan'
+import { textQuestionsPerDay } from '../../model/learning/review-plan'
 import { countCards, hasLevels, isPassed } from '../../model/learning/topics'
 import type { Card, Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
@@ -40,11 +40,11 @@ export interface Next extends Found {
 
 /**
  * What the big button starts: due reviews first, then new questions, and nothing when the day's work
- * is done.
+ * is done. After half of the day's new questions, no text is begun.
  */
-export function bigStep({ due, isDone, texts }: Today, next?: Next) {
+export function bigStep({ due, goal, isDone, practised, reviewed }: Today, next?: Next) {
   if (due > 0) return 'review'
-  const isTooMuch = next?.isText && texts >= textsPerDay
+  const isTooMuch = next?.isText && practised - reviewed >= goal / 2
   return next && !isDone && !isTooMuch ? 'learn' : undefined
 }
 
@@ -67,7 +67,7 @@ interface Candidate extends Found {
 export async function nextTopic(
   root: Topic,
   topics: readonly Topic[],
-  textsToday = 0,
+  today?: Today,
 ): Promise<Next | undefined> {
   const all = topicsInside(topics).filter(({ topic }) => hasLevels(topic))
   const visited = all.filter(({ topic }) => topic.progress)
@@ -78,17 +78,19 @@ export async function nextTopic(
     const newIds = known.get(id!) ?? []
     return { ...found, newIds, met: totalCardNum - newIds.length }
   })
+  const isTextLater =
+    today && (today.practised > today.reviewed || today.read >= textQuestionsPerDay)
   let later: Next | undefined
   for (const { met, newIds, ...found } of inOrder(candidates)) {
     const { topic, folders } = found
     const parent = folders.at(-1) ?? root
     const ids = newIds ?? (await practice.loadNewCardIds([topic])).get(topic.id!)
     if (!ids) return { ...found, parent }
-    const cards = await loadPlayable(topic, ids, cardsToAsk(topic, met))
+    const cards = await loadPlayable(topic, ids, cardsToAsk(topic, met, today?.goal))
     if (!cards.length) continue
     const isText = cards.some(({ hasChild }) => hasChild === 1)
     const next = { ...found, parent, cards, isText }
-    if (!isText || !textsToday) return next
+    if (!isText || !isTextLater) return next
     later ??= next
   }
   return later
@@ -152,9 +154,10 @@ const levelsMet = ({ totalCardNum }: Topic, met: number) =>
  * The number of new cards for a game: enough to finish a level, or several if a game has more
  * questions than a level. If only a few cards of the topic are left after that, they are asked too.
  */
-function cardsToAsk(topic: Topic, met: number) {
+function cardsToAsk(topic: Topic, met: number, goal = 0) {
   const size = levelSize(topic.totalCardNum)
-  const most = questionsOf([topic], settings())
+  const usual = questionsOf([topic], settings())
+  const most = goal > 0 ? Math.min(usual, goal) : usual
   const levels = Math.ceil(most / size)
   const count = Math.min((levelsMet(topic, met) + levels) * size - met, most)
   const left = topic.totalCardNum - met

@@ -28,6 +28,35 @@ test('another usual spelling is right too', () => {
   expect(['neighbour', 'neighbor', 'naybour', ''].map(judge)).toEqual([true, true, false, false])
 })
 
+const phone: Partial<Card> = {
+  frontText: 'mobile phone',
+  frontLanguage: 16,
+  backText: 'Handy',
+  backLanguage: 24,
+  code: 'Mobiltelefon / Smartphone',
+  database: SourceCode.vocabulary,
+}
+const french = { backText: 'arbre', backLanguage: 21, code: '' }
+const english = { code: 'cell phone' }
+const written = { listening: { isOn: true } }
+const heard = { ...english, progress: CardProgress.create({ history: [1] }) }
+
+test.each<[string, Partial<Card>, object, string, boolean]>([
+  ['an article', {}, {}, 'das Handy', true],
+  ['a synonym', {}, {}, 'mobiltelefon', true],
+  ['a synonym with an article', {}, {}, 'Das Smartphone', true],
+  ['an article that is part of the word', french, {}, "L'arbre", true],
+  ['an article alone', {}, {}, 'das', false],
+  ['an article of another language', {}, {}, 'the Handy', false],
+  ['another word', {}, {}, 'das Telefon', false],
+  ['an English synonym', english, written, 'a cell phone', true],
+  ['the translation of an English word', english, written, 'Handy', false],
+  ['another word than the one that was heard', heard, written, 'cell phone', false],
+])('a word of the vocabulary is written with %s', (_, more, listening, text, right) => {
+  const question = spelling.make(card(1, { ...phone, ...more }), { ...game, ...listening })!
+  expect(spelling.judge(question, { text, isSent: true })?.right).toBe(right)
+})
+
 test('the answer is heard, unless the question is only a sound', () => {
   const sounds = { frontSound: 'question.mp3', backSound: 'answer.mp3', backText: 'cold' }
   expect(make(sounds)?.front.sound).toBe('answer.mp3')

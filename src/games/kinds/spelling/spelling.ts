@@ -3,6 +3,7 @@ import { masteryLevel, needsChoices } from '../../../model/learning/cards'
 import { isShortAnswer } from '../../../model/learning/study'
 import type { Card } from '../../../model/records'
 import { GameType } from '../../../model/records/codes'
+import { withoutArticle } from '../../engine/articles'
 import { turned } from '../../engine/listening'
 import type { QuestionData } from '../../engine/question'
 import {
@@ -34,6 +35,18 @@ export interface SpellingQuestion extends QuestionData {
 
 /** Other accepted spellings. */
 const variantsOf = ({ code }: Card) => code.split('\n').filter(Boolean)
+
+/** Words may have an article. A synonym is right, too, unless the learner writes what was heard. */
+function isWordRight(
+  { answer, card, front, isSentence, isTurned }: SpellingQuestion,
+  text: string,
+) {
+  if (isSentence) return isTypedRight(answer, text)
+  const language = isTurned ? card.frontLanguage : card.backLanguage
+  const bare = (word: string) => withoutArticle(word, language)
+  const accepted = [answer, ...(front.isHeard ? [] : card.code.split(' / '))].filter(Boolean)
+  return accepted.some(word => isTypedRight(word, text) || isTypedRight(bare(word), bare(text)))
+}
 
 export interface Written {
   text: string
@@ -91,9 +104,12 @@ export const spelling: Kind<SpellingQuestion, Written> = {
     return { ...question, letters: mixedLetters(question.answer, random) }
   },
 
-  judge({ answer, card }, { isSent, text }) {
+  judge(question, { isSent, text }) {
     if (!isSent) return undefined
-    const right = [answer, ...variantsOf(card)].some(spelled => isTypedRight(spelled, text))
+    const { answer, card } = question
+    const right = isWord(card)
+      ? isWordRight(question, text)
+      : [answer, ...variantsOf(card)].some(spelled => isTypedRight(spelled, text))
     return { right, results: [{ card, right, skill: writingSkill }] }
   },
 
