@@ -30,7 +30,7 @@ import { withPatience } from './patience'
 import { routes } from './routes'
 import { listenToShell, openParked } from './shell'
 import { speaker } from './speaker'
-import { openStorage } from './storage'
+import { checkReviews, openStorage } from './storage'
 
 /** For listeners that are never removed. */
 const forever = new AbortController().signal
@@ -56,6 +56,7 @@ async function start() {
     if (isTemporary() && !isLoggedIn()) void offerLogin()
     // Accounts are brought up to date as soon as they are restored.
     if (!isLoggedIn()) void bringUpToDate()
+    void checkReviews()
     // Android's reminders may be set for the hour of another time zone.
     learner().remind()
     keepForOffline()

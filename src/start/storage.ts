@@ -32,7 +32,10 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
     news => {
       if (news === 'temporary') isTemporary = true
       else if (news === 'missing') tellMissing()
-      else fire('LearnerDataChangedEvent')
+      else {
+        fire('LearnerDataChangedEvent')
+        void checkReviews()
+      }
     },
     isNew ? patiently(fetchEngine) : undefined,
   )
@@ -58,6 +61,15 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   })
   arrived.catch(() => {})
   return { complete: arrived, ...more }
+}
+
+/** Removes the reviews of questions that were deleted from the content. */
+export async function checkReviews() {
+  try {
+    await (await import('../data/study/reviews')).forgetDeletedCards()
+  } catch (error) {
+    console.warn(error)
+  }
 }
 
 /** Repeats a download until it succeeds. Tells the learner once that some content is still missing. */

@@ -67,6 +67,17 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return records.filter(({ reviewDate }) => reviewDate < until)
   }
 
+  /** The ids of all cards from this database that have a next review. */
+  async planned(database: number): Promise<Id[]> {
+    const { appId, userId } = this.owner
+    const { values } = await this.database.read(
+      `SELECT cardId FROM CardProgress
+       WHERE userId = ? AND appId = ? AND reviewDate >= '1' AND dataType = ?`,
+      [userId, appId, database],
+    )
+    return values.map(String)
+  }
+
   /** The passages due until then, each with the number of its questions. */
   async dueTexts(until: number): Promise<DueText[]> {
     const [where, args] = this.dueBefore(until)

@@ -9,7 +9,7 @@ import { ask } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { learner } from '../learner/learner'
 import { databases, useDatabases } from '../sync/databases'
-import { cardsToReview } from './reviews'
+import { cardsToReview, forgetDeletedCards } from './reviews'
 
 vi.mock('../../remote')
 
@@ -53,6 +53,16 @@ test('cards of several databases come together, and those that were deleted are 
     ]),
   )
   expect(await dueCount()).toBe(2)
+})
+
+test('questions that the content no longer has are never announced', async () => {
+  const found = Card.create({ id: '7', frontText: 'c' })
+  vi.mocked(ask).mockResolvedValue({ result: new Map([['7', found]]) } as never)
+  await makeDue(2, '5', '7', '8')
+  expect(await dueCount()).toBe(3)
+  await forgetDeletedCards()
+  expect(await dueCount()).toBe(2)
+  expect(await cardsToReview(today, 10)).toEqual(new Map([[2, ['5', '7']]]))
 })
 
 test('a card that the service could not be asked about stays due', async () => {

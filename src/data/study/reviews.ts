@@ -1,3 +1,4 @@
+import { fire } from '../../core/events'
 import type { CardIds } from '../../core/places'
 import { settings } from '../../core/settings'
 import { network } from '../../device/network'
@@ -11,6 +12,7 @@ import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 import { loadCards } from '../content/cards'
 import { learner } from '../learner/learner'
+import { databases } from '../sync/databases'
 
 /**
  * The next cards to review on a day, the most urgent first. Cards that aren't on the device or that
@@ -79,13 +81,31 @@ async function findCards(
     const asked = (await askable(cards)).map(({ id }) => id!)
     if (asked.length) found.set(database, asked)
     const missing = records.filter(({ cardId }) => !known.includes(cardId!))
-    if (missing.length) await forget(database, missing)
+    await forget(database, missing)
   }
   return found
 }
 
-/** Removes the review date of cards that were deleted. */
+/**
+ * Removes the reviews of questions that the content no longer has, so that no day announces them.
+ * Questions that were only missing on this device are fetched. Call when the content is complete.
+ */
+export async function forgetDeletedCards() {
+  const database = SourceCode.content
+  const { progress } = learner()
+  const { values } = await databases().content.read(
+    'SELECT value FROM json_each(?) WHERE value NOT IN (SELECT id FROM Card)',
+    [await progress.planned(database)],
+  )
+  if (!values.length || !network.isOnline) return
+  const records = await progress.ofCards(values.map(String))
+  for (const { id } of await loadCards(database, [...records.keys()])) records.delete(id!)
+  if (await forget(database, [...records.values()])) fire('LearnerDataChangedEvent')
+}
+
+/** Removes the review date of cards that were deleted. Returns whether there were any. */
 async function forget(database: number, missing: readonly CardProgress[]) {
+  if (!missing.length) return false
   const ids = missing.map(({ cardId }) => cardId!)
   const gone = await goneAmong(database, ids).catch((): Id[] => [])
   await learner().progress.save(
@@ -95,6 +115,7 @@ async function forget(database: number, missing: readonly CardProgress[]) {
         CardProgress.copy(record, { reviewDate: 0, lastUpdate: laterThan(record.lastUpdate) }),
       ),
   )
+  return gone.length > 0
 }
 
 /** A missing card may just not have been downloaded yet. This returns only those that were really deleted. */

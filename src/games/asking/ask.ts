@@ -36,11 +36,16 @@ export function askCards(cards: readonly Card[], count: number, asking: Asking):
 export function askCard(card: Card, asking: Asking & Deck): Question | undefined {
   const owner = ownerOf(card)
   if (owner) return owner.make(card, asking)
-  return (
-    chosenFor(card, asking)?.make(card, asking) ??
-    choice.make(card, asking) ??
-    flip.make(card, asking)
-  )
+  const { gameTypes, isMixed } = asking
+  const chosen = chosenFor(card, asking)
+  const question = chosen?.make(card, asking)
+  if (question) return question
+  // Cards of many topics suit fewer kinds, so reviews would mostly be choices.
+  const others = gameTypes.filter(type => type !== chosen?.gameType)
+  if (isMixed && others.length && others.length < gameTypes.length) {
+    return askCard(card, { ...asking, gameTypes: others })
+  }
+  return choice.make(card, asking) ?? flip.make(card, asking)
 }
 
 function chosenFor(card: Card, { gameTypes, isExam, listening, random, typesAnswers }: Asking) {

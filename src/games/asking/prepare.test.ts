@@ -10,6 +10,7 @@ import { newUserSetting } from '../../model/learning/settings'
 import { Topic } from '../../model/records'
 import { GameType, TopicType } from '../../model/records/codes'
 import { openMemoryDatabases } from '../../storage/memory'
+import { cardsOf } from '../engine/question'
 import { card, seeded } from '../testing/fixtures'
 import { prepareGame, prepareShared } from './prepare'
 
@@ -60,14 +61,17 @@ test('a review is one game, with its passages at the end', async () => {
   expect(questions.at(-1)).toMatchObject({ kind: 'passage' })
 })
 
-test.each([
-  ['the pile of a topic can be matched', [Topic.create({ id: '1' })], 'matching'],
-  ['a review can not, since it mixes topics', undefined, 'choice'],
-])('%s', async (_, topics, kind) => {
+test('a pile of a topic can be matched, and a review as far as its cards are from one list', async () => {
   const setting = { ...newUserSetting('u', false), gameTypes: [GameType.matching] }
-  const game = { mode: 'practice', source: 'SELECTED_CARDS', cardIds: new Map(), topics } as const
-  const [question] = await prepareGame(game, setting, seeded())
-  expect(question).toMatchObject({ kind })
+  const ask = async (topics?: Topic[]) => {
+    const game = { mode: 'practice', source: 'SELECTED_CARDS', cardIds: new Map(), topics } as const
+    const questions = await prepareGame(game, setting, seeded())
+    return questions.map(question => (question.kind === 'matching' ? cardsOf(question).length : 0))
+  }
+  const lists = ['1', '1', '2', '2', '3'].map((parentId, id) => card(id, { parentId }))
+  vi.spyOn(practice, 'loadCards').mockResolvedValue(lists)
+  expect(await ask([Topic.create({ id: '1' })])).toEqual([2, 2, 2])
+  expect((await ask()).sort()).toEqual([0, 2, 2])
 })
 
 test('texts to write come in turn, though nobody judges them', async () => {

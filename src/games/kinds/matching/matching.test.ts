@@ -60,7 +60,8 @@ test('a few cards, or cards from anywhere, make no grid', () => {
   const kinds = (questions: { kind: string }[]) => new Set(questions.map(({ kind }) => kind))
   expect(kinds(ask(cards))).toContain('matching')
   expect(kinds(ask(cards.slice(1)))).toEqual(new Set(['choice']))
-  expect(kinds(ask(cards, { isMixed: true }))).toEqual(new Set(['choice']))
+  const others = cards.map((card, parentId) => ({ ...card, parentId: String(parentId) }))
+  expect(kinds(ask(others, { isMixed: true }))).toEqual(new Set(['choice']))
 })
 
 test('answers that only fit among their choices make no grid, those of pairs do', () => {

@@ -28,7 +28,7 @@ const fewestCards = 5
 export const matching: Kind<MatchingQuestion, readonly number[]> = {
   label: 'gameMatching',
   gameType: GameType.matching,
-  mix: { levels: [1, 2, 3] },
+  mix: { levels: [1, 2, 3, 4] },
   inTime: [3, 5],
   goesOn: false,
   repeats: true,
@@ -36,9 +36,13 @@ export const matching: Kind<MatchingQuestion, readonly number[]> = {
 
   make(card, deck) {
     const { cards, waiting, percent, isMixed, random } = deck
-    if (isMixed || cards.length < fewestCards || needsChoices(card)) return undefined
+    if (cards.length < fewestCards || needsChoices(card)) return undefined
     const count = percent > 70 ? 4 : percent > 30 ? 3 : 2
-    const pairs = differentPairs([card, ...waiting, ...cards].filter(isShort)).slice(0, count)
+    // Cards of other lists would be easy to tell apart.
+    const others = isMixed
+      ? waiting.filter(({ parentId }) => parentId === card.parentId)
+      : [...waiting, ...cards]
+    const pairs = differentPairs([card, ...others].filter(isShort)).slice(0, count)
     if (pairs.length < 2 || pairs[0] !== card) return undefined
     return matchingQuestion(pairs, GameType.matching, random, hasSpeakingTiles(card, deck))
   },
