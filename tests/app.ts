@@ -192,3 +192,17 @@ export async function leaveGame(page: Page) {
   await button(page, 'Ok').tap()
   await expect(heading(page, 'Practice result')).toBeVisible()
 }
+
+/** Moves a finger over the screen, from one distance from the left to another. */
+export async function swipe(page: Page, from: number, to: number, y = 650) {
+  const browser = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: number[]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: at.map(x => ({ x, y })) })
+  await touch('touchStart', from)
+  // As slowly as a finger: browsers go back only then.
+  for (let part = 1; part <= 20; part++) {
+    await touch('touchMove', from + ((to - from) * part) / 20)
+    await page.waitForTimeout(10)
+  }
+  await touch('touchEnd')
+}

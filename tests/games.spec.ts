@@ -43,6 +43,25 @@ test('a practice asks until all is right, saves, and leads on', async ({ page })
   await expect(choices(page)).toHaveCount(3)
 })
 
+test('what is bookmarked or ignored in the review counts at once', async ({ page }) => {
+  await page.goto(address)
+  for (let question = 0; question < 3; question++) {
+    await answerRight(page)
+    await next(page)
+  }
+  await page.getByRole('button', { name: 'Review', exact: true }).tap()
+  const review = page.locator('app-question-preview')
+  await review.getByRole('button', { name: 'Bookmark', exact: true }).tap()
+  await review.getByRole('button', { name: 'Next', exact: true }).tap()
+  await review.getByRole('button', { name: 'Ignore' }).tap()
+  await page.getByRole('button', { name: 'Ok', exact: true }).tap()
+  await expect(review.getByRole('button', { name: 'Ignore' })).toHaveCount(0)
+  await review.getByRole('button', { name: 'Back' }).tap()
+  await expect(page.getByRole('button', { name: /1\s*Bookmarks/ })).toBeVisible()
+  await page.getByRole('button', { name: 'Re-play' }).tap()
+  await expect(page.getByText('1/2')).toBeVisible()
+})
+
 test('leaving in the middle saves what was answered', async ({ page }) => {
   await page.goto(address)
   await answerRight(page)

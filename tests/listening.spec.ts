@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { openMenu } from './accounts'
-import { answerRight, answerWrong, button, heading, leaveGame, open, test } from './app'
+import { answerRight, answerWrong, button, heading, leaveGame, open, swipe, test } from './app'
 
 /** Replaces speech synthesis: records the texts, and finishes quickly. */
 function speakAloud(voices: { lang: string }[] = []) {
@@ -30,16 +30,6 @@ async function choose(page: Page, content: string, language = 'Deutsch') {
   await button(page, 'Start now').tap()
   await button(page, content).tap()
   await expect(heading(page, content)).toBeVisible()
-}
-
-/** Moves a finger over the screen, from one distance from the left to another. */
-async function swipe(page: Page, from: number, to: number) {
-  const browser = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: number[]) =>
-    browser.send('Input.dispatchTouchEvent', { type, touchPoints: at.map(x => ({ x, y: 650 })) })
-  await touch('touchStart', from)
-  for (let part = 1; part <= 8; part++) await touch('touchMove', from + ((to - from) * part) / 8)
-  await touch('touchEnd')
 }
 
 /** The topic's row in the list. The big button above may have the same name. */
@@ -108,6 +98,26 @@ test('a test asks each question once, back and forth, and gives a score', async 
     await swipe(page, 60, 330)
     await expect(cells.nth(position)).toHaveAttribute('aria-current', 'true')
   }
+})
+
+test('a text waits half-answered in a test, and only what was answered counts', async ({
+  page,
+}) => {
+  await choose(page, 'Reading')
+  await page.getByRole('tab', { name: 'Passages' }).tap()
+  await openTest(page, 'Reading 1')
+  const parts = page.locator('app-passage-question app-question')
+  for (const part of [0, 2]) await parts.nth(part).getByRole('button').first().tap()
+  const numbers = page.locator('app-question-numbers button')
+  for (const question of [1, 0]) {
+    await swipe(page, 30, 360, 200)
+    await expect(numbers.nth(question)).toHaveAttribute('aria-current', 'true')
+  }
+  await expect(parts.nth(0).getByRole('button').first()).toBeDisabled()
+  await expect(parts.nth(1).getByRole('button').first()).toBeEnabled()
+  await expect(parts.nth(2).getByRole('button').first()).toBeDisabled()
+  await leaveGame(page)
+  await expect(page.getByText(/^\d of 2 right$/)).toBeVisible()
 })
 
 test('a conversation is heard, each line in the voice of its speaker, and can be read after the answer', async ({

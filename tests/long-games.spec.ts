@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { button, heading, leaveGame } from './app'
+import { button, heading, leaveGame, swipe } from './app'
 
 const address = '/tests/pages/game.html'
 
@@ -94,6 +94,9 @@ test('a text is read aloud, and the learner recorded', async ({ page }) => {
 
 test('a slide show turns its cards alone, and waits while nobody looks', async ({ page }) => {
   await page.clock.install()
+  // A swipe could lead back to this page, since it was used.
+  await page.goto(address)
+  await page.getByText('1/3').tap()
   await page.goto(`${address}?mode=study`)
   await button(page, 'Slide show').tap()
   const show = page.locator('app-slide-show')
@@ -114,6 +117,10 @@ test('a slide show turns its cards alone, and waits while nobody looks', async (
   expect(await isTurned()).toBe(true)
   await page.clock.runFor(4_000)
   await expect(show.getByRole('heading')).toHaveText('Question 2/3')
+  await swipe(page, 360, 30)
+  await expect(show.getByRole('heading')).toHaveText('Question 3/3')
+  await swipe(page, 30, 360)
+  await expect(show.getByRole('heading')).toHaveText('Question 3/3')
 })
 
 test('new cards are shown before a practice that the learner wants so', async ({ page }) => {

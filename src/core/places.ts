@@ -44,6 +44,8 @@ export interface EndGame {
   levelBefore: number
   /** The learner's experience points, including those of this game. */
   experience: number
+  /** Whether the learner had answered some of the questions before. */
+  isRepeated: boolean
   seconds: number
 }
 

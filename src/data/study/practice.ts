@@ -59,6 +59,13 @@ export const practice = {
     }
   },
 
+  /** The cards that the learner doesn't ignore by now. */
+  async withoutIgnored(cards: readonly Card[]): Promise<Card[]> {
+    const marks = await learner().boxes.allMarks()
+    const ignored = new Set(marks.flatMap(({ cardIgnores }) => cardIgnores))
+    return cards.filter(({ id }) => !ignored.has(id!))
+  },
+
   toggleMark: ({ id, parentId, database }: Card, mark: MarkName) =>
     learner().boxes.toggle(mark, id!, parentId!, database),
 

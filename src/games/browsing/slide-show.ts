@@ -162,6 +162,8 @@ export class SlideShow extends Dialog {
         display: flex;
         flex: 1;
         min-width: 0;
+        /* Otherwise browsers take a swipe to the right as a step back. */
+        touch-action: pan-y pinch-zoom;
       }
       app-flip-card {
         animation: enter var(--calm) var(--ease);

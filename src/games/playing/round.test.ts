@@ -61,20 +61,20 @@ test('a game is played again with each of its cards once, without ignored ones',
   expect(playedCards(dropQuestion(beginRound(questions)))).toEqual([...cards.slice(2), cards[0]])
 })
 
-test('the result counts cards: each of a pair, the questions of a passage, none twice', () => {
+test('the result counts questions: several pairs are one, and a passage counts by its own', () => {
   const [a, b, text, c, d] = [1, 2, 3, 4, 5].map(id => card(id))
   const result = (card = a!, right = true) => ({ card, right, skill: '0' })
   const part = (card = a!, right = true) => ({ ...result(card, right), isPart: true as const })
   let round = roundOf(3)
-  for (const results of [
-    [result(a), result(b, false)],
-    [result(b), result(a, false)],
-    [result(text, false), part(c), part(d, false)],
-  ]) {
-    round = answerQuestion(round, { right: false, results }, undefined, 5)
+  for (const [right, results] of [
+    [true, [result(a), result(b)]],
+    [false, [result(b), result(a, false)]],
+    [false, [result(text, false), part(c), part(d, false)]],
+  ] as const) {
+    round = answerQuestion(round, { right, results }, undefined, 5)
     round = nextQuestion(round)!
   }
-  expect(firstResults(round.marks).sort()).toEqual([false, false, true, true])
+  expect(firstResults(round.marks)).toEqual([true, false, true, false])
 })
 
 test('a question that the learner ignores does not come again', () => {

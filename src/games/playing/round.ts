@@ -1,6 +1,6 @@
 import type { EndGame } from '../../core/places'
 import type { Answer } from '../../model/learning/game-log'
-import { cardsOf, type Result, type Verdict } from '../engine/question'
+import { cardsOf, type Verdict } from '../engine/question'
 import { kindOf, type Question } from '../kinds/kinds'
 import { pointsFor } from './points'
 
@@ -24,8 +24,8 @@ export interface Mark {
   first?: {
     right: boolean
     response: unknown
-    /** The results that are counted; for a passage, those of its questions. */
-    results?: readonly Result[]
+    /** For a passage: whether each of its questions was answered right. */
+    parts?: readonly boolean[]
   }
 }
 
@@ -75,12 +75,9 @@ export const playedCards = ({ marks }: Round) => [
   ...new Set(marks.filter(mark => !mark.dropped).flatMap(({ question }) => cardsOf(question))),
 ]
 
-/** The first result for each card and each question of a passage. */
-export function firstResults(marks: readonly Mark[]): boolean[] {
-  const results = marks.flatMap(({ first }) => first?.results ?? [])
-  // Reversed, so that the first result of each card overwrites the later ones.
-  return [...new Map(results.toReversed().map(({ card, right }) => [card.id, right])).values()]
-}
+/** The first result of each question. A passage counts by its questions. */
+export const firstResults = (marks: readonly Mark[]): boolean[] =>
+  marks.flatMap(({ first }) => (first ? (first.parts ?? [first.right]) : []))
 
 export const totalPoints = (marks: readonly Mark[]) =>
   marks.reduce((sum, mark) => sum + mark.points, 0)
@@ -134,8 +131,8 @@ export function answerQuestion(
   const { right, results } = verdict
   const points = verdict.points ?? pointsFor(question.gameType, right)
   const state = right ? Math.max(mark.state, 1) + 1 : 1
-  const parts = results.filter(({ isPart }) => isPart)
-  const first = mark.first ?? { right, response, results: parts.length ? parts : results }
+  const parts = results.flatMap(({ isPart, right }) => (isPart ? [right] : []))
+  const first = mark.first ?? { right, response, parts: parts.length ? parts : undefined }
   const answers = results.map(
     ({ card, right, skill, isPart }, index): Answer => ({
       cardId: card.id!,

@@ -71,7 +71,7 @@ test('a text that is left half-answered waits as it was, and only its answers co
   expect(currentMark(game.round!).response).toBe(response)
 
   const ended = await game.end()
-  expect(ended?.round.marks.map(({ first }) => first?.results?.length)).toEqual([2, undefined])
+  expect(ended?.round.marks.map(({ first }) => first?.parts)).toEqual([[true, false], undefined])
   expect(await histories()).toEqual({ 40: '1', 42: '0' })
 })
 

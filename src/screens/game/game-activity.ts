@@ -225,6 +225,7 @@ export class GameActivity extends Activity<'game'> {
       source,
       levelBefore: first && !others.length ? levelOf(first.topic) : 0,
       experience: currentUser().profiles.get(appId())?.experience ?? 0,
+      isRepeated: round.answers.some(({ cardId }) => before.progress.get(cardId)?.history.length),
       seconds,
     })
   }

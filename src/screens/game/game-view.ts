@@ -200,7 +200,7 @@ export class GameView extends View {
     questionScreen,
     css`
       /* Otherwise browsers take a swipe to the right as a step back. */
-      main:has(app-question-numbers) {
+      main {
         touch-action: pan-y pinch-zoom;
       }
       .bar {

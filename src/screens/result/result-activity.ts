@@ -43,8 +43,8 @@ export class ResultActivity extends Activity<'endGame'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('review', () => fill(new QuestionPreview(), { marks: this.marks, own: true }).show())
-    this.when('replay', () => this.replay())
+    this.when('review', () => this.review())
+    this.when('replay', () => attempt(() => this.replay()))
     this.when('continue', () => this.goOn(this.view.bucket))
     this.when('retry-wrong', () => this.goOn('wrong'))
     this.when('review-due', () => attempt(() => this.reviewDue()))
@@ -70,16 +70,26 @@ export class ResultActivity extends Activity<'endGame'> {
     // Only tests count towards the exam score.
     if (topic?.examCardNum && hasExamScore(ownAppId())) {
       view.exam = await learner().scores.current()
-      view.isRepeated = marks.some(({ question }) => question.card.progress?.history.length)
+      view.isRepeated = place.isRepeated
     }
-    if (topic) {
-      view.hasDetail = true
-      this.boxes = await practice.loadBoxes(topic)
-      const counts = countBuckets(this.boxes)
-      view.standing = { ...this.standing(topic), counts: counts.all > 1 ? counts : undefined }
-    }
+    view.hasDetail = topic !== undefined
+    await this.countBoxes()
     if (!seen.has(place)) void this.celebrate()
     seen.add(place)
+  }
+
+  private async countBoxes() {
+    const { topic, view } = this
+    if (!topic) return
+    this.boxes = await practice.loadBoxes(topic)
+    const counts = countBuckets(this.boxes)
+    view.standing = { ...this.standing(topic), counts: counts.all > 1 ? counts : undefined }
+  }
+
+  /** The learner may ignore or bookmark some of the questions. */
+  private async review() {
+    await fill(new QuestionPreview(), { marks: this.marks, own: true }).show()
+    await Promise.all([this.countBoxes(), this.countToday()])
   }
 
   private async countToday() {
@@ -122,8 +132,11 @@ export class ResultActivity extends Activity<'endGame'> {
     if (!hasBegun && !this.signal.aborted) goTo({ name: 'home' })
   }
 
-  private replay() {
-    const { topic, topics, cards, source } = this.place
+  private async replay() {
+    const { topic, topics, source } = this.place
+    const cards = await practice.withoutIgnored(this.place.cards)
+    if (this.signal.aborted) return
+    if (cards.length === 0) return ui.toast(text('noData'))
     const previous = previousOf(this.place)
     goTo({ name: 'game', previous, mode: 'practice', source, topic, topics, cards })
   }

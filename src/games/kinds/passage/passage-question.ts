@@ -155,6 +155,8 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         max-height: 34dvh;
         overflow: auto;
         overscroll-behavior: contain;
+        /* As around it: otherwise browsers take a swipe to the right as a step back. */
+        touch-action: pan-y pinch-zoom;
       }
       .questions .top app-side,
       .text .parts {
