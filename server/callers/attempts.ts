@@ -57,8 +57,10 @@ export class Attempts {
     })
   }
 
-  async deleteOld() {
-    await this.store.run('DELETE FROM RecentAttempt WHERE forgottenAt < ?', Date.now())
+  async deleteOld(pause: () => Promise<unknown>) {
+    const old = 'SELECT name FROM RecentAttempt WHERE forgottenAt < ? LIMIT 200'
+    const sql = `DELETE FROM RecentAttempt WHERE name IN (${old})`
+    while (await this.store.run(sql, Date.now())) await pause()
   }
 
   /** Takes back one that was no failure. */

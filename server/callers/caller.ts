@@ -21,8 +21,13 @@ export interface Account {
   readonly permissions: string
 }
 
-/** An account with the mark of its rows' newest change when the request came; null if it has none. */
-type MarkedAccount = Account & { readonly newestMark: number | null }
+/** An account with what the request needs to know of it. */
+type MarkedAccount = Account & {
+  /** The mark of its rows' newest change when the request came; null if it has none. */
+  readonly newestMark: number | null
+  /** When the session was last used, to the day. */
+  readonly usedAt: number
+}
 
 /** Whether it has the form of `randomUUID`. Devices name their guests in another way. */
 export const isAccountId = (id: string) => /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id)
@@ -92,6 +97,8 @@ export type Role = 'guest' | 'learner' | 'administrator' | 'locked' | 'ended'
 export const everyone: readonly Role[] = ['guest', 'learner', 'administrator']
 export const learners: readonly Role[] = ['learner', 'administrator']
 
+const dayMs = 86_400_000
+
 /** New guests whose ratings and likes are kept, from one address in a quarter of an hour. */
 const mostGuests = 100
 
@@ -117,12 +124,16 @@ export class Caller {
     const session = nameOfSession(headers.session)
     // Most calls ask for the mark, so it comes with the account.
     const account = await store.first<MarkedAccount>(
-      `SELECT Account.*, (SELECT mark FROM OwnerClock WHERE owner = Account.id) AS newestMark
+      `SELECT Account.*, (SELECT mark FROM OwnerClock WHERE owner = Account.id) AS newestMark, usedAt
       FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?`,
       session,
     )
     const hasEnded =
       !account && (await store.first('SELECT 1 FROM Session WHERE id = ?', session)) !== undefined
+    const now = Date.now()
+    if (account && account.usedAt < now - dayMs) {
+      await store.run('UPDATE Session SET usedAt = ? WHERE id = ?', now, session)
+    }
     return new Caller(store, headers, connection, session, account, hasEnded)
   }
 

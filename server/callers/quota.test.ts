@@ -10,6 +10,7 @@ const small = [
   'Account',
   'Attempt',
   'CardStatistic',
+  'CommentCount',
   'Conversation',
   'Device',
   'Feedback',

@@ -41,8 +41,8 @@ export class Quota {
   private readonly uncounted = new Map<string, number>()
   /** When the addresses and accounts that have reached their limit may store something again. */
   private readonly fullUntil = new Map<string, number>()
-  /** In bytes: what each account has stored today. */
-  private readonly today = new Map<string, number>()
+  /** In bytes: what each account has stored in this hour. */
+  private readonly lately = new Map<string, number>()
   /** What each account may send before it is measured again. */
   private readonly left = new Map<string, { characters: number; since: number }>()
 
@@ -96,16 +96,16 @@ export class Quota {
       if (waitMs > 0) this.fullUntil.set(share.name, Date.now() + waitMs)
     }
     const { account } = caller
-    if (account) this.today.set(account.id, (this.today.get(account.id) ?? 0) + size)
+    if (account) this.lately.set(account.id, (this.lately.get(account.id) ?? 0) + size)
   }
 
   /**
-   * The first megabyte of each account is counted apart. Most learners need no more in a day, and can save it
+   * The first megabyte of each account in an hour is counted apart. Most learners need no more, and can save it
    * however much others at their address store.
    */
   private sharesOf({ account, network }: Caller): readonly Limit[] {
     if (!account) return [{ name: `megabytes of guests at ${network}`, ...perAddress }]
-    if ((this.today.get(account.id) ?? 0) < megabyte) {
+    if ((this.lately.get(account.id) ?? 0) < megabyte) {
       return [{ name: `first megabytes from ${network}`, ...perAddress }]
     }
     return [
@@ -114,10 +114,10 @@ export class Quota {
     ]
   }
 
-  /** Begins a new day. */
+  /** Begins a new hour. */
   freeMemory() {
     this.uncounted.clear()
-    this.today.clear()
+    this.lately.clear()
     for (const [name, endsAt] of this.fullUntil) {
       if (endsAt < Date.now()) this.fullUntil.delete(name)
     }

@@ -13,6 +13,9 @@ import type { Live } from './live'
 
 const texts = { en, fr, vi }
 const mostTold = 100
+/** Everybody keeps the notices of a year, and so many before. */
+const yearMs = 365 * 86_400_000
+const mostOld = 100
 
 interface Notice {
   readonly appId: Id | undefined
@@ -41,6 +44,10 @@ export async function sendNotice({ live, push, store }: NoticeCarriers, notice: 
   const sql = `INSERT INTO Message(id,${names}) VALUES(?${',?'.repeat(names.length)})
     ON CONFLICT DO NOTHING`
   const isNew = await store.run(sql, await store.newId(), ...Object.values(row))
+  const older = `SELECT id FROM Message WHERE receiverId = ? AND appId = ? AND sendTime < ?
+    ORDER BY sendTime DESC LIMIT 100 OFFSET ${mostOld}`
+  const border = Date.now() - yearMs
+  await store.run(`DELETE FROM Message WHERE id IN (${older})`, receiverId, notice.appId, border)
   live.tell(`user/${receiverId}`, { kind })
   if (isNew) push?.tell(receiverId, notice.content)
 }

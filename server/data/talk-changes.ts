@@ -7,7 +7,7 @@ import type { Store } from '../store/store'
 const mostTold = 100
 
 /** Posts have the edition itself as their parent, as its own discussion has. */
-const isPost = ({ type, parentId, appId }: Discussion) =>
+export const isPost = ({ type, parentId, appId }: Discussion) =>
   type === TalkType.post && parentId === appId
 
 /** Where an entry is read: the id of what it is about, or "posts-" and that of the edition. */

@@ -3,6 +3,7 @@ import type { Id } from '../../src/model/records/fields'
 import { Refused } from '../basics/refused'
 import type { Caller } from '../callers/caller'
 import type { Store } from '../store/store'
+import { CommentCounts } from './comment-counts'
 import { Entries } from './entries'
 import type { Live } from './live'
 import { isParent, pathUp } from './parents'
@@ -12,6 +13,7 @@ import { TalkChanges, talkOf } from './talk-changes'
 export class Talks {
   readonly entries: Entries
   readonly changes: TalkChanges
+  readonly counts: CommentCounts
 
   constructor(
     private readonly store: Store,
@@ -19,6 +21,7 @@ export class Talks {
   ) {
     this.entries = new Entries(store)
     this.changes = new TalkChanges(store)
+    this.counts = new CommentCounts(store, this.changes)
   }
 
   /** The two learners of a private conversation; empty for anything else. */

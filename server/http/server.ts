@@ -104,8 +104,7 @@ export async function startServer({
   await takeUploads(server, service, resolve(uploadFolder), limitMemory(service))
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
-  await service.deleteOld()
-  const cleaning = setInterval(() => service.deleteOld().catch(log), 24 * hourMs)
+  const cleaning = setInterval(() => service.deleteOld().catch(log), hourMs)
   const address = await server.listen({ host, port })
   return {
     address,

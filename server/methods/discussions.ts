@@ -6,10 +6,10 @@ import type { Id } from '../../src/model/records/fields'
 import { Refused } from '../basics/refused'
 import { type Caller, everyone, learners } from '../callers/caller'
 import { limitGuestVotes } from '../callers/guest-votes'
+import { countUpTo, isComment } from '../data/comment-counts'
 import { tellFollowers } from '../data/notices'
 import { parentOfTalk } from '../data/talk-changes'
 import { among } from '../store/sql'
-import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
 import { noteMessage } from './conversations'
 import { defineMethods } from './method'
@@ -23,8 +23,6 @@ const mostWritten = 300
 /** To one comment, whose readers get the ids of all. */
 const mostReplies = 2000
 
-/** Posts of an edition have the edition itself as their parent, as its own discussion has. */
-const isComment = `parentId = ? AND NOT (type = ${TalkType.post} AND parentId = appId)`
 const isPost = `parentId = ? AND type = ${TalkType.post} AND parentId = appId`
 
 /** Lists of comments and replies. */
@@ -50,7 +48,9 @@ export const comments = defineMethods({
       const one = `${isComment} AND Discussion.id = ?`
       const [comment] = await entries.select(one, cardId, commentId)
       const since = `${isComment} AND createdTime >= ?`
-      const later = comment ? await count(store, since, cardId, comment.createdTime!) : 0
+      const later = comment
+        ? await countUpTo(store, mostAround, since, cardId, comment.createdTime!)
+        : 0
       const wanted = later + olderAround
       const limit = comment && wanted <= mostAround ? Math.max(wanted, pageSize) : pageSize
       const latest = `${isComment} ORDER BY createdTime DESC LIMIT ?`
@@ -68,9 +68,9 @@ export const comments = defineMethods({
   getDiscussionsNumber: {
     way: 'read',
     callers: everyone,
-    async run(caller, { parentId = '' }, { store, talks }) {
+    async run(caller, { parentId = '' }, { talks }) {
       await talks.mustBeOpen(parentId, caller)
-      return count(store, isComment, parentId)
+      return talks.counts.of(parentId)
     },
   },
   getDiscussionChanges: {
@@ -131,6 +131,7 @@ export const writing = defineMethods({
       const row = { id, appId, parentId, userId, type: type ?? 0, content, image, createdTime }
       await store.put('Discussion', row)
       const written = Discussion.create(row)
+      await talks.counts.change(written, 1)
       await talks.tell(written, createdTime)
       await noteMessage(context, parentId, createdTime)
       await tellFollowers(context, author, written, above)
@@ -173,18 +174,17 @@ export const writing = defineMethods({
       const isGone = 'SELECT id FROM Discussion WHERE id = ? OR parentId = ?'
       await store.run(`DELETE FROM Liking WHERE discussionId IN (${isGone})`, id, id)
       await talks.changes.noteAllBelow(id)
-      await store.run('DELETE FROM Discussion WHERE id = ? OR parentId = ?', id, id)
+      await talks.changes.next(discussion.parentId!)
+      if (await store.run('DELETE FROM Discussion WHERE id = ?', id)) {
+        await talks.counts.change(discussion, -1)
+      }
+      await store.run('DELETE FROM Discussion WHERE parentId = ?', id)
       live.tell(`talk/${id}`)
       await talks.tell(discussion)
       return id
     },
   },
 })
-
-async function count(store: Store, condition: string, ...values: (string | number)[]) {
-  const sql = `SELECT count(*) AS count FROM Discussion WHERE ${condition}`
-  return (await store.first<{ count: number }>(sql, ...values))!.count
-}
 
 /** Refuses entries that make no sense or that don't belong there. Returns the comment that they reply to. */
 async function mustFit(
@@ -211,7 +211,7 @@ async function mustFit(
     throw new Refused('impossible', 'What this answers has been removed')
   }
   await talks.mustBeOpen(parentId, caller)
-  if (above && (await count(store, 'parentId = ?', parentId)) >= mostReplies) {
+  if (above && (await countUpTo(store, mostReplies, 'parentId = ?', parentId)) >= mostReplies) {
     throw new Refused('impossible', 'This has too many replies')
   }
   return above

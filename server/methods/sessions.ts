@@ -7,6 +7,8 @@ import type { ServiceContext } from './context'
 
 /** New sessions of one account in a quarter of an hour. */
 const mostSessions = 100
+/** Devices may be without a network for months. */
+const longestRestMs = 400 * 86_400_000
 
 /** Begins a new session and ends the one before, which somebody may have read on a shared device. */
 export async function openSession(
@@ -19,12 +21,28 @@ export async function openSession(
   await adoptVotes(store, caller.session, id)
   await endSession(store, caller.session)
   await attempts.count(`sessions of ${id}`, mostSessions)
-  await store.put('Session', { id: session, userId: id }, 'id')
+  await store.put('Session', { id: session, userId: id, usedAt: Date.now() }, 'id')
+  await endUnused(store, id)
   await store.put('KnownDevice', { userId: id, device, time: Date.now() }, 'userId', 'device')
   const latest = 'SELECT device FROM KnownDevice WHERE userId = ? ORDER BY time DESC LIMIT 50'
   await store.run(`DELETE FROM KnownDevice WHERE userId = ? AND device NOT IN (${latest})`, id, id)
   caller.entered = id
   return toUser((await store.first<Account>('SELECT * FROM Account WHERE id = ?', id))!, context)
+}
+
+/** Ends the account's sessions that nobody uses any more. Their devices are told so, if they ever come back. */
+async function endUnused(store: Store, userId: string) {
+  const now = Date.now()
+  // Those without a time were begun during an update, by a process of an earlier version.
+  const isUnused = 'userId = ? AND usedAt > 0 AND usedAt < ?'
+  const ended = await store.all<{ id: string }>(
+    `SELECT id FROM Session WHERE ${isUnused} ORDER BY usedAt LIMIT 20`,
+    '',
+    now - longestRestMs,
+  )
+  for (const { id } of ended) await endSession(store, id)
+  const sql = `UPDATE Session SET userId = '', usedAt = ? WHERE ${isUnused}`
+  await store.run(sql, now, userId, now - longestRestMs)
 }
 
 export async function endSession(store: Store, session: string) {

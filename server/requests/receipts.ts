@@ -74,7 +74,9 @@ export class Receipts {
     await this.store.put('Answer', row)
   }
 
-  async deleteOld() {
-    await this.store.run('DELETE FROM Answer WHERE time < ?', Date.now() - rememberedMs)
+  async deleteOld(pause: () => Promise<unknown>) {
+    const sql = `DELETE FROM Answer WHERE time < ? AND time <= (
+      SELECT max(time) FROM (SELECT time FROM Answer ORDER BY time LIMIT 200) AS oldest)`
+    while (await this.store.run(sql, Date.now() - rememberedMs)) await pause()
   }
 }

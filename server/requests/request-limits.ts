@@ -3,6 +3,7 @@ import { type Request, readRequest } from '../../src/model/wire/wire'
 import { maxDepth } from '../../src/model/wire/writer'
 import { Refused } from '../basics/refused'
 import { type Caller, needsAccount } from '../callers/caller'
+import { filesIn } from '../data/unused-files'
 import { allMethods } from '../methods/all-methods'
 import type { Method } from '../methods/method'
 
@@ -25,6 +26,8 @@ export type ParsedRequest = Request & {
   readonly method: Method
   /** In characters. */
   readonly size: number
+  /** The names of learners' files in it. */
+  readonly files: readonly string[]
 }
 
 /** Refuses a long request before its body is received. */
@@ -46,7 +49,7 @@ export function parse(text: string, { account, hasEnded }: Caller): ParsedReques
     throw new Refused('impossible', 'The request names too much at once')
   }
   limitPage(method, request.args)
-  return { ...request, method, size: text.length }
+  return { ...request, method, size: text.length, files: filesIn(text) }
 }
 
 const tooLong = () => new Refused('impossible', 'The request is too long')

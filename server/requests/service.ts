@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import {
   parseKnown,
   WireFailure,
@@ -10,6 +11,7 @@ import { Refused } from '../basics/refused'
 import { Caller, learners, type RequestHeaders } from '../callers/caller'
 import { endTurn, GroupQueue, maxWaitMs, Queue } from '../callers/queue'
 import { Quota } from '../callers/quota'
+import { noteNamed, UnusedFiles } from '../data/unused-files'
 import type { OtherServices, ServiceContext } from '../methods/context'
 import type { Method } from '../methods/method'
 import { fetchPicture } from '../outside/web-picture'
@@ -26,6 +28,9 @@ const longRequest = 16 * 1024
 const longReply = 256 * 1024
 /** In characters, of all rows that a call reads: several times what the busiest learner has in one table. */
 const maxRead = 8 * 1024 * 1024
+
+/** Between two steps of work that can wait. */
+const pauseMs = 20
 
 /** Pictures of the web that one account copies in a quarter of an hour. */
 const mostCopied = 100
@@ -50,6 +55,9 @@ export class Service {
   private readonly replyMemory = new GroupQueue(memoryPerCaller, memoryPerGroup)
   /** Pictures of the web, which are in memory while they are copied: for each address, and for all. */
   private readonly copying = new GroupQueue(3, 6)
+
+  private readonly closing = new AbortController()
+  private deleting?: Promise<void>
 
   private constructor(private readonly context: ServiceContext & OtherServices) {
     this.quota = new Quota(context)
@@ -124,12 +132,15 @@ export class Service {
 
   /** Applies the method's rules and runs it. */
   private async reply(request: ParsedRequest, caller: Caller): Promise<EncodedReply> {
-    const { method, name, size } = request
+    const { files, method, name, size } = request
     if (caller.role === 'learner' && method.resultForOthers !== undefined) {
       return { text: writeReply(name, method.resultForOthers as never) }
     }
     caller.mustBe(method.callers)
-    if (storesMore(method)) await this.quota.check(caller, size)
+    if (storesMore(method)) {
+      await this.quota.check(caller, size)
+      if (files.length) await noteNamed(this.context.store, files)
+    }
     const { connection } = caller
     const text = await this.context.store.bounded(maxRead, connection, () =>
       this.runMethod(request, caller),
@@ -255,14 +266,31 @@ export class Service {
     return { id, group: caller.group, keep }
   }
 
-  /** Deletes responses and counters that are too old to matter. */
-  async deleteOld() {
-    await this.receipts.deleteOld()
-    await this.context.attempts.deleteOld()
+  /** Deletes what is too old to matter, a little at a time, so that nobody waits for it. */
+  deleteOld() {
+    const { signal } = this.closing
+    const pause = () => setTimeout(pauseMs, undefined, { signal })
+    this.deleting ??= this.deleteAll(pause)
+      .catch(error => {
+        if (!signal.aborted) throw error
+      })
+      .finally(() => {
+        this.deleting = undefined
+      })
+    return this.deleting
+  }
+
+  private async deleteAll(pause: () => Promise<unknown>) {
+    const { attempts, store, tables, uploads } = this.context
     this.quota.freeMemory()
+    await this.receipts.deleteOld(pause)
+    await attempts.deleteOld(pause)
+    await new UnusedFiles(store, tables, uploads.folder).delete(pause)
   }
 
   async close() {
+    this.closing.abort()
+    await this.deleting?.catch(() => {})
     await this.live.close()
     this.context.push?.close()
     await this.context.store.close()

@@ -90,6 +90,9 @@ test('published upgrades never change: new ones come last, and their checksums h
     569032168,
     'indexAccounts',
     657708894,
+    3850301748,
+    'beginSessionTimes',
+    1588524464,
   ])
 })
 

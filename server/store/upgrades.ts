@@ -251,7 +251,21 @@ export const upgrades: readonly Upgrade[] = [
   indexAccounts,
   // In place of `Attempt`, where processes of earlier versions still count while an update is under way.
   `CREATE TABLE RecentAttempt(name TEXT PRIMARY KEY, forgottenAt INTEGER NOT NULL) WITHOUT ROWID`,
+  'ALTER TABLE Session ADD COLUMN usedAt INTEGER NOT NULL DEFAULT 0',
+  beginSessionTimes,
+  `
+    CREATE INDEX SessionUse ON Session(userId, usedAt);
+    DROP INDEX SessionOf;
+    CREATE INDEX UploadName ON Upload(name, time);
+    CREATE INDEX UploadTime ON Upload(time);
+    CREATE TABLE CommentCount(parentId TEXT PRIMARY KEY, count INTEGER NOT NULL) WITHOUT ROWID;
+  `,
 ]
+
+/** Nobody knows when the sessions were used before, so none seems to be old. */
+async function beginSessionTimes(store: Store) {
+  await store.run('UPDATE Session SET usedAt = ?', Date.now())
+}
 
 /** Learners were looked for by reading all accounts before. */
 async function indexAccounts(store: Store) {

@@ -1,0 +1,133 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+import Database from 'better-sqlite3'
+import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { Card, Discussion, Note, Topic } from '../../src/model/records'
+import { sessionHeader } from '../../src/model/wire/wire'
+import { startServer } from '../http/server'
+import { openStore } from '../store/open-store'
+import type { Store } from '../store/store'
+import { createTables, type Tables } from '../store/tables'
+import { emptyDatabase } from '../testing/database'
+import { appId, Device } from '../testing/device'
+import { textsWithFiles, UnusedFiles } from './unused-files'
+
+const uploadFolder = mkdtempSync(join(tmpdir(), 'unused-'))
+let data: Awaited<ReturnType<typeof emptyDatabase>>
+let server: Awaited<ReturnType<typeof startServer>>
+let store: Store
+let tables: Tables
+let learner: Device
+
+beforeAll(async () => {
+  data = await emptyDatabase()
+  server = await startServer({ port: 0, database: data.database, uploadFolder })
+  store = openStore(data.database)
+  tables = await createTables(store)
+  learner = new Device(server.address)
+  await learner.signUp('painter')
+})
+afterAll(async () => {
+  await store.close()
+  await server.close()
+  data.remove()
+  rmSync(uploadFolder, { recursive: true })
+})
+
+/** Each number is another picture. */
+async function upload(picture: number) {
+  const form = new FormData()
+  form.append('bucket', 'userdata')
+  form.append('file', new Blob([new Uint8Array([0xff, 0xd8, 0xff, picture])]), 'a.jpg')
+  const headers = { [sessionHeader]: learner.session }
+  const sent = await fetch(`${server.address}/upload`, { method: 'POST', headers, body: form })
+  return sent.text()
+}
+
+const addCard = (changes: Partial<Card>) =>
+  learner.call('addNewCardServer', { card: Card.create({ parentId: '-100', ...changes }) })
+
+test('only files that nobody has sent or named for a year are deleted', async () => {
+  const { userId } = learner
+  const paths = []
+  for (let picture = 0; picture < 9; picture++) paths.push(await upload(picture))
+  const [front, within, chat, topic, note, unused, recent, named, sent] = paths as string[]
+  await addCard({ frontImage: front })
+  await addCard({ multiChoices: [`@PS@${within}@PE@ a dog`] })
+  const entry = { appId, parentId: '7', type: 2, userId, image: chat }
+  await learner.call('insert', { discussion: Discussion.create(entry) })
+  await learner.call('addNewTopicServer', { topic: Topic.create({ appId, avatar: topic }) })
+  const noteContent = `<img src="/${note}">`
+  const saved = Note.create({ id: '7', cardId: '7', appId, userId, noteContent })
+  await learner.call('saveNote', { note: saved })
+
+  const old = Date.now() - 400 * 86_400_000
+  await store.run('UPDATE Upload SET time = ? WHERE name <> ?', old, basename(recent!))
+  let steps = 0
+  const unusedFiles = new UnusedFiles(store, tables, uploadFolder)
+  await unusedFiles.delete(async () => {
+    // The first tables have been searched by then.
+    if (++steps !== 3) return
+    await addCard({ backImage: named })
+    expect(await upload(8)).toBe(sent)
+  })
+  const kept = paths.filter(path => path !== unused).map(path => basename(path!))
+  expect(readdirSync(uploadFolder).sort()).toEqual(kept.sort())
+  const left = await store.all<{ name: string }>('SELECT name FROM Upload ORDER BY name')
+  expect(left.map(({ name }) => name)).toEqual(kept)
+  expect(await upload(5)).toBe(unused)
+  expect(readdirSync(uploadFolder)).toHaveLength(9)
+})
+
+/** Their texts name no files of learners. */
+const withoutFiles = [
+  'Account',
+  'Activity',
+  'Answer',
+  'Attempt',
+  'CardDaily',
+  'CardData',
+  'CardProgress',
+  'CardStatistic',
+  'CardUserStatistic',
+  'CommentCount',
+  'Conversation',
+  'Device',
+  'Friend',
+  'Guest',
+  'ImportedSet',
+  'KnownDevice',
+  'Liking',
+  'Member',
+  'Membership',
+  'MyCardData',
+  'OwnerClock',
+  'Presence',
+  'Published',
+  'Rating',
+  'RecentAttempt',
+  'ScoreData',
+  'ScoreHistory',
+  'SearchWord',
+  'Session',
+  'SocialAccount',
+  'SocialFriend',
+  'SourceToken',
+  'TalkChange',
+  'TopicHistory',
+  'TopicProgress',
+  'Upgrade',
+  'Upload',
+]
+
+test.skipIf(inject('postgres'))(
+  'files that a new table names are found, or it is named here',
+  () => {
+    const file = new Database(data.database, { readonly: true })
+    const all = file.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all()
+    file.close()
+    const searched = textsWithFiles(tables).map(([table]) => table)
+    expect(all.filter(name => !searched.includes(name as string)).sort()).toEqual(withoutFiles)
+  },
+)

@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest'
+import { Discussion, MessageInfo, SystemLog } from '../../src/model/records'
+import { refusals } from '../../src/model/wire/refusals'
+import { openStore } from '../store/open-store'
+import type { Store } from '../store/store'
+import { appId } from '../testing/device'
+import { useService } from '../testing/service'
+
+const { database, learner } = useService()
+const dayMs = 86_400_000
+
+async function withStore<T>(work: (store: Store) => Promise<T>) {
+  const store = openStore(database())
+  return work(store).finally(() => store.close())
+}
+
+test('only the activities that are shown are kept', async () => {
+  const ann = await learner('ann-active')
+  const { userId } = ann
+  const save = (time: number) => {
+    const log = SystemLog.create({ appId, userId, message: `No. ${time}`, time })
+    return ann.call('updateObjects', { records: [log] })
+  }
+  for (const time of [3, 4, 5, 6, 7, 8, 9, 2]) await save(time)
+  const shown = await ann.call('getFriendsActivities', { friendId: userId, appId })
+  expect(shown.map(({ time }) => time)).toEqual([9, 8, 7, 6, 5])
+  const sql = 'SELECT time FROM Activity WHERE userId = ? ORDER BY time'
+  const kept = await withStore(store => store.all<{ time: number }>(sql, userId))
+  expect(kept.map(({ time }) => time)).toEqual([5, 6, 7, 8, 9])
+})
+
+test('notices of a year are kept, and a hundred before', async () => {
+  const [ann, bob] = [await learner('ann-noticed'), await learner('bob-noticing')]
+  const { userId: receiverId } = ann
+  const now = Date.now()
+  await withStore(store =>
+    store.write(async () => {
+      const row = { appId, receiverId, senderId: bob.userId, objectId: '', content: '', kind: 1 }
+      for (let age = 300.5; age < 480; age++) {
+        const time = now - age * dayMs
+        await store.put('Message', { ...row, id: `m${age}`, sendTime: time, sentAt: time })
+      }
+    }),
+  )
+  const notice = { appId, senderId: bob.userId, receiverId, content: 'Hi', sendTime: now }
+  await bob.call('updateObjects', { records: [MessageInfo.create(notice)] })
+  const sql = 'SELECT count(*) AS count, min(sendTime) AS oldest FROM Message WHERE receiverId = ?'
+  const kept = await withStore(store => store.first(sql, receiverId))
+  // 65 are younger than a year, beside the new one.
+  expect(kept).toEqual({ count: 166, oldest: now - 464.5 * dayMs })
+})
+
+test('a device stays signed in for months without a network, and is told when that was too long', async () => {
+  const phone = await learner('nomad-nina')
+  const { userId } = phone
+  const sessions = () =>
+    withStore(store =>
+      store.all<{ userId: string; usedAt: number }>(
+        "SELECT userId, usedAt FROM Session WHERE userId IN (?, '') ORDER BY usedAt",
+        userId,
+      ),
+    )
+  const restFor = (days: number) => {
+    const sql = "UPDATE Session SET usedAt = ? WHERE userId IN (?, '')"
+    return withStore(store => store.run(sql, Date.now() - days * dayMs, userId))
+  }
+  const signInElsewhere = async () => {
+    const elsewhere = await learner('other-nina')
+    await elsewhere.signIn('nomad-nina')
+  }
+  const open = () => phone.call('getUserInfoForDevice', { userId, appId })
+
+  await restFor(200)
+  await signInElsewhere()
+  expect(await open()).toMatchObject({ id: userId })
+  expect((await sessions())[0]!.usedAt).toBeGreaterThan(Date.now() - dayMs)
+
+  await restFor(500)
+  await phone.signIn('nomad-nina')
+  await restFor(500)
+  await signInElsewhere()
+  await expect(open()).rejects.toMatchObject({ code: refusals.needsAccount })
+  expect((await sessions()).map(session => session.userId)).toContain('')
+  await restFor(500)
+  await signInElsewhere()
+  expect((await sessions()).filter(({ usedAt }) => usedAt < Date.now() - dayMs)).toEqual([])
+})
+
+test('very many comments are counted once, and right after each change', async () => {
+  const ann = await learner('ann-chatty')
+  const { userId } = ann
+  const row = { appId, userId, parentId: appId, content: 'x', image: '' }
+  await withStore(store =>
+    store.write(async () => {
+      for (let index = 0; index < 1100; index++) {
+        // Posts of the edition have the same parent, but aren't comments.
+        const type = index < 1050 ? 1 : 3
+        await store.put('Discussion', { ...row, id: `d${index}`, type, createdTime: index })
+      }
+    }),
+  )
+  const count = () => ann.call('getDiscussionsNumber', { parentId: appId })
+  expect(await count()).toBe(1050)
+  const write = (type: number) =>
+    ann.call('insert', { discussion: Discussion.create({ ...row, type }) })
+  const id = await write(1)
+  await write(3)
+  expect(await count()).toBe(1051)
+  await ann.call('deleteDiscussion', { id: id! })
+  await ann.call('deleteDiscussion', { id: id! })
+  expect(await count()).toBe(1050)
+})
