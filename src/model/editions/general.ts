@@ -10,4 +10,5 @@ export const general: Edition = {
   appMode: 2,
   nestsContent: true,
   hasFixedTopics: true,
+  introductionId: '7844842743719963',
 }

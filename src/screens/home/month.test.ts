@@ -15,7 +15,7 @@ import { preferences } from '../../device/preferences'
 import { prepareGame } from '../../games/asking/prepare'
 import { loadToday, reviewOf } from '../../games/asking/today'
 import { cardsOf, type Verdict } from '../../games/engine/question'
-import type { Question } from '../../games/kinds/kinds'
+import { kinds, type Question } from '../../games/kinds/kinds'
 import { logOf } from '../../games/playing/record'
 import {
   answerQuestion,
@@ -27,6 +27,7 @@ import {
 import { seeded } from '../../games/testing/fixtures'
 import { Day } from '../../model/basics/day'
 import { newUuid } from '../../model/basics/uuid'
+import { EditionConfig } from '../../model/edition'
 import { listening } from '../../model/editions/listening'
 import { reviewsPerDay } from '../../model/learning/review-plan'
 import { Card, CardData, Topic } from '../../model/records'
@@ -36,17 +37,18 @@ import { bigStep, findTopics, nextTopic } from './next-topic'
 const home: Place = { name: 'home' }
 const root = Topic.create({ id: '1', name: 'Practice', database: 2 })
 
-/** The number of cards in each topic of the tab. Two of the topics are in a folder. */
+/** The number of cards in each topic of the tab. Two of the topics are in the introduction. */
 const sizes = { Rivers: 23, Lakes: 4, Seas: 31, Islands: 12, Deserts: 40, Forests: 10 }
 const names = Object.keys(sizes)
 
 async function openTab() {
   const databases = await openMemoryDatabases()
   const { content } = databases
-  const folder = Topic.create({ id: '2', parentId: '1', priority: 0, database: 2 })
+  const { introductionId } = EditionConfig
+  const folder = Topic.create({ id: introductionId, parentId: '1', priority: 0, database: 2 })
   const topics = Object.entries(sizes).map(([name, totalCardNum], index) => {
     const id = String(100 + index)
-    const parentId = index < 2 ? '2' : '1'
+    const parentId = index < 2 ? introductionId : '1'
     return Topic.create({ id, parentId, name, priority: index, totalCardNum, childrentIds: [id] })
   })
   const cards = topics.flatMap(({ id, totalCardNum }) =>
@@ -277,10 +279,9 @@ test.each([1, 2, 3])(
         games.push(await play(game, 1, random))
       }
     }
-    const kinds = games.flat().map(({ kind }) => kind)
-    expect(new Set(kinds)).toEqual(
-      new Set(['choice', 'matching', 'order', 'passage', 'spelling', 'statement']),
-    )
+    const asked = new Set(games.flat().map(({ kind }) => kind))
+    const judged = Object.keys(kinds).filter(kind => !/^(flip|speaking|writing)$/.test(kind))
+    expect([...asked].sort()).toEqual(judged.sort())
   },
   60_000,
 )

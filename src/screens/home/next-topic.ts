@@ -7,9 +7,10 @@ import { isJudged } from '../../games/kinds/kinds'
 import { plainLetters } from '../../model/basics/accents'
 import { groupBy } from '../../model/basics/group'
 import { shuffled } from '../../model/basics/random'
+import { EditionConfig } from '../../model/edition'
 import { levelSize } from '../../model/learning/levels'
 import { textQuestionsPerDay } from '../../model/learning/review-plan'
-import { countCards, hasLevels, isPassed } from '../../model/learning/topics'
+import { hasLevels, isPassed } from '../../model/learning/topics'
 import type { Card, Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 
@@ -117,14 +118,12 @@ function inOrder(candidates: readonly Candidate[]): Candidate[] {
   ]
 }
 
-/** If a tab begins with a folder of at most this many cards, it is an introduction and is finished first. */
-const longestTaste = 50
-
 /** Subjects with a lower number have their turn earlier. */
 function subjectTurns(candidates: readonly Candidate[]): Map<Topic, number> {
   const turns = metIn(candidates, subjectOf)
-  const [first] = turns.keys()
-  if (first && first.totalCardNum === 0 && countCards(first) <= longestTaste) turns.set(first, -1)
+  const { introductionId } = EditionConfig
+  const introduction = [...turns.keys()].find(({ id }) => id === introductionId)
+  if (introduction) turns.set(introduction, -1)
   return turns
 }
 
