@@ -1,6 +1,6 @@
 import type { Id } from '../src/model/records/fields'
 import { type Course, readCourses } from './courses'
-import { type Files, wronglyEncodedLine } from './files'
+import { type Files, isRecording, wronglyEncodedLine } from './files'
 import { generate } from './generators'
 import { chooseWrong } from './generators/choose'
 import { idFile, readIds, writeIds } from './id-list'
@@ -14,6 +14,9 @@ import { pictureProblem } from './pictures'
 import type { Question } from './question'
 import { checkTopic } from './rules'
 import { soundProblem } from './sounds'
+
+/** More is a strain on learners' phones. */
+const mostMegabytes = 5
 
 const outlineFile = 'outline.md'
 
@@ -84,6 +87,10 @@ export function parseContent(files: Files, mistakes: Mistakes) {
   for (const [file, text] of files) {
     const line = wronglyEncodedLine(file, text)
     if (line) mistakes.add(file, line, 'unreadable letters; save the file as UTF-8')
+    const megabytes = Math.round(text.length / 1_400_000)
+    if (megabytes > mostMegabytes && isRecording(file)) {
+      mistakes.warn(file, 1, `learners download these ${megabytes} MB; make the recording smaller`)
+    }
     if (
       /\//.test(file) &&
       !/^(pictures|sounds|courses|documents)\//.test(file) &&

@@ -8,7 +8,9 @@ import { expect, test } from 'vitest'
 import { packForApp } from './build'
 import { readContent } from './content'
 import { bytesOf, readFiles } from './files'
+import { playNotes } from './melody'
 import { shrinkPhotographs } from './photographs'
+import { findPicture } from './pictures'
 
 const photograph = (width: number, height: number) =>
   sharp({
@@ -20,6 +22,19 @@ const photograph = (width: number, height: number) =>
       noise: { type: 'gaussian', mean: 99, sigma: 9 },
     },
   })
+
+const box = (type: string, size = 8) => {
+  const bytes = Buffer.alloc(size)
+  bytes.writeUInt32BE(size)
+  bytes.write(type, 4, 'latin1')
+  return bytes
+}
+const mp3Part = Buffer.concat([Buffer.from([0xff, 0xfb, 0x90, 0]), Buffer.alloc(413)])
+const recordings = {
+  'owl.mp3': Buffer.concat([mp3Part, mp3Part, mp3Part]),
+  'hot.m4a': Buffer.concat([box('ftyp', 16), box('moov'), box('mdat', 100)]),
+  'chaud.wav': playNotes('C4'),
+}
 
 test('photographs and recordings of a teacher become part of the cards', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'content-'))
@@ -35,7 +50,7 @@ test('photographs and recordings of a teacher become part of the cards', async (
   write('pictures/owl.JPG', await photograph(3000, 2000).jpeg().toBuffer())
   const whole = await photograph(300, 200).png().toBuffer()
   write('pictures/cut.png', whole.subarray(0, whole.length / 2))
-  for (const name of ['owl.mp3', 'hot.m4a', 'chaud.wav']) write(`sounds/${name}`, name)
+  for (const [name, bytes] of Object.entries(recordings)) write(`sounds/${name}`, bytes)
 
   const pack = async () => {
     const files = await shrinkPhotographs(readFiles(folder))
@@ -43,6 +58,11 @@ test('photographs and recordings of a teacher become part of the cards', async (
   }
   await expect(pack()).rejects.toThrow(`birds.txt:7: the picture "cut.png" can't be read`)
   write('pictures/cut.png', whole)
+  for (const [name, bytes] of Object.entries(recordings)) {
+    write(`sounds/${name}`, bytes.subarray(0, 35))
+    await expect(pack()).rejects.toThrow(`the recording "${name}" is damaged`)
+    write(`sounds/${name}`, bytes)
+  }
   const packed = await pack()
 
   const [database] = [...packed].find(([path]) => /^content\/vek/.test(path))!.slice(1)
@@ -54,9 +74,32 @@ test('photographs and recordings of a teacher become part of the cards', async (
   expect(cardOf('Duck').frontImage).toMatch(/^data:image\/(png|webp)/)
 
   const { frontSound, backSound } = cardOf('chaud')
-  expect(packed.get(`media/${frontSound}`)?.toString()).toBe('hot.m4a')
-  expect(packed.get(`media/${backSound}`)?.toString()).toBe('chaud.wav')
+  expect(packed.get(`media/${frontSound}`)).toEqual(recordings['hot.m4a'])
+  expect(packed.get(`media/${backSound}`)).toEqual(recordings['chaud.wav'])
   const archive = unzipSync(packed.get('media/birds.zip')!)
-  expect(Object.values(archive).map(bytes => Buffer.from(bytes).toString())).toEqual(['owl.mp3'])
+  expect(Object.values(archive).map(bytes => Buffer.from(bytes))).toEqual([recordings['owl.mp3']])
+  rmSync(folder, { recursive: true })
+})
+
+test('a large drawing becomes a photograph', async () => {
+  const circles = '<circle cx="9" cy="9" r="8"/>'.repeat(6000)
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 20">${circles}</svg>`
+  const shrunk = await shrinkPhotographs(new Map([['pictures/a.svg', drawing]]))
+  const { format, width } = await sharp(bytesOf(findPicture(shrunk, 'a.svg')!)).metadata()
+  expect([format, width]).toEqual(['webp', 1000])
+})
+
+test('files are read as different systems leave them', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'content-'))
+  const files = [
+    '.DS_Store',
+    '._a.txt',
+    'Thumbs.db',
+    '~$a.docx',
+    'a.txt~',
+    'Übung.txt'.normalize('NFD'),
+  ]
+  for (const file of files) writeFileSync(join(folder, file), '\uFEFFWo?')
+  expect([...readFiles(folder)]).toEqual([['Übung.txt', 'Wo?']])
   rmSync(folder, { recursive: true })
 })

@@ -7,15 +7,26 @@ const longestSide = 1000
 const smallFile = 150 * 1024
 
 /**
- * Makes photographs small enough for the app's database. One that can't be read becomes an empty file,
- * which is reported where it is used.
+ * Makes photographs small enough for the app's database, and large drawings too. A picture that can't be
+ * read becomes an empty file, which is reported where it is used.
  */
 export async function shrinkPhotographs(files: Files): Promise<Files> {
   const shrunk = new Map(files)
-  for (const [path, address] of files) {
-    if (isPhotograph(path)) shrunk.set(path, await shrink(bytesOf(address)).catch(() => ''))
+  for (const [path, content] of files) {
+    const isLargeDrawing = /^pictures\/.*\.svg$/i.test(path) && content.length > smallFile
+    const small = isPhotograph(path)
+      ? shrink(bytesOf(content))
+      : isLargeDrawing && drawSmaller(Buffer.from(content))
+    if (small) shrunk.set(path, await small.catch(() => ''))
   }
   return shrunk
+}
+
+/** Drawings with that much detail are larger than a photograph of them. */
+async function drawSmaller(drawing: Buffer) {
+  const { width, height } = await sharp(drawing, { unlimited: true }).metadata()
+  const density = Math.min(Math.max((72 * longestSide) / Math.max(width, height), 1), 2400)
+  return shrink(await sharp(drawing, { density, unlimited: true }).png().toBuffer())
 }
 
 async function shrink(bytes: Buffer) {

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { type Files, isPhotograph } from './files'
+import type { Files } from './files'
 
 const emojiFolder = dirname(createRequire(import.meta.url).resolve('@twemoji/svg/package.json'))
 
@@ -35,7 +35,7 @@ const withEmojis = (svg: string) =>
 /** Finds a picture for the app: a file in `pictures/`, or an emoji. */
 export function findPicture(files: Files, name: string) {
   const file = files.get(`pictures/${name}`)
-  if (isPhotograph(name)) return file
+  if (file?.startsWith('data:')) return file
   const drawing = file === undefined ? emojiDrawing(name) : withEmojis(file)
   return drawing && toAddress(drawing)
 }
@@ -47,6 +47,6 @@ export function pictureProblem(files: Files, name: string) {
     if (emojiDrawing(name)) return undefined
     return `the picture "${name}" is neither an emoji nor in pictures/`
   }
-  if (isPhotograph(name) ? file : /<svg[\s>]/.test(file)) return undefined
+  if (/^data:|<svg[\s>]/.test(file)) return undefined
   return `the picture "${name}" can't be read; use a JPEG, PNG, WebP or SVG file`
 }

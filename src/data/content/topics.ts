@@ -12,7 +12,7 @@ import { packagesOf } from './packages'
 import { packedContent, packedOfType } from './packed'
 import { refreshTopics, saveTopics } from './refresh'
 import type { Source } from './source'
-import { addVideos } from './videos'
+import { addVideosToList } from './videos'
 import { vocabulary, vocabularyId } from './vocabulary'
 
 const sources: readonly Source[] = [packedContent, ownContent, vocabulary]
@@ -45,7 +45,7 @@ export async function loadChildTopics(parent: Topic): Promise<Topic[]> {
   const children = await source.topicsBelow([parent.id!])
   await addChildren(children, new Set([parent.id]))
   // Nobody waits for them: the topics are here.
-  void addVideos(children)
+  void addVideosToList(children)
   await addProgress(children)
   if (source === packedContent) refreshTopics(parent.id!)
   return children.sort(byPriority)
@@ -64,7 +64,7 @@ export async function loadTopics(ids: readonly Id[]): Promise<Topic[]> {
   }
   const topics = [...new Set(ids)].flatMap(id => found.get(id) ?? [])
   await addChildren(topics)
-  void addVideos(topics)
+  void addVideosToList(topics)
   await addProgress(topics)
   return topics
 }

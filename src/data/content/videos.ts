@@ -7,9 +7,13 @@ import { ask } from '../../remote'
 /** What the service said in this run; nothing stands for topics without a video. */
 const known = new Map<Id, VideoScenario | undefined>()
 
+/** Lists of topics only show which ones have a video in editions without nested topics. */
+export async function addVideosToList(topics: readonly Topic[]): Promise<void> {
+  if (!EditionConfig.nestsContent) await addVideos(topics)
+}
+
 /** Gives topics to read the videos that the service has for them. Without it they stay as they are. */
 export async function addVideos(topics: readonly Topic[]): Promise<void> {
-  if (EditionConfig.nestsContent) return
   const read = topics.filter(({ totalCardNum }) => totalCardNum === 0)
   const missing = read.flatMap(({ id }) => (id && !known.has(id) ? id : []))
   if (missing.length && network.isOnline) {
