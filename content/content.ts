@@ -6,6 +6,7 @@ import { chooseWrong } from './generators/choose'
 import { idFile, readIds, writeIds } from './id-list'
 import { idOf, keepIds } from './ids'
 import { itemsOf } from './items'
+import { english, type Spoken, takeLanguage } from './language'
 import { Mistakes } from './mistakes'
 import { type Node, parseOutline } from './outline'
 import type { Section } from './pages'
@@ -28,6 +29,10 @@ export interface Content {
   theory: ReadonlyMap<string, string>
   courses: readonly Course[]
   news: readonly Section[]
+  /** The id of the edition's language. */
+  language: number
+  /** The languages of written questions, by source file. Generated ones are in English. */
+  spoken: ReadonlyMap<string, Spoken>
   /** The id for a name; see `items.ts`. */
   idOf: (name: string) => Id
   /** The new list of ids, for the file beside the content. */
@@ -54,7 +59,9 @@ export function readContent(files: Files): Content {
 
 /** Reads the files, whether or not they have mistakes. */
 export function parseContent(files: Files, mistakes: Mistakes) {
-  const tabs = parseOutline(outlineFile, files.get(outlineFile) ?? '', mistakes)
+  const outline = takeLanguage(outlineFile, files.get(outlineFile) ?? '', english, mistakes)
+  const tabs = parseOutline(outlineFile, outline.text, mistakes)
+  const spoken = new Map<string, Spoken>()
   const questions = new Map<string, readonly Question[]>()
   const theory = new Map<string, string>()
 
@@ -69,7 +76,10 @@ export function parseContent(files: Files, mistakes: Mistakes) {
       mistakes.add(outlineFile, line, `"${source}" already belongs to another topic`)
       continue
     }
-    const found = questionsOf(source, files, mistakes)
+    const topic = takeLanguage(source, files.get(source) ?? '', outline.spoken, mistakes)
+    const found = files.has(source)
+      ? parseTopic(source, topic.text, mistakes)
+      : generatedQuestions(source)
     if (!found) {
       mistakes.add(outlineFile, line, `there is no "${source}"`)
       continue
@@ -77,6 +87,7 @@ export function parseContent(files: Files, mistakes: Mistakes) {
     checkTopic(source, found, mistakes)
     checkFiles(source, found, files, mistakes)
     questions.set(source, found)
+    if (files.has(source)) spoken.set(source, topic.spoken)
     const page = files.get(theoryFile(source))
     if (page) theory.set(source, page)
   }
@@ -99,7 +110,8 @@ export function parseContent(files: Files, mistakes: Mistakes) {
       mistakes.warn(file, 1, `no topic of ${outlineFile} uses this file`)
     }
   }
-  return { tabs, questions, theory, courses, news }
+  const { front: language } = outline.spoken
+  return { tabs, questions, theory, courses, news, language, spoken }
 }
 
 const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]
@@ -108,14 +120,13 @@ const generatedPrefix = 'generated:'
 /** These take a while, and are always the same. */
 const generated = new Map<string, Question[] | undefined>()
 
-function questionsOf(source: string, files: Files, mistakes: Mistakes) {
-  if (source.startsWith(generatedPrefix)) {
-    if (!generated.has(source))
-      generated.set(source, generate(source.slice(generatedPrefix.length)))
-    return generated.get(source)
-  }
-  const text = files.get(source)
-  if (text === undefined) return undefined
+function generatedQuestions(source: string) {
+  if (!source.startsWith(generatedPrefix)) return undefined
+  if (!generated.has(source)) generated.set(source, generate(source.slice(generatedPrefix.length)))
+  return generated.get(source)
+}
+
+function parseTopic(source: string, text: string, mistakes: Mistakes) {
   const questions = parseQuestions(source, text, mistakes)
   const isList = questions.some(({ isPair }) => isPair)
   return isList ? chooseWrong(questions) : questions

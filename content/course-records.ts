@@ -2,12 +2,13 @@ import { groupBy } from '../src/model/basics/group'
 import { EditionConfig } from '../src/model/edition'
 import { CourseStatus } from '../src/model/people/classes'
 import { Course, DocumentInfo, News, Topic, VideoScenario } from '../src/model/records'
-import { LanguageId, TopicType } from '../src/model/records/codes'
+import { TopicType } from '../src/model/records/codes'
 import type { Content } from './content'
 import { dateOf, documentOf, isOpenToAll, type Course as Source, withPictures } from './courses'
 import type { Files } from './files'
 import { idOf } from './ids'
 import { courseName, lessonName, topicName } from './items'
+import { languageOf } from './language'
 import { factOf, factsOf, type Section } from './pages'
 import { findPicture } from './pictures'
 import { published } from './records'
@@ -33,19 +34,23 @@ const documentId = (value: string) => idOf(documentOf(value).path)
 const pictureOf = (section: Section, files: Files) =>
   findPicture(files, factOf(section, 'picture')) ?? ''
 
-const toLessons = (course: Source, { idOf }: Content, files: Files) =>
+/** The language of a course, or else that of the edition. */
+const languageIn = ({ about }: Source, { language }: Content) =>
+  languageOf(factOf(about, 'language')) ?? language
+
+const toLessons = (course: Source, content: Content, files: Files) =>
   course.lessons.map((lesson, position) =>
     Topic.create({
-      id: idOf(lessonName(course, lesson)),
-      parentId: idOf(courseName(course)),
-      courseId: idOf(courseName(course)),
+      id: content.idOf(lessonName(course, lesson)),
+      parentId: content.idOf(courseName(course)),
+      courseId: content.idOf(courseName(course)),
       appId: EditionConfig.appId,
       name: lesson.name,
       type: TopicType.tests,
-      languageId: LanguageId.english,
+      languageId: languageIn(course, content),
       description: withPictures(lesson.markup, files),
       // The topics to practise are elsewhere in the tree.
-      childrentIds: factsOf(lesson, 'practice').map(({ value }) => idOf(topicName(value))),
+      childrentIds: factsOf(lesson, 'practice').map(({ value }) => content.idOf(topicName(value))),
       childrentType: 1,
       documentIds: factsOf(lesson, 'document').map(({ value }) => documentId(value)),
       questionPracticeNum: 0,
@@ -73,6 +78,7 @@ function toCourse(source: Source, index: number, content: Content, files: Files)
     avatar: pictureOf(source.about, files),
     description: withPictures(source.about.markup, files),
     shortDescription: factOf(source.about, 'summary'),
+    fromLang: languageIn(source, content),
     ownerName: factOf(source.about, 'teacher'),
     lessonIds: lessons.map(({ id }) => id!),
     status: isOpenToAll(source) ? CourseStatus.open : CourseStatus.published,
@@ -89,7 +95,7 @@ function toDocument(value: string, files: Files) {
   return DocumentInfo.create({ id: documentId(value), title, size, url: `/${path}`, status: 1 })
 }
 
-function toCategories({ courses, idOf }: Content) {
+function toCategories({ courses, idOf, language }: Content) {
   const byCategory = groupBy(courses, ({ about }) => factOf(about, 'category'))
   return [...byCategory.keys()].sort().map((name, index) =>
     Topic.create({
@@ -97,7 +103,7 @@ function toCategories({ courses, idOf }: Content) {
       appId: EditionConfig.appId,
       name,
       type: TopicType.own,
-      languageId: LanguageId.english,
+      languageId: language,
       childrentIds: byCategory.get(name)!.map(course => idOf(courseName(course))),
       childrentType: 1,
       orderIndex: index + 1,

@@ -1,4 +1,5 @@
 import type { Files } from './files'
+import { languageOf } from './language'
 import type { Mistakes } from './mistakes'
 import { factOf, factsOf, parsePage, type Section } from './pages'
 import { findPicture, pictureProblem } from './pictures'
@@ -27,6 +28,7 @@ export function readCourses(files: Files, sources: ReadonlySet<string>, mistakes
       'picture',
       'teacher',
       'summary',
+      'language',
       'practice',
       'document',
       'video',
@@ -38,6 +40,8 @@ export function readCourses(files: Files, sources: ReadonlySet<string>, mistakes
     for (const key of ['category', 'picture', 'teacher', 'summary']) {
       if (!factOf(about, key)) wrong(about.line, `a course needs a line "${key}: …"`)
     }
+    const language = factOf(about, 'language')
+    if (language && !languageOf(language)) wrong(about.line, `unknown language "${language}"`)
     const members = factOf(about, 'members')
     if (members && members !== approved) {
       wrong(

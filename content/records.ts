@@ -10,12 +10,11 @@ import type { Content } from './content'
 import type { Files } from './files'
 import { withLetters } from './heard'
 import { cardName, topicName } from './items'
+import { english, type Spoken } from './language'
 import { archivesOf, soundsOf } from './media'
 import type { Node } from './outline'
 import { findPicture } from './pictures'
 import { cardTypes, type Question } from './question'
-
-const { english } = LanguageId
 
 /** The date of the content. It is part of every record, so it is only changed by hand. */
 export const published = Date.UTC(2026, 0, 1)
@@ -44,7 +43,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
       type,
       // Speaking and writing tasks show their author.
       userName: appName,
-      languageId: english,
+      languageId: source ? spokenIn(source, content).front : content.language,
       orderIndex: position,
       priority: position,
       lastUpdate: published,
@@ -58,8 +57,9 @@ export function toRecords(content: Content, files: Files): ContentRecords {
 
   function addCards(topic: Topic, id: Id, source: string) {
     const questions = withLetters(content.questions.get(source) ?? [])
+    const context = { idOf: content.idOf, files, spoken: spokenIn(source, content) }
     const found = questions.map((question, index) => {
-      const cards = toCards(question, `${source}/${question.key}`, id, index + 1, content, files)
+      const cards = toCards(question, `${source}/${question.key}`, id, index + 1, context)
       // The cards of a passage's questions follow its own.
       for (const [at, asked] of [question, ...question.parts].entries()) {
         Object.assign(cards[at]!, soundsOf(source, asked, files))
@@ -119,20 +119,30 @@ function shareScore(tests: readonly Test[]) {
 
 const isListening = ({ hearsAnswers, isHeard }: Question) => Boolean(hearsAnswers || isHeard)
 
+/** What all cards of a topic have in common. */
+interface Context extends Pick<Content, 'idOf'> {
+  files: Files
+  spoken: Spoken
+}
+
+/** Generated questions are in English. */
+const spokenIn = (source: string, { spoken }: Content) => spoken.get(source) ?? english
+
 /** The card of a question, followed by those of its parts. */
 function toCards(
   question: Question,
   name: string,
   parentId: Id,
   orderIndex: number,
-  content: Content,
-  files: Files,
+  context: Context,
 ): Card[] {
+  const { files, idOf, spoken } = context
   const { text, answers, wrong, explanation = '', picture, type, parts } = question
-  const id = content.idOf(cardName(name))
+  const id = idOf(cardName(name))
   const children = parts.flatMap((part, index) =>
-    toCards(part, `${name}/${part.key}`, id, index + 1, content, files),
+    toCards(part, `${name}/${part.key}`, id, index + 1, context),
   )
+  const articles = spoken.back === LanguageId.english ? withArticles(question) : []
   const card = Card.create({
     id,
     parentId,
@@ -141,17 +151,17 @@ function toCards(
     frontText: toMarkup(text),
     frontImage: picture ? findPicture(files, picture) : '',
     frontSound: question.isHeard ? spokenText : '',
-    frontLanguage: english,
+    frontLanguage: spoken.front,
     // Passages show the hint of their front after the answer, questions that of their back.
     frontHint: type ? toMarkup(explanation) : '',
     backHint: type ? '' : toMarkup(explanation),
     // The answers of a writing task are the paragraphs of its example.
     backText: type || answers.length === 1 ? toMarkup(answers.join('\n')) : '',
     backTexts: !type && answers.length > 1 ? answers.map(toMarkup) : [],
-    backLanguage: english,
+    backLanguage: spoken.back,
     multiChoices: wrong.map(toMarkup),
     gameTypes: [...(question.games ?? [])],
-    code: [...(question.variants ?? []), ...withArticles(question)].join('\n'),
+    code: [...(question.variants ?? []), ...articles].join('\n'),
     hasChild: children.length ? 1 : 0,
     childIds: children.map(child => child.id!),
     lastUpdate: published,

@@ -21,8 +21,8 @@ export function useSettings(next?: UserSetting) {
   current = next
 }
 
-/** All texts are in English, so English speakers need no dictionary. */
-export const hasDictionary = () => {
+/** Nobody needs a dictionary for their own language. */
+export const hasDictionary = (languageId: number = LanguageId.english) => {
   const { nativeLangId } = settings()
-  return nativeLangId > 0 && nativeLangId !== LanguageId.english
+  return nativeLangId > 0 && nativeLangId !== languageId
 }

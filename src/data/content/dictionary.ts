@@ -18,26 +18,27 @@ import { addOwnCard, createOwnTopic } from './own-topics'
 const { english } = LanguageId
 const { dictionaryTopicMark, myDataRootId } = AppConstants
 
-/**
- * Translates an English word into the learner's own language. Returns nothing when no translation is
- * found.
- */
-export async function translate(word: string): Promise<Card | undefined> {
+/** Translates a word into the learner's own language. Returns nothing when no translation is found. */
+export async function translate(
+  word: string,
+  frontLanguage: number = english,
+): Promise<Card | undefined> {
   const backLanguage = settings().nativeLangId
   const frontText = cleanWord(word)
   if (!frontText) return undefined
   const texts =
-    (await askService(frontText, backLanguage)) ?? (await findMeanings(frontText, backLanguage))
+    (await askService(frontText, frontLanguage, backLanguage)) ??
+    (await findMeanings(frontText, backLanguage, frontLanguage))
   const [backText, ...backTexts] = texts
   if (!backText) return undefined
-  return Card.create({ frontText, frontLanguage: english, backLanguage, backText, backTexts })
+  return Card.create({ frontText, frontLanguage, backLanguage, backText, backTexts })
 }
 
 /** Returns nothing when the service has no translation, or only returns the word itself. */
-async function askService(word: string, to: number): Promise<string[] | undefined> {
+async function askService(word: string, from: number, to: number): Promise<string[] | undefined> {
   if (!network.isOnline) return undefined
   try {
-    const { result } = await ask('translate', { word, from: english, to })
+    const { result } = await ask('translate', { word, from, to })
     const texts = result ? [result.backText, ...result.backTexts].map(toPlain) : []
     const known = texts.filter(found => found && !isSame(found, word))
     return known.length ? known : undefined

@@ -1,4 +1,5 @@
 import { plainForms, singularForms } from '../../model/basics/words'
+import { LanguageId } from '../../model/records/codes'
 import { among } from '../../storage/store'
 import { databases } from '../sync/databases'
 import { findPackedWord } from './vocabulary'
@@ -7,10 +8,19 @@ import { findPackedWord } from './vocabulary'
 export const fetchDictionary = async () => void (await baseFormsOf([]))
 
 /**
- * Translates an English word with the app's own word list. A word without an entry gets the
- * translations of its base forms.
+ * Translates a word with the app's own word list. A word without an entry gets the translations of its
+ * base forms. From other languages than English, only the words for pictures are known.
  */
-export async function findMeanings(word: string, languageId: number): Promise<string[]> {
+export async function findMeanings(
+  word: string,
+  languageId: number,
+  from: number = LanguageId.english,
+): Promise<string[]> {
+  if (from !== LanguageId.english) {
+    const lower = word.toLowerCase()
+    const capital = lower.charAt(0).toUpperCase() + lower.slice(1)
+    return findPackedWord([lower, capital], languageId, from)
+  }
   const [own = '', ...plain] = plainForms(word)
   const listed = await baseFormsOf([own]).catch(() => [])
   const candidates = [[own], listed, ...plain.map(form => [form])]

@@ -86,17 +86,22 @@ async function loadSynonyms(ids: readonly Id[]): Promise<Map<string, string>> {
   return new Map(rows.map(({ id, words }) => [String(id), String(words)]))
 }
 
-/** The translation of the first of these English words that is in the vocabulary. */
-export async function findPackedWord(words: readonly string[], languageId: number) {
-  if (!languages.some(language => language.languageId === languageId)) return []
+/** The translation of the first of these words that is in the vocabulary. */
+export async function findPackedWord(
+  words: readonly string[],
+  languageId: number,
+  from: number = english,
+) {
+  const known = languages.map(language => language.languageId)
+  if (!known.includes(languageId) || !known.includes(from)) return []
   const found = await databases().vocabulary.query(
     `SELECT lower(target.word) AS word, native.word AS meaning
-     FROM Language_${languageId} AS native JOIN Language_${english} AS target USING(mediaId)
+     FROM Language_${languageId} AS native JOIN Language_${from} AS target USING(mediaId)
      WHERE ${among('lower(target.word)')}`,
     [words],
   )
-  const known = words.find(word => found.some(row => row.word === word))
-  return found.filter(({ word }) => word === known).map(({ meaning }) => String(meaning))
+  const first = words.find(word => found.some(row => row.word === word))
+  return found.filter(({ word }) => word === first).map(({ meaning }) => String(meaning))
 }
 
 /** The topics that contain the vocabulary. It is translated into each learner's own language. */

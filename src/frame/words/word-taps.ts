@@ -42,7 +42,10 @@ export class WordTaps implements ReactiveController {
   private words: readonly Word[] = []
   private readonly watcher = new MutationObserver(() => this.collect())
 
-  constructor(private readonly view: View) {
+  constructor(
+    private readonly view: View,
+    private readonly language: () => number = () => LanguageId.english,
+  ) {
     view.addController(this)
     view.addEventListener('pointerdown', this.press, { capture: true })
     view.addEventListener('pointerup', this.release, { capture: true })
@@ -76,7 +79,8 @@ export class WordTaps implements ReactiveController {
   }
 
   private readonly toggle = async ({ detail }: MouseEvent) => {
-    if (!hasDictionary() && !(await chooseLanguage())) return
+    const from = this.language()
+    if (!hasDictionary(from) && !(await chooseLanguage(from))) return
     this.turn(!this.isOn)
     if (!this.isOn) return
     ui.toast(text('tapWords'))
@@ -141,8 +145,9 @@ export class WordTaps implements ReactiveController {
     const popup = fill(new WordPopup(), { word, place, font })
     this.popup = popup
     putOnTop(popup)
-    void player.play({ text: word, languageId: LanguageId.english })
-    const card = await translate(word).catch(error => {
+    const from = this.language()
+    void player.play({ text: word, languageId: from })
+    const card = await translate(word, from).catch(error => {
       console.warn(error)
       return undefined
     })
@@ -153,7 +158,7 @@ export class WordTaps implements ReactiveController {
 }
 
 /** Asks for the language of the translations. Returns whether one was chosen. */
-async function chooseLanguage(): Promise<boolean> {
+async function chooseLanguage(from: number): Promise<boolean> {
   const { LanguagePicker } = await import('../../widgets/dialogs/language-picker')
   const picker = fill(new LanguagePicker(), {
     heading: text('selectLanguageForDictionary'),
@@ -169,7 +174,7 @@ async function chooseLanguage(): Promise<boolean> {
   })
   const chosen = await picker.show()
   if (!chosen) return false
-  if (chosen.languageId === LanguageId.english) {
+  if (chosen.languageId === from) {
     ui.toast(text('dictionaryLanguageUnsupported'))
     return false
   }

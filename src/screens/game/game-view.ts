@@ -19,6 +19,7 @@ import {
 } from '../../games/playing/round'
 import { EditionConfig } from '../../model/edition'
 import type { CardStatistic, UserSetting } from '../../model/records'
+import { LanguageId } from '../../model/records/codes'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
 import '../../widgets/controls/icon-button'
@@ -53,7 +54,12 @@ export class GameView extends View {
   @query('.question') private questionElement?: HTMLElement
   @query('app-answer-panel') private panelElement?: AnswerPanel
 
-  private readonly words = new WordTaps(this)
+  private readonly words = new WordTaps(this, () => this.language)
+  private get language() {
+    const { frontLanguage } = (this.round && currentMark(this.round).question.card) ?? {}
+    return frontLanguage || LanguageId.english
+  }
+
   private readonly kept = new CardPanel(this)
 
   protected override hasBell = false

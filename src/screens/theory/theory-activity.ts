@@ -3,7 +3,7 @@ import { settings } from '../../core/settings'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
 import { hasPractice } from '../../model/learning/topics'
-import { usableFont } from '../../model/records/repairs'
+import { usableFont, usableLanguage } from '../../model/records/repairs'
 import { TheoryView } from './theory-view'
 
 /** Shows the theory pages of a topic, with a button to practise it. */
@@ -15,6 +15,7 @@ export class TheoryActivity extends Activity<'theory'> {
     const { topic, pages } = place
     this.view.heading = topic.name
     this.view.pages = pages
+    this.view.language = usableLanguage(topic.languageId)
     this.view.size = usableFont(settings().gameFont) - 0.5
     this.view.canStart = hasPractice(topic)
   }

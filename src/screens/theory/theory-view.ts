@@ -2,6 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
+import { LanguageId } from '../../model/records/codes'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
 import '../../widgets/media/markup'
@@ -19,11 +20,13 @@ export class TheoryView extends View {
   /** HTML from the content. */
   @property({ attribute: false }) pages: readonly string[] = []
   @property({ type: Number }) size = 1.5
+  /** The language of the pages. */
+  @property({ type: Number }) language: number = LanguageId.english
   @property({ type: Boolean }) canStart = false
 
   @query('app-markup') private markup?: Markup
 
-  private readonly words = new WordTaps(this)
+  private readonly words = new WordTaps(this, () => this.language)
 
   protected override isText = true
 

@@ -90,6 +90,15 @@ export class TextField extends LitElement {
     </span>`
   }
 
+  /** Inserts text at the cursor, which keeps the focus. */
+  insert(text: string) {
+    const input = this.renderRoot.querySelector('input')!
+    const { selectionStart, selectionEnd, value } = input
+    input.setRangeText(text, selectionStart ?? value.length, selectionEnd ?? value.length, 'end')
+    this.value = input.value
+    input.focus()
+  }
+
   private typed(event: Event) {
     this.value = (event.target as HTMLInputElement).value
   }

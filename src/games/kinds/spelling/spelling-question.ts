@@ -12,7 +12,7 @@ import type { TextField } from '../../../widgets/controls/text-field'
 import { asked, paper, tight, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
-import { type SpellingQuestion, spelling, type Written } from './spelling'
+import { offeredLetters, type SpellingQuestion, spelling, type Written } from './spelling'
 
 /** For longer answers, places for the letters are no help. */
 const mostPlaces = 30
@@ -108,7 +108,22 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         @enter=${this.send}
       ></app-text-field>
       <app-icon-button icon="send" label=${text('send')} @click=${this.send}></app-icon-button>
+    </div>
+    ${this.letters()}`
+  }
+
+  private letters() {
+    const letters = [...offeredLetters(this.question.card)]
+    if (!letters.length) return nothing
+    // The text field keeps the focus, so that the on-screen keyboard stays open.
+    return html`<div class="letters" @pointerdown=${(event: Event) => event.preventDefault()}>
+      ${letters.map(letter => html`<button class="paper" @click=${() => this.insert(letter)}>${letter}</button>`)}
     </div>`
+  }
+
+  private insert(letter: string) {
+    this.field!.insert(letter)
+    this.write()
   }
 
   private given(given: string) {
@@ -253,6 +268,18 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         background: var(--color-sunken);
         box-shadow: none;
         color: transparent;
+      }
+      .letters {
+        display: flex;
+        flex-wrap: wrap;
+        justify-content: center;
+        gap: var(--space-2);
+      }
+      .letters button {
+        min-width: var(--touch);
+        min-height: var(--touch);
+        border-radius: var(--radius-m);
+        font-size: 1.125rem;
       }
       .input {
         display: flex;

@@ -2,7 +2,8 @@ import { type Random, randomInt, shuffled } from '../../../model/basics/random'
 import { masteryLevel, needsChoices } from '../../../model/learning/cards'
 import { isShortAnswer } from '../../../model/learning/study'
 import type { Card } from '../../../model/records'
-import { GameType } from '../../../model/records/codes'
+import { GameType, SourceCode } from '../../../model/records/codes'
+import { specialLetters } from '../../../texts/letters'
 import { withoutArticle } from '../../engine/articles'
 import { turned } from '../../engine/listening'
 import type { QuestionData } from '../../engine/question'
@@ -68,6 +69,10 @@ const isDictated = (card: Card, random?: Random) =>
   card.backHint.trim().split(/\s+/).length > 3 &&
   randomInt(2, random) === 0
 
+/** The special letters that the learner can tap, if the content's answers are in another language. */
+export const offeredLetters = ({ backLanguage, database }: Card) =>
+  database === SourceCode.content ? specialLetters(backLanguage ?? 0) : ''
+
 /** The learner writes the answer; for new cards with letter tiles. */
 export const spelling: Kind<SpellingQuestion, Written> = {
   label: 'gameSpelling',
@@ -87,8 +92,9 @@ export const spelling: Kind<SpellingQuestion, Written> = {
     const isTurned = listening !== undefined
     const { backText, frontText } = isTurned ? turned(card) : card
     const isSuited = !needsChoices(card) && isShortAnswer(card, isTurned)
-    // These characters can be typed on every keyboard.
-    if (!isSuited || !/^[a-z0-9 ]+$/i.test(backText.trim())) return undefined
+    // Others can't be typed on every keyboard.
+    const typed = new RegExp(`^[a-z0-9 ${offeredLetters(card)}]+$`, 'iu')
+    if (!isSuited || !typed.test(backText.trim())) return undefined
     const question = { ...typedQuestion(isTurned ? turned(card) : card), card, isTurned }
     if (listening?.isOn && isDictated(card, random)) {
       const { answer, ...heard } = dictate(plainText(card.backHint), card.frontText)

@@ -1,0 +1,33 @@
+import { LanguageId } from '../src/model/records/codes'
+import { languages } from '../src/texts/languages'
+import type { Mistakes } from './mistakes'
+
+/** The languages of questions and answers, by id. */
+export interface Spoken {
+  front: number
+  back: number
+}
+
+export const english: Spoken = { front: LanguageId.english, back: LanguageId.english }
+
+/** Finds a language by a code such as `de` or `pt-BR`. */
+export const languageOf = (code: string) =>
+  languages.find(({ languageCode }) => languageCode === code)?.languageId ??
+  languages.find(({ shortLanguageCode }) => shortLanguageCode === code)?.languageId
+
+/** `language: de`, or `language: en => de` if the answers are in another language. */
+const languageLine = /^language: *(\S+)(?: *=> *(\S+))?[ \t]*$/m
+
+/** Reads the line with the language. Returns the other lines in their places. */
+export function takeLanguage(file: string, source: string, usual: Spoken, mistakes: Mistakes) {
+  const found = languageLine.exec(source)
+  if (!found) return { spoken: usual, text: source }
+  const [line, code = '', backCode = code] = found
+  const [front, back] = [code, backCode].map(each => {
+    const id = languageOf(each)
+    const at = source.slice(0, found.index).split('\n').length
+    if (!id) mistakes.add(file, at, `unknown language "${each}"; write its code, such as "de"`)
+    return id ?? usual.front
+  }) as [number, number]
+  return { spoken: { front, back }, text: source.replace(line, '') }
+}
