@@ -1,9 +1,10 @@
+import { groupBy } from '../src/model/basics/group'
 import type { Id } from '../src/model/records/fields'
 import { type Course, readCourses } from './courses'
 import { type Files, isRecording, wronglyEncodedLine } from './files'
 import { generate } from './generators'
 import { chooseWrong } from './generators/choose'
-import { idFile, readIds, writeIds } from './id-list'
+import { type Entry, idFile, readIds, writeIds } from './id-list'
 import { idOf, keepIds } from './ids'
 import { itemsOf } from './items'
 import { english, type Spoken, takeLanguage } from './language'
@@ -18,6 +19,11 @@ import { soundProblem } from './sounds'
 
 /** More is a strain on learners' phones. */
 const mostMegabytes = 5
+
+/** More deleted questions of a topic are only counted. */
+const mostNamed = 5
+/** More happen only if somebody replaces all of the content. */
+const mostCounted = 300
 
 const outlineFile = 'outline.md'
 
@@ -48,13 +54,40 @@ export function readContent(files: Files): Content {
   mistakes.throwIfAny()
   const { ids, entries, lost } = keepIds(itemsOf(content), readIds(files.get(idFile) ?? ''))
   const list = writeIds(entries)
-  for (const { id, text } of lost) {
-    const line = list.split('\n').findIndex(each => each.includes(id)) + 1
-    const advice = `if you have only reworded it, put "id: ${id}" before it`
-    mistakes.warn(idFile, line, `"${text}" is gone, and learners' progress with it; ${advice}`)
-  }
+  warnOfLost(lost, entries, list.split('\n'), mistakes)
   const { warnings } = mistakes
   return { ...content, ids: list, idOf: name => ids.get(name) ?? idOf(name), warnings }
+}
+
+/** Tells which questions are gone. If these are many, as from a deleted file, it only tells how many. */
+function warnOfLost(
+  lost: readonly Entry[],
+  entries: readonly Entry[],
+  lines: readonly string[],
+  mistakes: Mistakes,
+) {
+  const isLost = new Set(lost.map(({ id }) => id))
+  const whole = lost.filter(({ parentId = '' }) => !isLost.has(parentId))
+  if (whole.length > mostCounted) {
+    const line = lines.findIndex(each => each.startsWith('- ')) + 1
+    mistakes.warn(
+      idFile,
+      line,
+      `${whole.length} questions are gone, with all that learners did there`,
+    )
+    return
+  }
+  for (const [parentId, gone] of groupBy(whole, each => each.parentId)) {
+    const parent = entries.find(({ id }) => id === parentId)
+    const file = parent?.text.slice(1, -1)
+    const isMany = gone.length > mostNamed || parent?.isGone
+    for (const { id, text } of isMany ? gone.slice(0, 1) : gone) {
+      const line = lines.findIndex(each => each.includes(id)) + 1
+      const what = isMany ? `${gone.length} questions of ${file} are` : `"${text}" is`
+      const advice = isMany ? '' : `; if you have only reworded it, put "id: ${id}" before it`
+      mistakes.warn(idFile, line, `${what} gone, with all that learners did there${advice}`)
+    }
+  }
 }
 
 /** Reads the files, whether or not they have mistakes. */

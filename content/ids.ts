@@ -113,7 +113,7 @@ export function keepIds(items: readonly Item[], before: readonly Entry[]) {
   const kept = places.map(({ id, text, marks, depth, parentId }): Entry => {
     return { id: id!, text, marks, depth, parentId, isGone: false }
   })
-  const gone = [...entryOf.values()].filter(({ id }) => !used.has(id))
+  const gone = left().filter(entry => entryOf.get(entry.id) === entry)
   return {
     ids: new Map(places.map(({ item, id }) => [item.name, id!])),
     entries: [...kept, ...gone.map((entry): Entry => ({ ...entry, isGone: true }))],

@@ -19,7 +19,8 @@ try {
   const files = await shrinkPhotographs(readFiles(sourceFolder))
   const listed = files.get(idFile) ?? ''
   // What was published counts more than the file, which may have been written for a draft.
-  const ids = writeIds(committedIds(sourceFolder)) + listed
+  // Without the file, the content begins anew.
+  const ids = files.has(idFile) ? writeIds(committedIds(sourceFolder)) + listed : ''
   const content = readContent(new Map([...files, [idFile, ids]]))
   const packed = new Map([...packForApp(content, files), ...readDocuments(sourceFolder)])
   for (const [name, bytes] of packed) {

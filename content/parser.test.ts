@@ -110,6 +110,19 @@ test('only warns of what learners can live with', () => {
   ])
 })
 
+test('the content says in which languages it is', () => {
+  const files = sourceOf('language: de => en\nder Hund => dog\ndie Katze => cat')
+  expect(readContent(files).spoken.get('a.txt')).toEqual({ front: 24, back: 16 })
+  const german = new Map([
+    ...sourceOf(good),
+    ['outline.md', `language: de\n${files.get('outline.md')}`],
+  ])
+  expect(readContent(german).spoken.get('a.txt')).toEqual({ front: 24, back: 24 })
+  expect(() => readContent(sourceOf(`language: german\n${good}`))).toThrow(
+    'a.txt:1: unknown language',
+  )
+})
+
 test('many questions can have the same text', () => {
   const source = sourceOf('picture: 🛑\nWhat?\n= a\n- b\n\npicture: ⛔\nWhat?\n= a\n- c')
   const { idOf, questions } = readContent(source)

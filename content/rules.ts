@@ -63,7 +63,7 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
   if (each.type === 'passage' && !each.parts.length) wrong('no questions after the passage')
   if (!each.type && each.answers.length > 1 && !each.wrong.length) {
     if (each.hearsAnswers) wrong('several right answers but no wrong one')
-    else poor('all answers are right, so the app adds answers of other questions as wrong ones')
+    else poor('all answers are right, so learners only have to tap them all')
   }
   if (choices.some(choice => !choice)) wrong('an empty choice')
   if (!each.isHeard && standsOut(each))

@@ -34,6 +34,7 @@ describe('choices', () => {
       ['A', 'D'],
       ['B'],
     ],
+    ['all answers right', { backText: '', backTexts: ['A', 'D'] }, ['A', 'D'], []],
     [
       'other spellings of the answer are not wrong',
       { backTexts: ['a'], multiChoices: ['a', 'B'] },

@@ -1,7 +1,7 @@
 import { type Random, shuffled } from '../../../model/basics/random'
 import { masteryLevel } from '../../../model/learning/cards'
 import type { Card } from '../../../model/records'
-import { GameType } from '../../../model/records/codes'
+import { GameType, SourceCode } from '../../../model/records/codes'
 import { borrowAnswers } from '../../engine/borrowing'
 import { isTurned, sideToAsk, turned } from '../../engine/listening'
 import type { QuestionData } from '../../engine/question'
@@ -64,7 +64,9 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
     const own = card.multiChoices.map(text => ({ ...sideOf(text), right: false }))
     const taken = new Set([...card.backTexts.map(sideOf), ...right].map(lookOf))
     let wrong = withoutTwins(own, taken)
-    if (wrong.length === 0) {
+    // In the content, all answers to a question can be right. Others might be right, too.
+    const isWhole = card.database === SourceCode.content && !card.backText && right.length > 1
+    if (wrong.length === 0 && !isWhole) {
       const borrowed = borrowAnswers(card, deck, sidesOf).map(({ answer }) => ({
         ...answer,
         hint: '',
@@ -72,7 +74,7 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
       }))
       wrong = withoutTwins(borrowed, taken).slice(0, borrowedAt(masteryLevel(card)))
     }
-    if (wrong.length === 0) return undefined
+    if (wrong.length === 0 && !isWhole) return undefined
     return {
       kind: 'choice',
       card,

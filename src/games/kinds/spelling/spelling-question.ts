@@ -113,8 +113,9 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
   }
 
   private letters() {
-    const letters = [...offeredLetters(this.question.card)]
-    if (!letters.length) return nothing
+    const { answer, card } = this.question
+    const letters = [...offeredLetters(card)]
+    if (!letters.length || /^\d+$/.test(answer)) return nothing
     // The text field keeps the focus, so that the on-screen keyboard stays open.
     return html`<div class="letters" @pointerdown=${(event: Event) => event.preventDefault()}>
       ${letters.map(letter => html`<button class="paper" @click=${() => this.insert(letter)}>${letter}</button>`)}
@@ -280,6 +281,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         min-height: var(--touch);
         border-radius: var(--radius-m);
         font-size: 1.125rem;
+        text-align: center;
       }
       .input {
         display: flex;

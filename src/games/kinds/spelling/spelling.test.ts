@@ -15,6 +15,7 @@ test.each<[string, Partial<Card>, string | undefined]>([
   ['two answers', { backText: 'cat / dog' }, undefined],
   ['a sentence', { backText: 'it is very cold' }, undefined],
   ['signs that keyboards lack', { backText: 'São Paulo' }, undefined],
+  ['letters that can be tapped', { backText: 'Fußgänger', backLanguage: 24 }, 'tiles'],
   ['choices of its own', { backText: 'cold', multiChoices: ['warm'] }, undefined],
   ['a pair with choices', { backText: 'cold', multiChoices: ['warm'], type: 2 }, 'tiles'],
 ])('%s', (_, more, expected) => {
