@@ -17,7 +17,7 @@ export async function register(page: Page, account: string, name = account) {
   const form = {
     Account: account,
     'Display name': name,
-    Email: `${account}@example.org`,
+    'Email (required)': `${account}@example.org`,
     Password: 'secret1',
     'Confirm password': 'secret1',
   }

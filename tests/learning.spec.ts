@@ -138,7 +138,7 @@ test('settings hold after a restart, the language for the whole app', async ({ p
   await sounds.uncheck()
   await button(page, /Native language/).tap()
   await page.getByRole('radio', { name: 'Français' }).tap()
-  await button(page, 'Start now').tap()
+  await button(page, 'Save').tap()
   await page.locator('app-alert').getByRole('button').tap()
 
   await expect(page.getByText('Réglages')).toBeHidden()
@@ -164,8 +164,9 @@ test('a guest makes an account, leaves it and comes back to it', async ({ page }
   await fill('Password', 'secret1')
   await fill('Confirm password', 'secret1')
   await button(page, 'Register').tap()
-  await expect(page.getByText('Email is invalid')).toBeVisible()
-  await fill('Email', 'minh@example.org')
+  await expect(page.getByText('Please enter your email address')).toBeVisible()
+  await expect(page.getByLabel('Email (required)')).toBeFocused()
+  await fill('Email (required)', 'minh@example.org')
   await button(page, 'Register').tap()
   await expect(page.getByText('Hello Minh Anh')).toBeVisible()
 

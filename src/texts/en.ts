@@ -78,6 +78,8 @@ export const en = {
   passwordForm: 'Only letters from a to z and digits, at most 30',
   register: 'Register',
   invalidPassword: 'Invalid password',
+  emailRequired: 'Email (required)',
+  emailMissing: 'Please enter your email address',
   registerFailed: 'Failed to register {0}',
   invalidAccountName:
     'Invalid account name. The account name must have at least 6 characters and must not contain any special characters',
@@ -192,7 +194,7 @@ export const en = {
   boxTwoLabel: '2 correct',
   boxTwoHint: 'Questions that you answered correctly twice',
   boxThreeHint: 'Questions that you answered correctly three times',
-  boxFourHelp: 'Questions that you answered correctly 4 times',
+  boxFourHelp: 'Questions that you answered correctly four times',
   boxAllLabel: 'All',
   bookmarksLabel: 'Bookmarks',
   boxIncorrectLabel: 'Incorrect',

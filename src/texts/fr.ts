@@ -80,6 +80,8 @@ export const fr: Messages = {
   passwordForm: 'Seulement des lettres de a à z et des chiffres, au plus 30',
   register: "S'inscrire",
   invalidPassword: 'Mot de passe non valide',
+  emailRequired: 'E-mail (obligatoire)',
+  emailMissing: 'Veuillez indiquer votre adresse e-mail',
   registerFailed: "Échec de l'inscription {0}",
   invalidAccountName:
     'Nom de compte non valide. Il doit avoir au moins 6 caractères et ne pas contenir de caractères spéciaux',

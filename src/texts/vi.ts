@@ -79,6 +79,8 @@ export const vi: Messages = {
   passwordForm: 'Chỉ dùng chữ cái không dấu từ a đến z và chữ số, nhiều nhất 30 ký tự',
   register: 'Đăng ký',
   invalidPassword: 'Mật khẩu không hợp lệ',
+  emailRequired: 'Email (bắt buộc)',
+  emailMissing: 'Vui lòng nhập email',
   registerFailed: 'Đăng ký thất bại {0}',
   invalidAccountName:
     'Tên tài khoản không hợp lệ. Tên tài khoản phải có ít nhất 6 ký tự và không chứa các ký tự đặc biệt',

@@ -32,7 +32,8 @@ export function mistakesIn(form: Registration): Partial<Registration> {
   if (!isUserName(account) || account.length < shortestAccount) {
     mistakes.account = text('invalidAccountName')
   }
-  if (!isEmail(emailIn(form))) mistakes.email = text('emailInvalid')
+  const email = emailIn(form)
+  if (!isEmail(email)) mistakes.email = text(email ? 'emailInvalid' : 'emailMissing')
   if (!isPassword(form.password)) mistakes.password = text('invalidPassword')
   else if (form.password !== form.confirmation) mistakes.confirmation = text('passwordMismatch')
   return mistakes

@@ -8,6 +8,8 @@ import '../../widgets/controls/icon-button'
 import '../../widgets/signs/icons'
 import '../../widgets/media/markup'
 import '../../widgets/signs/progress-bar'
+import type { Explanation } from '../engine/question'
+import { plainText } from '../engine/typed'
 import { kindOf, type Question } from '../kinds/kinds'
 
 /** With less space than this, in pixels, the explanation starts closed and opens on tap. */
@@ -43,10 +45,19 @@ export class AnswerPanel extends LitElement {
 
   /** The explanation can be focused, so that keys scroll it. */
   protected override render() {
-    const details = this.details()
+    const { question, response } = this
+    const explained = kindOf(question).explain(question, response)
+    const details = this.details(explained)
+    const { answer } = explained
     return html`<div class="head" role="status">
         <app-icon name=${this.right ? 'right' : 'wrong'}></app-icon>
         <strong>${this.verdict}</strong>
+        ${
+          // Announced with the result, since screen readers don't read the explanation by themselves.
+          this.right || !answer
+            ? nothing
+            : html`<span class="said">${text('answer')}: ${plainText(answer)}</span>`
+        }
         ${this.points > 0 ? html`<span>+${this.points}</span>` : nothing}
         ${
           details.length
@@ -72,9 +83,7 @@ export class AnswerPanel extends LitElement {
       <slot></slot>`
   }
 
-  private details() {
-    const { question, response } = this
-    const { answer, result = '', why, words } = kindOf(question).explain(question, response)
+  private details({ answer, result = '', why, words }: Explanation) {
     const part = (label: string, content: string) =>
       content &&
       html`<section><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`

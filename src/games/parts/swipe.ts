@@ -1,8 +1,9 @@
-const shortest = 60
-
 /** Detects horizontal swipes. Call `begin` at touchstart and `end` at touchend. */
 export class Swipe {
   private start?: { x: number; y: number }
+
+  /** @param shortest the length of the shortest swipe in pixels */
+  constructor(private readonly shortest = 60) {}
 
   begin({ touches }: TouchEvent) {
     const { clientX: x, clientY: y } = touches[0]!
@@ -14,7 +15,7 @@ export class Swipe {
     const { clientX, clientY } = changedTouches[0]!
     const x = clientX - (this.start?.x ?? clientX)
     const y = clientY - (this.start?.y ?? clientY)
-    if (Math.abs(x) <= shortest || Math.abs(x) <= Math.abs(y)) return 0
+    if (Math.abs(x) <= this.shortest || Math.abs(x) <= Math.abs(y)) return 0
     return x < 0 ? 1 : -1
   }
 }

@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
+import { Swipe } from '../../games/parts/swipe'
 import { Day } from '../../model/basics/day'
 import type { CardDaily } from '../../model/records'
 import { text } from '../../texts'
@@ -19,7 +20,7 @@ const weekdays = [
   'sunday',
 ] as const
 
-const swipe = 120
+const shortestSwipe = 120
 
 /**
  * Shows a month with the number of due questions on each day, or of studied ones on past days. Fires
@@ -35,7 +36,7 @@ export class Calendar extends LitElement {
   /** The records of the days, by each day's midnight. */
   @property({ attribute: false }) days: ReadonlyMap<number, CardDaily> = new Map()
 
-  private startX = 0
+  private readonly swipe = new Swipe(shortestSwipe)
   private isBack = false
 
   protected override willUpdate(changed: PropertyValues<this>) {
@@ -64,7 +65,7 @@ export class Calendar extends LitElement {
         start,
         html`<div
           class="days ${this.isBack ? 'back' : ''}"
-          @touchstart=${this.touched}
+          @touchstart=${(event: TouchEvent) => this.swipe.begin(event)}
           @touchend=${this.released}
         >
           ${daysAround(start).map(day => this.day(day, startOfMonth(day) === start))}
@@ -99,13 +100,9 @@ export class Calendar extends LitElement {
     tell(this, 'month-selected', this.month)
   }
 
-  private touched(event: TouchEvent) {
-    this.startX = event.touches[0]?.clientX ?? 0
-  }
-
   private released(event: TouchEvent) {
-    const travel = (event.changedTouches[0]?.clientX ?? this.startX) - this.startX
-    if (Math.abs(travel) > swipe) this.turn(travel > 0 ? -1 : 1)
+    const months = this.swipe.end(event)
+    if (months) this.turn(months)
   }
 
   static override styles = [

@@ -10,8 +10,7 @@ import { text } from '../../texts'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/icons'
-import '../../widgets/controls/text-field'
-import type { TextField } from '../../widgets/controls/text-field'
+import { leadToMistake, type TextField } from '../../widgets/controls/text-field'
 
 type FieldName = keyof Registration
 
@@ -23,7 +22,7 @@ const fields: Record<
 > = {
   account: { type: 'text', fillIn: 'username', label: () => text('account') },
   name: { type: 'text', fillIn: 'name', label: () => text('displayName') },
-  email: { type: 'email', fillIn: 'email', label: () => text('email') },
+  email: { type: 'email', fillIn: 'email', label: () => text('emailRequired') },
   password: { type: 'password', fillIn: 'new-password', label: () => text('password') },
   confirmation: {
     type: 'password',
@@ -120,7 +119,6 @@ export class LoginPanel extends Dialog<boolean> {
     // Passwords suggested by the browser may contain characters that aren't allowed.
     const isWrong = this.isNew && name === 'password' && value !== '' && !isPassword(value)
     return html`<app-text-field
-      data-name=${name}
       label=${label()}
       type=${type}
       fill-in=${fillIn}
@@ -145,11 +143,11 @@ export class LoginPanel extends Dialog<boolean> {
     if (this.busy) return
     const { form, isNew, signal } = this
     this.mistakes = isNew ? mistakesIn(form) : missingIn(form)
-    if (Object.keys(this.mistakes).length) return
+    if (Object.keys(this.mistakes).length) return leadToMistake(this)
     this.busy = 'form'
     const mark = (field: FieldName, message: string) => {
       this.mistakes = { [field]: message }
-      this.renderRoot.querySelector<TextField>(`[data-name='${field}']`)?.focus()
+      void leadToMistake(this)
     }
     const isDone = await (isNew ? signUp(form, mark) : signIn(form.account, form.password, mark))
     this.busy = undefined

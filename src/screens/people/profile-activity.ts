@@ -8,6 +8,7 @@ import { examScores } from '../../data/study/standing'
 import { Activity } from '../../frame/activity'
 import { isPassword, isUserName, longestTypedName, tidyName } from '../../model/people/checks'
 import { text } from '../../texts'
+import { leadToMistake } from '../../widgets/controls/text-field'
 import { type Mistakes, type ProfileForm, ProfileView } from './profile-view'
 
 export class ProfileActivity extends Activity<'profile'> {
@@ -57,7 +58,7 @@ export class ProfileActivity extends Activity<'profile'> {
       confirmation: typed.confirmation.trim(),
     }
     view.mistakes = mistakesIn(form)
-    if (Object.keys(view.mistakes).length) return
+    if (Object.keys(view.mistakes).length) return leadToMistake(view)
     const { name, account, password } = form
     view.saving = 'busy'
     const isNew = isLoggedIn() && !currentUser().account

@@ -10,6 +10,7 @@ import { UserSetting } from '../../model/records'
 import { language, messagesOf, text } from '../../texts'
 import { showAlert } from '../../widgets/dialogs/alert'
 import { LanguagePicker } from '../../widgets/dialogs/language-picker'
+import { fill } from '../../widgets/tell'
 import { SettingsView } from './settings-view'
 
 /** The app's settings. Each change is saved immediately. */
@@ -46,9 +47,8 @@ export class SettingsActivity extends Activity<'setting'> {
   }
 
   private async chooseLanguage() {
-    const picker = new LanguagePicker()
-    picker.question = { ...nativeLanguages(), current: settings().nativeLangId }
-    const chosen = await picker.show()
+    const question = { ...nativeLanguages(), current: settings().nativeLangId }
+    const chosen = await fill(new LanguagePicker(), { question, action: text('save') }).show()
     if (!chosen || chosen.languageId === settings().nativeLangId) return
     const { languageId } = chosen
     const changes = speaking(languageId)

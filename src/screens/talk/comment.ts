@@ -138,6 +138,7 @@ export class Comment extends LitElement {
         font-size: 0.65rem;
       }
       .author {
+        position: relative;
         flex: none;
         padding-top: 2px;
       }
@@ -168,11 +169,16 @@ export class Comment extends LitElement {
         font-weight: var(--weight-bold);
         overflow-wrap: anywhere;
       }
-      /* The touch target is larger than the name. */
+      /* The touch targets are larger than the picture and the name. */
+      .author::after,
       .name::after {
         content: '';
         position: absolute;
-        inset: -12px -12px -10px;
+        top: 50%;
+        left: 50%;
+        width: max(100%, var(--touch));
+        height: max(100%, var(--touch));
+        transform: translate(-50%, -50%);
       }
       app-entry-content {
         display: block;

@@ -74,7 +74,7 @@ export class TextField extends LitElement {
 
   /** An invisible copy of the text gives the area its height. */
   private area() {
-    return html`<span class="grow" data-copy=${`${this.value} `}>
+    return html`<span class="grow" data-copy=${`${this.value || this.placeholder} `}>
       <textarea
         dir="auto"
         rows=${this.rows ?? 1}
@@ -207,6 +207,17 @@ export class TextField extends LitElement {
       }
     `,
   ]
+}
+
+/** Puts the focus into the first field with an error, and brings it into view with its message. */
+export async function leadToMistake(form: LitElement) {
+  await form.updateComplete
+  const fields = form.renderRoot.querySelectorAll<TextField>('app-text-field')
+  const wrong = [...fields].find(({ error }) => error)
+  if (!wrong) return
+  await wrong.updateComplete
+  wrong.focus({ preventScroll: true })
+  wrong.scrollIntoView({ block: 'center' })
 }
 
 declare global {

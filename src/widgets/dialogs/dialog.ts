@@ -248,6 +248,10 @@ export abstract class Dialog<Result = void> extends LitElement {
         line-height: 1.45;
         overflow-wrap: anywhere;
       }
+      /* Browsers focus it when the dialog opens, so that keys scroll it. */
+      .content:focus-visible {
+        outline: 0;
+      }
       .content {
         flex: 1 1 auto;
         min-height: 0;

@@ -2,10 +2,10 @@ import { html, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { text } from '../../texts'
 import '../controls/button'
+import type { TextField } from '../controls/text-field'
+import { leadToMistake } from '../controls/text-field'
 import type { IconName } from '../signs/icons'
 import { Dialog } from './dialog'
-import '../controls/text-field'
-import type { TextField } from '../controls/text-field'
 
 interface Field {
   label: string
@@ -78,7 +78,7 @@ export class TextForm extends Dialog {
   private submit() {
     const { fields, texts } = this
     this.wrong = fields.find((field, index) => problemOf(field, texts[index]))
-    if (this.wrong) return this.focusOn(fields.indexOf(this.wrong))
+    if (this.wrong) return leadToMistake(this)
     return this.saveAndClose(texts)
   }
 
@@ -88,10 +88,6 @@ export class TextForm extends Dialog {
     const isSaved = await this.save(...texts)
     this.isSaving = false
     if (isSaved) this.hide()
-  }
-
-  private focusOn(position: number) {
-    this.renderRoot.querySelectorAll('app-text-field')[position]?.focus()
   }
 }
 

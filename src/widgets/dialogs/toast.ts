@@ -86,8 +86,8 @@ export class Toasts extends LitElement {
       grid-template-rows: 1fr auto 1fr;
       width: auto;
       height: auto;
-      /* Covers the header, so that the content below stays visible. */
-      padding: calc(var(--safe-top) + var(--space-1)) var(--space-4)
+      /* Below the header, so that the title stays visible. */
+      padding: calc(var(--safe-top) + var(--header-height) + var(--space-2)) var(--space-4)
         calc(var(--space-7) + var(--safe-bottom));
       border: 0;
       background: none;

@@ -144,11 +144,18 @@ export class Tabs extends LitElement {
         ${pageLook}
       }
       .strip {
+        --more: rgb(255 255 255 / 55%);
         display: flex;
         flex: none;
         padding-bottom: var(--safe-bottom);
         overflow: auto hidden;
-        background: var(--color-dark);
+        /* The edges shine where there are more tabs: the first two layers move with the tabs. */
+        background:
+          linear-gradient(90deg, var(--color-dark) 50%, transparent) left / 64px 100% no-repeat local,
+          linear-gradient(-90deg, var(--color-dark) 50%, transparent) right / 64px 100% no-repeat local,
+          linear-gradient(90deg, var(--more), transparent) left / 32px 100% no-repeat,
+          linear-gradient(-90deg, var(--more), transparent) right / 32px 100% no-repeat,
+          var(--color-dark);
         color: var(--color-on-dark-soft);
         scrollbar-width: none;
       }
@@ -164,6 +171,11 @@ export class Tabs extends LitElement {
         min-height: 54px;
         padding: var(--space-1) 0.25rem;
         transition: color var(--fast);
+      }
+      @media (width < 24rem) {
+        button {
+          padding-inline: 2px;
+        }
       }
       /* In the middle where all tabs have their full width. */
       button:first-child {

@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { text } from '../../texts'
 import { avatarAddresses } from './avatar-addresses'
 import '../signs/icons'
 
@@ -21,7 +22,8 @@ export class Avatar extends LitElement {
 
   protected override render() {
     const address = avatarAddresses(this.picture ?? '')[this.failures]
-    const letter = [...this.name.trim()][0]?.toLocaleUpperCase()
+    const isNamed = this.name !== text('anonymous')
+    const letter = isNamed && [...this.name.trim()][0]?.toLocaleUpperCase()
     return html`
       ${this.isShown ? nothing : letter || html`<app-icon name="user"></app-icon>`}
       ${

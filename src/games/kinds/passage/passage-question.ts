@@ -40,7 +40,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         <div class="top">
           ${
             isShown(front) || front.sound
-              ? html`<app-side class="paper" zoom .side=${front} ?answered=${answered} .countdown=${answered ? 0 : countdown}></app-side>`
+              ? html`<app-side class="paper" zoom tabindex=${isSplit ? 0 : nothing} .side=${front} ?answered=${answered} .countdown=${answered ? 0 : countdown}></app-side>`
               : nothing
           }
           ${isSplit ? this.divider() : nothing}
