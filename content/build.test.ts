@@ -6,11 +6,12 @@ import { spelling, typedQuestion } from '../src/games/kinds/spelling/spelling'
 import { EditionConfig } from '../src/model/edition'
 import { general } from '../src/model/editions/general'
 import { listening } from '../src/model/editions/listening'
+import { lookOf } from '../src/model/learning/topic-look'
 import { Card, CardData, Course, DocumentInfo, Topic } from '../src/model/records'
 import { TopicType } from '../src/model/records/codes'
 import { fromRow, selectRows, type Value } from '../src/model/records/row'
 import { languages } from '../src/texts/languages'
-import { packAll } from './build'
+import { packAll, topicPictures } from './build'
 import { readContent } from './content'
 import { readFiles, sourceFolder } from './files'
 import { makeMedia } from './media'
@@ -91,6 +92,18 @@ test('courses lead to lessons, and these to topics and documents that are there'
   }
   const used = new Set(lessons.flatMap(({ documentIds }) => documentIds))
   expect([...used].sort()).toEqual(idsOf(documents))
+})
+
+test('topics have the colour of their subject, and a picture that is packed', () => {
+  const named = (name: string) => topics.find(topic => topic.name === name)!
+  const lookIn = (name: string) => lookOf(named(name))
+  expect(lookIn('Capitals of Europe').color).toBe(lookIn('Geography').color)
+  expect(lookIn('Capitals of Europe').picture).toBe(lookIn('Capitals').picture)
+  expect(lookIn('Capitals').picture).not.toBe(lookIn('Geography').picture)
+  const pictures = topicPictures(readContent(files), files)
+  const shown = topics.filter(({ avatar }) => avatar).map(topic => lookOf(topic).picture)
+  expect(shown.length).toBeGreaterThan(50)
+  for (const picture of shown) expect(pictures.get(picture)?.toString(), picture).toMatch(/<svg/)
 })
 
 test('recordings lie where their cards look for them, and in the archive of their topic', () => {

@@ -10,15 +10,16 @@ import {
 } from '../src/model/records'
 import { databasePlans } from '../src/storage/databases'
 import type { Manifest } from '../src/storage/packed'
-import { type Content, readContent } from './content'
+import { type Content, readContent, withAllBelow } from './content'
 import { toCourseRecords } from './course-records'
 import { addTable, buildDatabase } from './database'
 import { fillDictionary } from './dictionary'
 import { type Files, readFiles, sharedFolder } from './files'
 import { toFirstContent } from './first'
 import { makeMedia } from './media'
-import { type ContentRecords, toRecords } from './records'
-import { fillVocabulary, readWordLists } from './vocabulary'
+import { findDrawing } from './pictures'
+import { type ContentRecords, topicPicture, toRecords } from './records'
+import { categoryPictures, fillVocabulary, readWordLists } from './vocabulary'
 import { readWordHints } from './word-hints'
 
 const wordFile = 'vocabulary.txt'
@@ -36,8 +37,7 @@ function packDatabases(
   files: Files,
 ): Map<string, Buffer> {
   const classes = toCourseRecords(content, files)
-  // An edition without its own word lists uses the shared ones.
-  const wordFiles = files.has(wordFile) ? files : readFiles(sharedFolder)
+  const wordFiles = wordFilesOf(files)
   const words = readWordLists(wordFile, wordFiles)
   const hints = readWordHints(hintFile, wordFiles, words)
   return new Map([
@@ -62,8 +62,26 @@ function packDatabases(
   ])
 }
 
+/** An edition without its own word lists uses the shared ones. */
+const wordFilesOf = (files: Files) => (files.has(wordFile) ? files : readFiles(sharedFolder))
+
+/** The pictures of all topics, by path. Those of the vocabulary are named after its categories. */
+export function topicPictures(content: Content, files: Files): Map<string, Buffer> {
+  const found = new Map<string, Buffer>()
+  for (const { picture } of content.tabs.flatMap(withAllBelow)) {
+    const drawn = picture && findDrawing(files, picture)
+    if (drawn) found.set(topicPicture(drawn.name), Buffer.from(drawn.drawing))
+  }
+  const wordFiles = wordFilesOf(files)
+  for (const [id, picture] of categoryPictures(readWordLists(wordFile, wordFiles))) {
+    const drawn = findDrawing(wordFiles, picture)
+    if (drawn) found.set(topicPicture(`words-${id}.svg`), Buffer.from(drawn.drawing))
+  }
+  return found
+}
+
 /**
- * All files for the app, by path: the databases with their manifest, and recordings. `first.json` is
+ * All files for the app, by path: the databases with their manifest, recordings and pictures. `first.json` is
  * included in the app's script.
  */
 export function packForApp(content: Content, files: Files): Map<string, Buffer> {
@@ -79,6 +97,7 @@ export function packForApp(content: Content, files: Files): Map<string, Buffer> 
     ['first.json', toJsonFile(toFirstContent(records))],
     ['content/manifest.json', toJsonFile(manifest)],
     ...databases.map(([file, bytes]) => [`content/${file}`, bytes] as const),
+    ...topicPictures(content, files),
     ...[...makeMedia(content, files)].map(([path, bytes]) => [`media/${path}`, bytes] as const),
   ])
 }

@@ -12,7 +12,7 @@ import { Mistakes } from './mistakes'
 import { type Node, parseOutline } from './outline'
 import type { Section } from './pages'
 import { parseQuestions } from './parser'
-import { pictureProblem } from './pictures'
+import { findDrawing, pictureProblem } from './pictures'
 import type { Question } from './question'
 import { checkTopic } from './rules'
 import { soundProblem } from './sounds'
@@ -98,7 +98,11 @@ export function parseContent(files: Files, mistakes: Mistakes) {
   const questions = new Map<string, readonly Question[]>()
   const theory = new Map<string, string>()
 
-  for (const { name, line, source, children } of tabs.flatMap(withAllBelow)) {
+  for (const { name, line, source, children, picture } of tabs.flatMap(withAllBelow)) {
+    if (picture && !findDrawing(files, picture)) {
+      const problem = `the picture "${picture}" is neither an emoji nor a drawing in pictures/`
+      mistakes.add(outlineFile, line, problem)
+    }
     if (!source) {
       const isTab = tabs.some(tab => tab.line === line)
       if (!children.length && !isTab)
@@ -147,7 +151,7 @@ export function parseContent(files: Files, mistakes: Mistakes) {
   return { tabs, questions, theory, courses, news, language, spoken }
 }
 
-const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]
+export const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]
 
 const generatedPrefix = 'generated:'
 /** These take a while, and are always the same. */

@@ -1,4 +1,5 @@
 import { TopicType } from '../src/model/records/codes'
+import { type SubjectColor, subjectColors } from '../src/model/learning/topic-look'
 import type { Mistakes } from './mistakes'
 
 const { cards, grammar, package: packages, speaking, tests, vocabulary, writing } = TopicType
@@ -26,12 +27,18 @@ export interface Node {
   source?: string
   /** A fixed id, for topics to which other files refer, such as exam tips. */
   id?: string
+  /** An emoji or a drawing in `pictures/`. Without it, the topic has the picture of its folder. */
+  picture?: string
+  /** The colour of a subject, for everything in it. */
+  color?: SubjectColor
   line: number
   children: Node[]
 }
 
 const tabLine = /^# (?:\[(.+)\]\((.+)\)|(.+)) \((\w+)\)$/
 const itemLine = /^( *)- (?:\[(.+)\]\((.+)\)|(.+?)(?: \((speaking|writing)\))?)(?: #(\d+))?$/
+/** The picture and the colour at the end of a line, as in `{🌍 blue}`. */
+const lookPart = / \{(\S+?)(?: (\w+))?\}$/
 
 /** Reads the outline: a heading for each tab, followed by nested lists of folders and topics. */
 export function parseOutline(file: string, source: string, mistakes: Mistakes): Node[] {
@@ -39,8 +46,14 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
   let path: Node[] = []
   source.split(/\r?\n/).forEach((content, index) => {
     const line = index + 1
-    const heading = tabLine.exec(content)
-    const item = itemLine.exec(content)
+    const [, picture, color] = lookPart.exec(content) ?? []
+    const text = content.replace(lookPart, '')
+    const look = { picture, color: subjectColors.find(known => known === color) }
+    if (color && !look.color) {
+      mistakes.add(file, line, `unknown colour "${color}"; known are ${subjectColors.join(', ')}`)
+    }
+    const heading = tabLine.exec(text)
+    const item = itemLine.exec(text)
     if (heading) {
       const [, linked, source, name = linked ?? '', kind = ''] = heading
       const type = tabTypes[kind]
@@ -49,7 +62,7 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
         mistakes.add(file, line, `unknown kind of tab "${kind}"; known are ${known}`)
       }
       const id = type === vocabulary ? vocabularyId : undefined
-      path = [{ name, type: type ?? tests, source, id, line, children: [] }]
+      path = [{ name, type: type ?? tests, source, id, ...look, line, children: [] }]
       tabs.push(path[0]!)
     } else if (item) {
       const [, indent = '', linked, link, folder, notebook = '', id] = item
@@ -65,6 +78,7 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
         type: notebookTypes[notebook] ?? (tab.type === packages ? tests : tab.type),
         source: link,
         id,
+        ...look,
         line,
         children: [],
       }

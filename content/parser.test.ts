@@ -62,6 +62,16 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
     'outline.md:2: there is no',
   ],
   ['unknown kind of tab', new Map([['outline.md', '# T (games)']]), 'outline.md:1: unknown kind'],
+  [
+    'unknown colour',
+    new Map([['outline.md', '# T (tests)\n- A {🌍 red}']]),
+    'outline.md:2: unknown colour "red"',
+  ],
+  [
+    'no such drawing',
+    new Map([['outline.md', '# T (tests)\n- A {cat.svg}']]),
+    'outline.md:2: the picture "cat.svg"',
+  ],
 ]
 
 test.each(mistakes)('names file, line and reason: %s', (_, source, message) => {

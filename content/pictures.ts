@@ -40,6 +40,20 @@ export function findPicture(files: Files, name: string) {
   return drawing && toAddress(drawing)
 }
 
+/**
+ * The drawing for a topic, with a name for its file; nothing if there is none. Unlike the pictures of
+ * questions, these are files of their own, since the home screen shows many of them.
+ */
+export function findDrawing(files: Files, name: string) {
+  const file = files.get(`pictures/${name}`)
+  if (file !== undefined) {
+    return /<svg[\s>]/.test(file) ? { name, drawing: withEmojis(file) } : undefined
+  }
+  const drawing = emojiDrawing(name)
+  const points = codePoints(name).map(point => point.toString(16))
+  return drawing && { name: `${points.join('-')}.svg`, drawing }
+}
+
 /** Why a picture can't be used; nothing if it can. */
 export function pictureProblem(files: Files, name: string) {
   const file = files.get(`pictures/${name}`)

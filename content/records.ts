@@ -3,6 +3,7 @@ import { EditionConfig } from '../src/model/edition'
 import { toMarkup } from '../src/model/learning/card-texts'
 import { spokenText } from '../src/model/learning/cards'
 import { scoreTable } from '../src/model/learning/exam-scores'
+import { lookOf, type TopicLook, toAvatar } from '../src/model/learning/topic-look'
 import { Card, CardData, Topic } from '../src/model/records'
 import { LanguageId, TopicType } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
@@ -13,11 +14,14 @@ import { cardName, topicName } from './items'
 import { english, type Spoken } from './language'
 import { archivesOf, soundsOf } from './media'
 import type { Node } from './outline'
-import { findPicture } from './pictures'
+import { findDrawing, findPicture } from './pictures'
 import { cardTypes, type Question } from './question'
 
 /** The date of the content. It is part of every record, so it is only changed by hand. */
 export const published = Date.UTC(2026, 0, 1)
+
+/** The path of the file with a topic's picture. */
+export const topicPicture = (name: string) => `images/topics/${name}`
 
 export interface ContentRecords {
   topics: Topic[]
@@ -32,12 +36,14 @@ export function toRecords(content: Content, files: Files): ContentRecords {
   const cards: Card[] = []
   const tests: Test[] = []
 
-  function addTopic(node: Node, parentId: Id, path: string, position: number) {
+  function addTopic(node: Node, parentId: Id, path: string, position: number, around?: TopicLook) {
     const { name, type, source, children } = node
     const id = content.idOf(topicName(source ?? path))
+    const look = lookInside(node, id, files, around)
     const topic = Topic.create({
       id,
       parentId,
+      avatar: look && toAvatar(look),
       appId,
       name,
       type,
@@ -50,7 +56,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
     })
     topics.push(topic)
     children.forEach((child, index) => {
-      addTopic(child, id, `${path}/${child.name}`, index + 1)
+      addTopic(child, id, `${path}/${child.name}`, index + 1, look)
     })
     if (source) addCards(topic, id, source)
   }
@@ -86,6 +92,17 @@ export function toRecords(content: Content, files: Files): ContentRecords {
   })
   if (scoreTable(appId).size) shareScore(tests)
   return { topics, lists, cards }
+}
+
+/** The picture and colour of a topic. What it hasn't itself comes from the folder around it. */
+function lookInside({ picture, color }: Node, id: Id, files: Files, around?: TopicLook) {
+  const own = picture && findDrawing(files, picture)
+  if (!own && !color) return around
+  const usual = around ?? lookOf({ avatar: '', id })
+  return {
+    picture: own ? topicPicture(own.name) : usual.picture,
+    color: color ?? usual.color,
+  }
 }
 
 interface Test {

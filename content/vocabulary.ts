@@ -8,12 +8,14 @@ import { languages } from '../src/texts/languages'
 import { addTable } from './database'
 import type { Files } from './files'
 import { Mistakes } from './mistakes'
-import { codePoints, findPicture } from './pictures'
+import { codePoints, findDrawing, findPicture } from './pictures'
 import type { WordHint } from './word-hints'
 import { localeOf, synonymsOf, wordsIn } from './words'
 
 export interface WordList {
   group: string
+  /** The emoji of the group. */
+  picture: string
   pictures: string[]
   line: number
 }
@@ -25,14 +27,16 @@ export function readWordLists(file: string, files: Files): WordList[] {
   const lists: WordList[] = []
   const seen = new Map<string, number>()
   let group = ''
+  let picture = ''
   const source = files.get(file) ?? ''
   source.split(/\r?\n/).forEach((content, index) => {
     const line = index + 1
-    const heading = /^\[(\w+)\]$/.exec(content.trim())
+    const heading = /^\[(\w+)\] (\S+)$/.exec(content.trim())
     if (!content.trim() || content.startsWith('#')) return
     if (heading) {
-      group = heading[1]!
+      ;[, group = '', picture = ''] = heading
       if (!(group in groupNames)) mistakes.add(file, line, `unknown group "${group}"`)
+      if (!findDrawing(files, picture)) mistakes.add(file, line, `${picture} has no picture`)
       return
     }
     const pictures = content.trim().split(/\s+/)
@@ -45,7 +49,7 @@ export function readWordLists(file: string, files: Files): WordList[] {
       if (!findPicture(files, picture)) mistakes.add(file, line, `${picture} has no picture`)
       seen.set(picture, line)
     }
-    lists.push({ group, pictures, line })
+    lists.push({ group, picture, pictures, line })
   })
   mistakes.throwIfAny()
   return lists
@@ -80,6 +84,15 @@ const place = (list: WordList): PlacedList => ({
   // The id depends on the first picture of the list, so that it doesn't change when lists are added.
   id: 1_000_000 + codePoints(list.pictures[0]!)[0]!,
 })
+
+/** The emoji of each group and list, by its id. */
+export const categoryPictures = (lists: readonly WordList[]) =>
+  new Map(
+    lists.map(place).flatMap(({ groupId, id, picture, pictures }) => [
+      [groupId, picture],
+      [id, pictures[0]!],
+    ]),
+  )
 
 export function fillVocabulary(
   database: Database.Database,

@@ -33,8 +33,11 @@ const isEdited = () =>
     .map(file => statSync(join('content', file), { throwIfNoEntry: false })?.mtimeMs ?? 0)
     .some(time => time > packedAt)
 
-/** What the packer writes for the app: databases, recordings, and pages that open outside the app. */
-const isServed = /^(content|documents|media)\//
+/**
+ * What the packer writes for the app: databases, recordings, pictures of topics, and pages that open
+ * outside the app.
+ */
+const isServed = /^(content|documents|images|media)\//
 const isRecording = (path: string) => path.startsWith('media/')
 
 const types: Record<string, string> = {
@@ -50,7 +53,7 @@ const types: Record<string, string> = {
 }
 
 /**
- * Packs the content and serves it under `content/`, and recordings under `media/`. The content for the
+ * Packs the content and serves it under `content/`, recordings under `media/`, and the pictures of topics. The content for the
  * first question becomes a module.
  */
 export function content(): Plugin {

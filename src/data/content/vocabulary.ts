@@ -1,6 +1,7 @@
 import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
 import { isListeningEdition } from '../../model/edition'
+import { subjectColors, toAvatar } from '../../model/learning/topic-look'
 import { setChildTopics } from '../../model/learning/topics'
 import { Card, Topic } from '../../model/records'
 import { LanguageId, SourceCode, TopicType } from '../../model/records/codes'
@@ -141,10 +142,13 @@ async function loadCategories(): Promise<Topic[]> {
   const wordsOf = new Map(counts.map(({ id, words }) => [Number(id), Number(words)]))
   const categories = rows.map(({ categoryId, categoryName, parentId }, index) => {
     const id = String(categoryId)
+    const isGroup = Number(parentId) === 0
+    const color = subjectColors[(Number(isGroup ? id : parentId) / 100) % subjectColors.length]!
     const totalCardNum = wordsOf.get(Number(categoryId)) ?? 0
     return Topic.create({
       id,
-      parentId: Number(parentId) === 0 ? vocabularyId : String(parentId),
+      parentId: isGroup ? vocabularyId : String(parentId),
+      avatar: toAvatar({ picture: `images/topics/words-${id}.svg`, color }),
       name: String(categoryName),
       childrentIds: totalCardNum ? [id] : [],
       totalCardNum,

@@ -1,9 +1,14 @@
-import { html, nothing } from 'lit'
+import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { cardScreen, View } from '../../frame/view'
+import { EditionConfig } from '../../model/edition'
+import { standingIn } from '../../model/learning/topics'
 import { text } from '../../texts'
 import '../../widgets/controls/icon-button'
+import '../../widgets/signs/progress-bar'
 import { tell } from '../../widgets/tell'
+import '../../widgets/topics/topic-picture'
+import { useTone } from '../../widgets/topics/topic-picture'
 import './topic-list'
 import type { Shelf, TopicList } from './topic-list'
 
@@ -29,13 +34,71 @@ export class CategoryView extends View {
   }
 
   protected override content() {
-    return html`<app-topic-list
-      .shelf=${this.shelves[0]!}
-      ?admin=${this.admin}
-    ></app-topic-list>`
+    const shelf = this.shelves[0]!
+    return html`${this.progress(shelf)}
+      <app-topic-list .shelf=${shelf} ?admin=${this.admin}></app-topic-list>`
   }
 
-  static override styles = [View.styles, cardScreen]
+  /** The progress in the whole folder, with its picture. */
+  private progress({ folder, topics = [] }: Shelf) {
+    const { levels, percent, reached } = standingIn({ ...folder, childrentTopics: [...topics] })
+    if (!levels || !folder.avatar) return nothing
+    return html`<section class="whole">
+      <app-topic-picture .topic=${folder} ?crowned=${percent === 100}></app-topic-picture>
+      <p>${
+        EditionConfig.nestsContent
+          ? html`<strong>${reached}/${levels}</strong> ${text('levels')}`
+          : html`<strong>${percent}%</strong>`
+      }</p>
+      <app-progress-bar .value=${percent}></app-progress-bar>
+    </section>`
+  }
+
+  protected override willUpdate() {
+    const folder = this.shelves[0]?.folder
+    if (folder) useTone(this, folder)
+  }
+
+  static override styles = [
+    View.styles,
+    cardScreen,
+    css`
+      .whole {
+        display: grid;
+        grid-template: auto auto / auto minmax(0, 1fr);
+        align-content: center;
+        gap: var(--space-1) var(--space-4);
+        margin-bottom: var(--space-4);
+        padding: var(--space-4) var(--space-5) var(--space-4) var(--space-4);
+        border-radius: var(--radius-l);
+        background: var(--subject-soft);
+        --progress-color: var(--subject);
+        --color-sunken: var(--color-surface);
+      }
+      .whole > :not(app-topic-picture) {
+        visibility: var(--standing, visible);
+      }
+      app-topic-picture {
+        grid-row: span 2;
+        font-size: 80px;
+      }
+      p {
+        align-self: end;
+        margin: 0;
+        color: var(--color-text-soft);
+        line-height: var(--line-tight);
+      }
+      strong {
+        color: var(--color-text);
+        font-size: var(--text-2xl);
+        font-variant-numeric: tabular-nums;
+      }
+      app-progress-bar {
+        align-self: start;
+        padding-top: var(--space-1);
+      }
+    `,
+  ]
 
   /** The list shows its own loading state. */
   protected override waiting() {

@@ -46,6 +46,8 @@ export class TopicList extends LitElement {
 
   @property({ attribute: false }) shelf!: Shelf
   @property({ type: Boolean }) admin = false
+  /** Shows topics as tiles if they can be told apart by their pictures. */
+  @property({ type: Boolean }) tiles = false
 
   /** The number of rendered rows. More are added while the learner scrolls. */
   @state() private shown = atFirst
@@ -121,7 +123,8 @@ export class TopicList extends LitElement {
   private rows(topics: readonly Topic[]) {
     const { paths, ratings, tips } = this.shelf
     const rest = topics.length - this.shown
-    return html`<div class="rows">
+    const isGrid = this.tiles && new Set(topics.map(({ avatar }) => avatar)).size > 1
+    return html`<div class=${isGrid ? 'tiles' : 'rows'}>
         ${repeat(
           topics.slice(0, this.shown),
           ({ id }) => id,
@@ -131,6 +134,7 @@ export class TopicList extends LitElement {
             .rating=${ratings?.get(topic.id!)}
             ?tips=${tips?.has(topic.id!)}
             ?admin=${this.admin}
+            ?tile=${isGrid}
           ></app-topic-item>`,
         )}
       </div>
@@ -173,6 +177,11 @@ export class TopicList extends LitElement {
         display: grid;
         grid-template-columns: repeat(var(--card-columns), minmax(0, 1fr));
         align-items: start;
+        gap: var(--space-3);
+      }
+      .tiles {
+        display: grid;
+        grid-template-columns: repeat(auto-fill, minmax(min(100%, max(8.25rem, 18%)), 1fr));
         gap: var(--space-3);
       }
       .tools {

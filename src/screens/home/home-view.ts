@@ -113,7 +113,7 @@ export class HomeView extends PagedView {
     // Own topics may still be on their way too.
     if (this.isArriving && isOwn(shelf.folder) && !shelf.topics?.length) return this.nextStep(shelf)
     return html`${this.nextStep(shelf)}${this.extras?.before(shelf)}
-      <app-topic-list .shelf=${shelf} ?admin=${this.admin}></app-topic-list>`
+      <app-topic-list tiles .shelf=${shelf} ?admin=${this.admin}></app-topic-list>`
   }
 
   private nextStep(shelf: Shelf) {

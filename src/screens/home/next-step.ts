@@ -8,6 +8,7 @@ import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import '../../widgets/signs/progress-bar'
 import { tell } from '../../widgets/tell'
+import '../../widgets/topics/topic-picture'
 import { bigStep, type Next, pathOf } from './next-topic'
 
 const play = html`<span class="play"><app-icon name="play" filled></app-icon></span>`
@@ -68,7 +69,7 @@ export class NextStep extends LitElement {
         <strong>${topic.name}</strong>
         <small>${pathOf(next)}</small>
       </span>
-      ${play}
+      <span class="sign"><app-topic-picture .topic=${topic}></app-topic-picture>${play}</span>
       ${
         isBig
           ? html`<app-progress-bar .value=${percent} .label=${EditionConfig.nestsContent ? `${reached}/${levels}` : `${percent}%`}></app-progress-bar>`
@@ -96,6 +97,7 @@ export class NextStep extends LitElement {
     css`
       :host {
         display: grid;
+        container-type: inline-size;
         gap: var(--space-3);
       }
       button {
@@ -112,7 +114,7 @@ export class NextStep extends LitElement {
         flex-wrap: wrap;
         align-items: center;
         gap: var(--space-3) var(--space-4);
-        padding: var(--space-4) var(--space-5);
+        padding: var(--space-4) 20px;
       }
       .big {
         background: var(--color-dark);
@@ -147,7 +149,7 @@ export class NextStep extends LitElement {
       }
       .texts {
         display: grid;
-        flex: 1 1 8rem;
+        flex: 1 1 7.5rem;
         gap: 2px;
         min-width: 0;
       }
@@ -174,6 +176,21 @@ export class NextStep extends LitElement {
         border-radius: 50%;
         background: var(--color-theme);
         color: var(--color-dark);
+      }
+      .sign {
+        display: flex;
+        align-items: end;
+      }
+      .big app-topic-picture {
+        font-size: clamp(60px, 22cqi, 84px);
+      }
+      .big .sign .play {
+        z-index: 1;
+        margin: 0 -8px -8px -28px;
+        box-shadow: 0 0 0 4px var(--color-dark);
+      }
+      .more app-topic-picture {
+        display: none;
       }
       .more .play {
         width: var(--touch);

@@ -16,7 +16,7 @@ export class ProgressBar extends LitElement {
         aria-valuenow=${percent}
         aria-label=${this.label || `${percent}%`}
       >
-        <div class="fill" style="width: ${percent}%"></div>
+        <div class="fill" style="width: ${percent}%" ?hidden=${percent === 0}></div>
       </div>
       ${this.label ? html`<span>${this.label}</span>` : nothing}`
   }
@@ -33,6 +33,10 @@ export class ProgressBar extends LitElement {
       overflow: hidden;
       border-radius: var(--radius-full);
       background: var(--color-sunken);
+    }
+    /* A beginning is visible too. */
+    .fill:not([hidden]) {
+      min-width: 8px;
     }
     .fill {
       height: 100%;

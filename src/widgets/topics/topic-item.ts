@@ -1,4 +1,4 @@
-import { css, html, LitElement, nothing } from 'lit'
+import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { sounds } from '../../device/sounds'
 import { formatDate } from '../../model/basics/day'
@@ -20,13 +20,15 @@ import '../controls/button'
 import { controls, wholeRow } from '../controls/controls'
 import '../signs/icons'
 import type { IconName } from '../signs/icons'
-import '../signs/progress-ring'
+import '../signs/progress-bar'
 import '../controls/stars'
 import { toast } from '../dialogs/toast'
 import { tell } from '../tell'
+import './topic-picture'
+import { useTone } from './topic-picture'
 
 /**
- * A topic in a list. Fires `practice-topic`, `about-topic`, `topic-tips` and `approve-topic` with the
+ * A topic in a list, as a row or, with `tile`, in a grid. Fires `practice-topic`, `about-topic`, `topic-tips` and `approve-topic` with the
  * topic. For topics that aren't published yet, a tap only shows a message.
  */
 @customElement('app-topic-item')
@@ -45,6 +47,11 @@ export class TopicItem extends LitElement {
   @property({ type: Boolean }) tips = false
   /** Whether the learner may approve texts by others. */
   @property({ type: Boolean }) admin = false
+  @property({ type: Boolean, reflect: true }) tile = false
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    if (changed.has('topic') && this.topic) useTone(this, this.topic)
+  }
 
   protected override render() {
     const { topic } = this
@@ -55,14 +62,17 @@ export class TopicItem extends LitElement {
       (EditionConfig.nestsContent ||
         topic.childrentType === 2 ||
         topic.database !== SourceCode.content)
+    const { levels, percent } = standingIn(topic)
+    const isMeasured = hasProgress && levels > 0
     return html`<div class="row">
-        ${hasProgress ? progressOf(topic) : nothing}
+        <app-topic-picture .topic=${topic} ?crowned=${isMeasured && percent === 100}></app-topic-picture>
         <button class="main" @click=${() => this.practise(topic)}>
           ${this.path ? html`<small>${this.path}</small>` : nothing}
           <span class="name">${topic.name}</span>
           ${hasProgress ? html`<small class="amount">${amountOf(topic)}</small>` : nothing}
         </button>
         ${this.end(topic, hasProgress)}
+        ${isMeasured ? html`<app-progress-bar .value=${percent}></app-progress-bar>` : nothing}
       </div>
       ${hasProgress ? nothing : this.contents(topic)}
       ${
@@ -76,13 +86,13 @@ export class TopicItem extends LitElement {
   /** Additional buttons, unless a tap on the topic already shows everything. */
   private end(topic: Topic, hasProgress: boolean) {
     if (hasProgress && hasPractice(topic)) {
-      return html`<button class="about" @click=${() => this.tellIfReleased('about-topic', topic)}>
+      return html`<button class="end about" @click=${() => this.tellIfReleased('about-topic', topic)}>
         ${text('seeAll')}
       </button>`
     }
     const isPassed = !hasProgress && topic.progress !== undefined && !this.isRated
     return html`<app-icon
-      class=${isPassed ? 'passed' : 'next'}
+      class="end ${isPassed ? 'passed' : 'next'}"
       name=${isPassed ? 'right' : 'next'}
     ></app-icon>`
   }
@@ -174,32 +184,44 @@ export class TopicItem extends LitElement {
         position: relative;
         display: block;
         container-type: inline-size;
-        padding: var(--space-3) var(--space-4);
+        padding: var(--space-3);
         border-radius: var(--radius-m);
         background: var(--color-surface);
         box-shadow: var(--shadow-1);
+        --progress-color: var(--subject);
       }
       /* Screens hide the progress while it isn't known. */
-      app-progress-ring,
+      app-progress-bar,
       .amount {
         visibility: var(--standing, visible);
       }
       .row {
-        display: flex;
-        flex-wrap: wrap;
+        display: grid;
+        grid-template: auto auto / auto minmax(0, 1fr) auto;
         align-items: center;
-        gap: 0 var(--space-4);
+        column-gap: var(--space-3);
         min-height: var(--touch);
+      }
+      app-topic-picture {
+        box-sizing: content-box;
+        grid-row: 1 / span 2;
+        padding: 8px;
+        border-radius: var(--radius-m);
+        background: var(--subject-soft);
+        font-size: 40px;
       }
       .main {
         display: grid;
-        flex: 1 1 6.5rem;
         gap: 2px;
         min-width: 0;
       }
+      /* Without progress, the text is in the middle. */
+      .main:not(:has(~ app-progress-bar)) {
+        grid-row: span 2;
+      }
       .name {
         font-weight: var(--weight-bold);
-        line-height: 1.35;
+        line-height: 1.3;
         overflow-wrap: anywhere;
       }
       small {
@@ -208,24 +230,76 @@ export class TopicItem extends LitElement {
         font-variant-numeric: tabular-nums;
         line-height: 1.4;
       }
-      app-progress-ring {
-        color: var(--color-text-soft);
-        font-size: 0.6875rem;
+      app-progress-bar {
+        grid-column: 2 / -1;
+        padding-top: var(--space-2);
       }
-      .unplayed {
-        box-sizing: content-box;
-        padding: 10px;
-        border-radius: 50%;
-        background: var(--color-sunken);
-        color: var(--color-text-soft);
+      .end {
+        grid-column: 3;
       }
       .next {
         color: var(--color-control);
       }
-      /* With large text, this space is needed for the name. */
+      :host([tile]) {
+        display: grid;
+        align-content: stretch;
+        background: var(--subject-soft);
+        box-shadow: none;
+        --color-sunken: var(--color-surface);
+      }
+      :host([tile]) .row {
+        grid-template: auto 1fr auto / auto minmax(0, 1fr);
+        align-items: start;
+        row-gap: var(--space-2);
+      }
+      :host([tile]) app-topic-picture {
+        grid-area: 1 / 1;
+        padding: 0;
+        font-size: clamp(64px, 46cqi, 84px);
+      }
+      :host([tile]) :is(.main, app-progress-bar) {
+        grid-column: 1 / -1;
+        grid-row: auto;
+        padding: 0;
+      }
+      :host([tile]) .main {
+        align-self: end;
+      }
+      :host([tile]) .end {
+        grid-area: 1 / 2;
+        justify-self: end;
+      }
+      :host([tile]) .next {
+        display: none;
+      }
+      /* With large text, the name needs the whole width, and there is one tile in a row. */
       @container (width < 14rem) {
         .next {
           display: none;
+        }
+        :host(:not([tile])) .about {
+          grid-column: 2;
+          justify-self: start;
+          margin-left: calc(-1 * var(--space-2));
+        }
+        :host(:not([tile])) app-topic-picture {
+          grid-row: 1 / span 3;
+        }
+      }
+      @container (width > 280px) {
+        :host([tile]) .row {
+          grid-template: auto auto / auto minmax(0, 1fr) auto;
+          align-items: center;
+        }
+        :host([tile]) app-topic-picture {
+          grid-area: 1 / 1 / span 2;
+        }
+        :host([tile]) :is(.main, app-progress-bar) {
+          grid-column: 2 / -1;
+        }
+        :host([tile]) .end {
+          grid-area: auto / 2 / auto / -1;
+          justify-self: start;
         }
       }
       .passed {
@@ -252,9 +326,8 @@ export class TopicItem extends LitElement {
       .about {
         position: relative;
         z-index: 1;
+        min-width: var(--touch);
         min-height: var(--touch);
-        flex: none;
-        margin-left: auto;
         margin-right: calc(-1 * var(--space-2));
         padding: 0 var(--space-2);
         border-radius: var(--radius-s);
@@ -279,14 +352,6 @@ export class TopicItem extends LitElement {
       }
     `,
   ]
-}
-
-/** Topics without practice have no progress. */
-function progressOf(topic: Topic) {
-  const { levels, percent } = standingIn(topic)
-  return levels
-    ? html`<app-progress-ring .value=${percent}></app-progress-ring>`
-    : html`<app-icon class="unplayed" name="book"></app-icon>`
 }
 
 function amountOf(topic: Topic) {

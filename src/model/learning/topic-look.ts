@@ -1,0 +1,33 @@
+import type { Topic } from '../records'
+
+/** The colours of subjects; `theme.css` defines their shades. Red is for wrong answers only. */
+export const subjectColors = [
+  'pink',
+  'orange',
+  'yellow',
+  'green',
+  'teal',
+  'blue',
+  'indigo',
+  'purple',
+] as const
+
+export type SubjectColor = (typeof subjectColors)[number]
+
+export interface TopicLook {
+  /** The path of the picture; empty if there is none. */
+  picture: string
+  color: SubjectColor
+}
+
+/** Writes a topic's picture and colour as its `avatar`: a path with the colour behind it. */
+export const toAvatar = ({ picture, color }: TopicLook) => `${picture}#${color}`
+
+/** Topics without a colour get one that never changes, so that they are easy to tell apart. */
+export function lookOf({ avatar, id }: Pick<Topic, 'avatar' | 'id'>): TopicLook {
+  const [picture = '', name] = avatar.split('#')
+  const color = subjectColors.find(known => known === name) ?? usualColor(id)
+  return { picture, color }
+}
+
+const usualColor = (id = '') => subjectColors[Number(id.slice(-6)) % subjectColors.length] ?? 'teal'
