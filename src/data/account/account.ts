@@ -18,7 +18,6 @@ import { type Topic, UserInfo } from '../../model/records'
 import { ask, connect } from '../../remote'
 import { connection } from '../../remote/connection'
 import { text } from '../../texts'
-import { uploadOwnTopics } from '../content/own-topics'
 import { learner } from '../learner/learner'
 import { keepMemberships, recallMemberships } from '../learner/memberships'
 import { loadFriends } from '../people/friends'
@@ -64,10 +63,16 @@ function endLate() {
   if (network.isOnline) endSessions().catch(console.warn)
 }
 
+/** Loaded here, since a first visit has no topics to upload. */
+async function uploadTopics(isInUse?: (topic: Topic) => boolean) {
+  const { uploadOwnTopics } = await import('../content/own-topics')
+  await uploadOwnTopics(isInUse)
+}
+
 /** Synchronises the learner's data and uploads topics that were created offline. */
 export async function bringUpToDate(): Promise<void> {
   await learner().synchronise()
-  await uploadOwnTopics(isOpen)
+  await uploadTopics(isOpen)
 }
 
 /** Whether the current screen, or one that back leads to, uses the topic. A game may use any. */
@@ -90,7 +95,7 @@ export async function logOut(agree = async (_waiting: readonly string[]) => true
   ])
   const upload = async () => {
     await sendLetters()
-    await uploadOwnTopics()
+    await uploadTopics()
     await learner().synchronise()
   }
   await withLoading(() => atMost(15, upload()))
@@ -184,6 +189,6 @@ export async function meetService(): Promise<void> {
   await data.synchronise()
   await adoptDeviceSettings(data)
   if (own.signal.aborted) return
-  uploadOwnTopics(isOpen).catch(console.warn)
+  uploadTopics(isOpen).catch(console.warn)
   void offerGuestData(data)
 }

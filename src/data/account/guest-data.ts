@@ -3,7 +3,6 @@ import { ui } from '../../core/ui'
 import { preferences } from '../../device/preferences'
 import { Profile, UserSetting } from '../../model/records'
 import { text } from '../../texts'
-import { uploadOwnTopics } from '../content/own-topics'
 import type { LearnerData } from '../learner/learner'
 import { guestId } from './device-session'
 
@@ -45,7 +44,7 @@ export async function offerGuestData(data: LearnerData) {
   try {
     await data.takeOver(ownerId)
     ui.toast(text('dataSynchronized'))
-    void uploadOwnTopics()
+    import('../content/own-topics').then(part => part.uploadOwnTopics()).catch(console.warn)
   } catch {
     ui.toast(text('errorOccurred'))
   } finally {

@@ -84,12 +84,12 @@ export class AnswerPanel extends LitElement {
   }
 
   private details({ answer, result = '', why, words }: Explanation) {
-    const part = (label: string, content: string) =>
+    const part = (label: string, content: string, look = '') =>
       content &&
-      html`<section><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`
+      html`<section class=${look}><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`
     return [
-      part(text('resultLabel'), result),
-      !this.right && part(text('answer'), answer),
+      part(text('resultLabel'), result, 'short'),
+      !this.right && part(text('answer'), answer, 'short'),
       part(`${text('explanation')}/${text('example')}`, why),
       this.note && html`<section><b>${text('note')}</b><p dir="auto">${this.note}</p></section>`,
       this.peers(),
@@ -192,6 +192,11 @@ export class AnswerPanel extends LitElement {
       section {
         display: grid;
         gap: 2px;
+      }
+      .short {
+        grid-template-columns: auto minmax(0, 1fr);
+        align-items: baseline;
+        gap: var(--space-3);
       }
       b {
         color: var(--card-color, var(--color-text-soft));

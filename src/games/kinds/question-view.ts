@@ -48,6 +48,9 @@ export const questionScreen = css`
       flex: 0 1 auto;
       margin-top: 4dvh;
     }
+    .question {
+      --question-height: 0;
+    }
     footer {
       border: 0;
       background: none;

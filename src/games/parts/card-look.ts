@@ -25,15 +25,12 @@ export const paper = css`
   }
 `
 
-/**
- * Styles the question text. With the learner's own background colour, it also gets the padding
- * `--card-inset`.
- */
+/** Styles the question text as a card in the colour of its subject, or in the learner's own. */
 export const asked = css`
   .front {
-    padding-inline: var(--card-inset, 0);
-    border-radius: var(--radius-m);
-    background: var(--card-background, none);
+    padding: var(--space-4);
+    border-radius: var(--radius-l);
+    background: var(--card-background, var(--subject-soft));
     color: var(--card-color, inherit);
   }
 `
@@ -59,14 +56,12 @@ export const tight = css`
 
 /** The colours of right and wrong answers. */
 export const tones = css`
-  .right,
-  :where(.true) {
+  .right {
     --tone: var(--color-right);
     --tone-soft: var(--color-right-soft);
     --tone-text: var(--color-right-text);
   }
-  .wrong,
-  :where(.false) {
+  .wrong {
     --tone: var(--color-wrong);
     --tone-soft: var(--color-wrong-soft);
     --tone-text: var(--color-wrong-text);

@@ -36,6 +36,10 @@ export interface Standing {
 export const hasPractice = ({ questionPracticeNum, totalCardNum }: Topic) =>
   totalCardNum > 0 && questionPracticeNum > 0
 
+/** Whether learners rate it, such as a text by one of them. */
+export const isRated = ({ childrentTopics, childrentType }: Topic) =>
+  childrentTopics.length === 0 && childrentType !== 1
+
 /** Whether answers in the topic count for the learner's levels. */
 export const hasLevels = (topic: Topic) => hasPractice(topic) && !isTask(topic)
 

@@ -9,6 +9,8 @@ import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
 import { TopicName } from './topic-name'
 
+export { createOwnTopic } from '../../data/content/own-topics'
+
 /** Asks for the name and the languages of a new topic. */
 export function nameTopic() {
   const languages = { frontLanguage: LanguageId.english, backLanguage: settings().nativeLangId }

@@ -2,7 +2,6 @@ import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { currentUser, perSession, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
-import { createOwnTopic } from '../../data/content/own-topics'
 import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
 import { tipsPage } from '../../data/content/tips'
 import { loadChildTopics } from '../../data/content/topics'
@@ -154,7 +153,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     if (!named) return
     const tag = languageTag(named.languages)
     await attempt(async () => {
-      const topic = await withLoading(() => createOwnTopic(named.name, folder.id!, { tag }))
+      const topic = await withLoading(() => part.createOwnTopic(named.name, folder.id!, { tag }))
       if (this.signal.aborted) return
       await this.fill(this.shelf)
       this.openDetail(topic)

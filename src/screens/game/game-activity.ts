@@ -45,6 +45,7 @@ export class GameActivity extends Activity<'game'> {
     const { topics, topic, mode } = place
     const only = topics?.length === 1 ? topics[0] : topic
     this.view.heading = only?.name || text(mode)
+    this.view.topic = only
     this.view.settings = settings()
     this.view.hasSlides = mode === 'study'
   }

@@ -3,9 +3,10 @@ import { customElement, property, query } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
 import '../../games/feedback/answer-panel'
+import { plainText } from '../../games/engine/typed'
 import type { AnswerPanel } from '../../games/feedback/answer-panel'
 import { CardPanel } from '../../games/feedback/card-panel'
-import { kindOf } from '../../games/kinds/kinds'
+import { kindOf, type Question } from '../../games/kinds/kinds'
 import { askedQuestion, fitQuestion, questionScreen } from '../../games/kinds/question-view'
 import { useCardLook } from '../../games/parts/card-look'
 import type { QuestionElement } from '../../games/parts/question-element'
@@ -18,7 +19,7 @@ import {
   type Round,
 } from '../../games/playing/round'
 import { EditionConfig } from '../../model/edition'
-import type { CardStatistic, UserSetting } from '../../model/records'
+import type { CardStatistic, Topic, UserSetting } from '../../model/records'
 import { LanguageId } from '../../model/records/codes'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
@@ -26,6 +27,17 @@ import '../../widgets/controls/icon-button'
 import '../../widgets/layout/message'
 import '../../widgets/signs/progress-bar'
 import { tell } from '../../widgets/tell'
+import { useTone } from '../../widgets/topics/topic-picture'
+
+/** Estimates the height in pixels of the feedback after a wrong answer, with the space around it. */
+function feedbackHeight(question: Question, width: number) {
+  const rem = Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+  const { why = '' } = kindOf(question).explain(question)
+  const lines = Math.ceil((plainText(why).length * 0.52 * rem) / (width - 32))
+  const explanation = rem * (lines ? 4 + 1.5 * lines : 2)
+  // On narrow screens, the buttons need two rows.
+  return explanation + (width < 260 + 7 * rem ? 204 : 152)
+}
 
 /** Asks one question after another. */
 @customElement('app-game')
@@ -35,6 +47,8 @@ export class GameView extends View {
     QuestionNumbers['tells'] &
     Record<'next' | 'options' | 'slide-show' | 'ignored', undefined>
 
+  /** The played topic, or the folder of several; its colour is that of the questions. */
+  @property({ attribute: false }) topic?: Topic
   /** Undefined if there is nothing to ask. */
   @property({ attribute: false }) round?: Round
   /** The learner's response so far. */
@@ -146,6 +160,7 @@ export class GameView extends View {
 
   protected override willUpdate(changed: PropertyValues<this>) {
     if (changed.has('settings')) useCardLook(this, this.settings)
+    if (changed.has('topic') && this.topic) useTone(this, this.topic)
     if (this.round) this.kept.show(currentMark(this.round).question)
   }
 
@@ -155,8 +170,20 @@ export class GameView extends View {
     else if (changed.has('turn') || changed.has('state')) void this.focusOn('.question')
     if (changed.has('turn') || changed.has('settings') || changed.has('state')) {
       this.box.scrollTop = 0
-      fitQuestion(this.box, this.settings)
+      this.fit()
     }
+  }
+
+  /** Leaves room for the feedback below the question, so that nothing moves when it appears. */
+  private fit() {
+    const { box, questionElement, round } = this
+    if (questionElement && round) {
+      const room = feedbackHeight(currentMark(round).question, box.clientWidth)
+      const above = questionElement.offsetTop - box.offsetTop
+      const height = Math.floor(box.clientHeight - above - room)
+      this.style.setProperty('--question-height', `${Math.max(height, 0)}px`)
+    }
+    fitQuestion(box, this.settings)
   }
 
   /** Limits the height of the feedback, so that the chosen and the right answer stay visible. */
@@ -197,7 +224,7 @@ export class GameView extends View {
     // The size changes with the on-screen keyboard. After the answer, the text size stays the same.
     new ResizeObserver(() => {
       if (this.answered) void this.makeRoom()
-      else fitQuestion(this.box, this.settings)
+      else this.fit()
     }).observe(this.box)
   }
 

@@ -5,11 +5,10 @@ import { formatDate } from '../../model/basics/day'
 import { EditionConfig } from '../../model/edition'
 import {
   countCards,
-  countDriveLinks,
-  countVideoLinks,
   hasPractice,
   isLesson,
   isOwn,
+  isRated,
   isTask,
   standingIn,
 } from '../../model/learning/topics'
@@ -19,9 +18,7 @@ import { text } from '../../texts'
 import '../controls/button'
 import { controls, wholeRow } from '../controls/controls'
 import '../signs/icons'
-import type { IconName } from '../signs/icons'
 import '../signs/progress-bar'
-import '../controls/stars'
 import { toast } from '../dialogs/toast'
 import { tell } from '../tell'
 import './topic-picture'
@@ -74,7 +71,7 @@ export class TopicItem extends LitElement {
         ${this.end(topic, hasProgress)}
         ${isMeasured ? html`<app-progress-bar .value=${percent}></app-progress-bar>` : nothing}
       </div>
-      ${hasProgress ? nothing : this.contents(topic)}
+      ${hasProgress ? nothing : this.facts(topic)}
       ${
         topic.startTime > Date.now()
           ? html`<p class="release">${text('releaseDate', formatDate(topic.startTime))}</p>`
@@ -90,47 +87,17 @@ export class TopicItem extends LitElement {
         ${text('seeAll')}
       </button>`
     }
-    const isPassed = !hasProgress && topic.progress !== undefined && !this.isRated
+    const isPassed = !hasProgress && topic.progress !== undefined && !isRated(topic)
     return html`<app-icon
       class="end ${isPassed ? 'passed' : 'next'}"
       name=${isPassed ? 'right' : 'next'}
     ></app-icon>`
   }
 
-  private get isRated() {
-    const { topic } = this
-    return topic?.childrentTopics.length === 0 && topic.childrentType !== 1
-  }
-
-  private contents(topic: Topic) {
-    if (isTask(topic) && topic.status === TopicStatus.waiting) {
-      return html`<div class="facts">
-        <span><app-icon name="clock"></app-icon>${text('awaitingApproval')}</span>
-      </div>`
-    }
-    if (this.isRated) {
-      const { rating = 0, ratingNum = 0 } = this.rating ?? {}
-      return html`<div class="facts">
-        <span>${rating.toFixed(1)}</span>
-        <app-stars .value=${rating}></app-stars>
-        <span>(${ratingNum})</span>
-      </div>`
-    }
-    const inside = topic.childrentTopics.length || topic.childrentIds.length
-    const documents = topic.documentIds.length + countDriveLinks(topic)
-    const facts: [number, IconName, string][] = [
-      isLesson(topic)
-        ? [inside, 'play', text('toPractise', inside)]
-        : [inside, 'lesson', text('lessonCount', inside)],
-      [countVideoLinks(topic), 'video', text('videoCount', countVideoLinks(topic))],
-      [documents, 'document', text('documentCount', documents)],
-      [topic.videoScenario ? 1 : 0, 'live', text('liveVideo')],
-    ]
-    return html`<div class="facts">
-      ${facts
-        .filter(([count]) => count > 0)
-        .map(([, icon, label]) => html`<span><app-icon name=${icon}></app-icon>${label}</span>`)}
-    </div>`
+  /** What a topic without progress contains. Home rarely shows any, so this is loaded when needed. */
+  private facts(topic: Topic) {
+    void import('./topic-facts')
+    return html`<app-topic-facts .topic=${topic} .rating=${this.rating}></app-topic-facts>`
   }
 
   private actions(topic: Topic) {
@@ -304,24 +271,6 @@ export class TopicItem extends LitElement {
       }
       .passed {
         color: var(--color-right);
-      }
-      .facts {
-        display: flex;
-        flex-wrap: wrap;
-        align-items: center;
-        gap: var(--space-1) var(--space-3);
-        padding-top: var(--space-2);
-        color: var(--color-text-soft);
-        font-size: var(--text-s);
-      }
-      .facts span {
-        display: inline-flex;
-        align-items: center;
-        gap: var(--space-1);
-      }
-      .facts app-icon {
-        width: 18px;
-        height: 18px;
       }
       .about {
         position: relative;

@@ -70,16 +70,18 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
     tight,
     tones,
     css`
+      /* The card takes the free height, so that the answers are near the thumb. */
       :host {
         display: grid;
+        grid-template-rows: 1fr;
         align-content: start;
         gap: var(--space-4);
+        min-height: var(--question-height, 0);
       }
       .front {
         --picture-height: min(26dvh, 14rem);
         align-content: center;
-        min-height: 18dvh;
-        padding-block: var(--space-2);
+        min-height: 16dvh;
         font-size: var(--question-size);
         font-weight: var(--weight-medium);
         line-height: 1.3;
@@ -162,7 +164,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       /* On a phone in landscape, the answers are beside the question. */
       @media (max-height: 30rem) and (orientation: landscape) {
         :host {
-          grid-template-columns: repeat(2, minmax(0, 1fr));
+          grid-template: auto / repeat(2, minmax(0, 1fr));
         }
         .choices {
           grid-area: 1 / 2 / span 2;
@@ -183,9 +185,12 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       .known {
         border-color: #09ae84;
       }
+      :host([tight]) {
+        min-height: 0;
+      }
       :host([tight]) .front {
         min-height: 0;
-        padding-block: 0;
+        padding-block: var(--space-2);
       }
       :host([tight]) .choices {
         gap: var(--space-2);

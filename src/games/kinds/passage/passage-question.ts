@@ -198,6 +198,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       section ::part(front) {
         min-height: 0;
         padding: var(--card-inset, 0);
+        background: var(--card-background, none);
         text-align: start;
         text-wrap: wrap;
       }

@@ -201,7 +201,6 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       .front {
         --picture-height: min(26dvh, 14rem);
         width: 100%;
-        padding-block: var(--space-4) var(--card-inset, 0);
         font-size: var(--question-size);
         font-weight: var(--weight-medium);
         line-height: 1.3;
@@ -328,7 +327,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
           gap: var(--space-3);
         }
         .front {
-          padding-top: 0;
+          padding-block: var(--space-2);
         }
       }
     `,

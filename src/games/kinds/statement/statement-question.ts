@@ -16,9 +16,11 @@ import type { StatementQuestion } from './statement'
 @customElement('app-statement-question')
 export class StatementQuestionView extends QuestionElement<StatementQuestion, boolean> {
   protected override render() {
-    const { answered, question } = this
+    const { answered, question, response } = this
     const { answer, front, isTrue, other, shown } = question
-    const sign = answered ? (isTrue ? 'right' : 'wrong') : 'help'
+    const isRight = response === isTrue
+    // Says whether the learner was right, not whether the statement is.
+    const sign = answered && response !== undefined ? (isRight ? 'right' : 'wrong') : 'help'
     const really = answered && !isTrue
     return html`<div class="statement">
         <div class="part paper">
@@ -45,11 +47,11 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
     const isMarked = answered && (isRight || says === response)
     const mark = isMarked ? (isRight ? 'right' : 'wrong') : ''
     return html`<button
-      class="${says ? 'true' : 'false'} ${mark}"
+      class=${mark}
       ?disabled=${answered}
       @click=${() => this.respond(says)}
     >
-      <app-icon name=${says ? 'right' : 'wrong'}></app-icon>
+      <app-icon name=${mark || (says ? 'check' : 'close')}></app-icon>
       ${text(says ? 'trueLabel' : 'falseLabel')}
       ${mark ? html`<span class="said">${text(isRight ? 'correct' : 'incorrect')}</span>` : nothing}
     </button>`
@@ -63,12 +65,15 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
     tones,
     css`
       :host {
+        flex: none;
         gap: var(--space-4);
+        min-height: var(--question-height, 0);
       }
       .statement {
         display: grid;
+        flex: 1;
+        grid-template-rows: 1fr auto 1fr;
         justify-items: center;
-        padding-top: var(--space-4);
       }
       .part {
         display: grid;
@@ -77,12 +82,15 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         width: 100%;
         min-height: min(14dvh, 7rem);
         padding: var(--space-4);
-        border: 1px solid var(--color-line);
         border-radius: var(--radius-l);
         font-size: var(--question-size);
         line-height: 1.35;
         text-align: center;
         text-wrap: pretty;
+      }
+      .part:first-child {
+        background: var(--card-background, var(--subject-soft));
+        box-shadow: none;
       }
       app-side {
         --picture-height: min(22dvh, 12rem);
@@ -109,8 +117,8 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       .statement > .wrong {
         background: var(--tone-text);
       }
-      :host([tight]) .statement {
-        padding-top: 0;
+      :host([tight]) {
+        min-height: 0;
       }
       :host([tight]) .part {
         gap: var(--space-2);
@@ -159,22 +167,26 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         gap: var(--space-2);
         min-height: 60px;
         padding: var(--space-2);
-        border: 2px solid var(--tone);
+        border: 2px solid var(--color-line);
         border-radius: var(--radius-m);
         background: var(--color-surface);
-        color: var(--tone-text);
         font-size: var(--text-l);
         font-weight: var(--weight-bold);
         transition: opacity var(--fast);
       }
+      button:not(.right, .wrong) app-icon {
+        color: var(--color-text-soft);
+      }
       button:active:not(:disabled) {
-        background: var(--tone-soft);
+        background: var(--color-sunken);
       }
       button:disabled:not(.right, .wrong) {
         opacity: 0.45;
       }
       button.right,
       button.wrong {
+        border-color: var(--tone);
+        color: var(--tone-text);
         background: var(--tone-soft);
       }
       button.wrong {

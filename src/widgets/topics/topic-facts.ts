@@ -1,0 +1,75 @@
+import { css, html, LitElement } from 'lit'
+import { customElement, property } from 'lit/decorators.js'
+import {
+  countDriveLinks,
+  countVideoLinks,
+  isLesson,
+  isRated,
+  isTask,
+} from '../../model/learning/topics'
+import type { ItemInfo, Topic } from '../../model/records'
+import { TopicStatus } from '../../model/records/codes'
+import { text } from '../../texts'
+import '../controls/stars'
+import '../signs/icons'
+import type { IconName } from '../signs/icons'
+
+/** What a lesson or task contains, or how other learners rate it. */
+@customElement('app-topic-facts')
+export class TopicFacts extends LitElement {
+  @property({ attribute: false }) topic!: Topic
+  @property({ attribute: false }) rating?: ItemInfo
+
+  protected override render() {
+    const { topic } = this
+    if (isTask(topic) && topic.status === TopicStatus.waiting) {
+      return html`<span><app-icon name="clock"></app-icon>${text('awaitingApproval')}</span>`
+    }
+    if (isRated(topic)) {
+      const { rating = 0, ratingNum = 0 } = this.rating ?? {}
+      return html`<span>${rating.toFixed(1)}</span>
+        <app-stars .value=${rating}></app-stars>
+        <span>(${ratingNum})</span>`
+    }
+    const inside = topic.childrentTopics.length || topic.childrentIds.length
+    const documents = topic.documentIds.length + countDriveLinks(topic)
+    const facts: [number, IconName, string][] = [
+      isLesson(topic)
+        ? [inside, 'play', text('toPractise', inside)]
+        : [inside, 'lesson', text('lessonCount', inside)],
+      [countVideoLinks(topic), 'video', text('videoCount', countVideoLinks(topic))],
+      [documents, 'document', text('documentCount', documents)],
+      [topic.videoScenario ? 1 : 0, 'live', text('liveVideo')],
+    ]
+    return facts
+      .filter(([count]) => count > 0)
+      .map(([, icon, label]) => html`<span><app-icon name=${icon}></app-icon>${label}</span>`)
+  }
+
+  static override styles = css`
+    :host {
+      display: flex;
+      flex-wrap: wrap;
+      align-items: center;
+      gap: var(--space-1) var(--space-3);
+      padding-top: var(--space-2);
+      color: var(--color-text-soft);
+      font-size: var(--text-s);
+    }
+    span {
+      display: inline-flex;
+      align-items: center;
+      gap: var(--space-1);
+    }
+    app-icon {
+      width: 18px;
+      height: 18px;
+    }
+  `
+}
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'app-topic-facts': TopicFacts
+  }
+}
