@@ -63,8 +63,9 @@ function endLate() {
   if (network.isOnline) endSessions().catch(console.warn)
 }
 
-/** Loaded here, since a first visit has no topics to upload. */
+/** Guests have nothing to upload, so a first visit doesn't load this part. */
 async function uploadTopics(isInUse?: (topic: Topic) => boolean) {
+  if (!learner().owner.hasAccount) return
   const { uploadOwnTopics } = await import('../content/own-topics')
   await uploadOwnTopics(isInUse)
 }

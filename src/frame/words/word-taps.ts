@@ -1,7 +1,6 @@
 import { html, nothing, type ReactiveController } from 'lit'
 import { hasDictionary, settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
-import { keepWord, translate } from '../../data/content/dictionary'
 import { nativeLanguages } from '../../data/content/languages'
 import { fetchDictionary } from '../../data/content/meanings'
 import { learner } from '../../data/learner/learner'
@@ -15,9 +14,9 @@ import { text } from '../../texts'
 import '../../widgets/controls/icon-button'
 import { putOnTop } from '../../widgets/dialogs/top-layer'
 import { fill } from '../../widgets/tell'
-import './word-list'
+import { fetched } from '../missing-part'
 import type { View } from '../view'
-import { WordPopup } from './word-popup'
+import type { WordPopup } from './word-popup'
 import { type Word, wordAt, wordsWithin } from './words'
 
 /** A longer movement, in pixels, is scrolling and not a tap. */
@@ -30,6 +29,11 @@ const slipPx = 10
 const isAnswer = (event: Event) =>
   event.composedPath().some(node => node instanceof HTMLElement && 'answer' in node.dataset)
 
+async function loadParts() {
+  const [parts] = await Promise.all([import('./word-parts'), import('./word-list')])
+  return parts
+}
+
 /**
  * The dictionary of a view. While it is turned on, a tap on a word shows its translation and does
  * nothing else. The arrow keys move from word to word, and answers can still be given with keys.
@@ -37,6 +41,7 @@ const isAnswer = (event: Event) =>
 export class WordTaps implements ReactiveController {
   private isOn = false
   private pressed?: PointerEvent
+  private parts?: typeof import('./word-parts')
   private popup?: WordPopup
   /** All visible words, for the keyboard and screen readers. */
   private words: readonly Word[] = []
@@ -81,6 +86,8 @@ export class WordTaps implements ReactiveController {
   private readonly toggle = async ({ detail }: MouseEvent) => {
     const from = this.language()
     if (!hasDictionary(from) && !(await chooseLanguage(from))) return
+    this.parts ??= await fetched(loadParts)
+    if (!this.parts) return
     this.turn(!this.isOn)
     if (!this.isOn) return
     ui.toast(text('tapWords'))
@@ -139,6 +146,8 @@ export class WordTaps implements ReactiveController {
   }
 
   private async look({ text: word, range }: Word) {
+    if (!this.parts) return
+    const { keepWord, translate, WordPopup } = this.parts
     this.popup?.remove()
     const place = range.getClientRects()[0] ?? range.getBoundingClientRect()
     const { font } = getComputedStyle(range.startContainer.parentElement!)

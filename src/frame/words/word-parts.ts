@@ -1,0 +1,3 @@
+// What the dictionary needs once it is turned on. It loads then, so that the first question is there sooner.
+export { keepWord, translate } from '../../data/content/dictionary'
+export { WordPopup } from './word-popup'
