@@ -86,10 +86,9 @@ export class WordTaps implements ReactiveController {
   private readonly toggle = async ({ detail }: MouseEvent) => {
     const from = this.language()
     if (!hasDictionary(from) && !(await chooseLanguage(from))) return
-    this.parts ??= await fetched(loadParts)
-    if (!this.parts) return
     this.turn(!this.isOn)
     if (!this.isOn) return
+    if (!(await this.load())) return this.turn(false)
     ui.toast(text('tapWords'))
     fetchDictionary().catch(error => {
       console.warn(error)
@@ -99,6 +98,11 @@ export class WordTaps implements ReactiveController {
     if (detail > 0) return
     await this.view.updateComplete
     this.view.renderRoot.querySelector('app-word-list')?.focusWord()
+  }
+
+  private async load() {
+    this.parts ??= await fetched(loadParts)
+    return this.parts
   }
 
   private turn(isOn: boolean) {
@@ -146,8 +150,9 @@ export class WordTaps implements ReactiveController {
   }
 
   private async look({ text: word, range }: Word) {
-    if (!this.parts) return
-    const { keepWord, translate, WordPopup } = this.parts
+    const parts = await this.load()
+    if (!parts || !this.isOn) return
+    const { keepWord, translate, WordPopup } = parts
     this.popup?.remove()
     const place = range.getClientRects()[0] ?? range.getBoundingClientRect()
     const { font } = getComputedStyle(range.startContainer.parentElement!)
