@@ -206,3 +206,25 @@ export async function swipe(page: Page, from: number, to: number, y = 650) {
   }
   await touch('touchEnd')
 }
+
+/** Taps the first word of a question, for its translation. */
+export async function tapFirstWord(page: Page) {
+  const { x, y } = await page.locator('app-question app-markup').first().evaluate(placeOfWord)
+  await page.touchscreen.tap(x, y)
+}
+
+/** The position of the first word in an element's text. */
+function placeOfWord(element: Element) {
+  const texts = document.createTreeWalker(element.shadowRoot ?? element, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const node = texts.currentNode as Text
+    const start = node.data.search(/\p{L}{2}/u)
+    if (start < 0) continue
+    const range = document.createRange()
+    range.setStart(node, start)
+    range.setEnd(node, start + 2)
+    const { x, y, width, height } = range.getBoundingClientRect()
+    return { x: x + width / 2, y: y + height / 2 }
+  }
+  throw new Error('There is no word')
+}

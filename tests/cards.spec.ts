@@ -1,24 +1,23 @@
 import { expect, type Page } from '@playwright/test'
-import { en, type Messages } from '../src/texts/en'
-import { fr } from '../src/texts/fr'
-import { button, open, test } from './app'
+import { en } from '../src/texts/en'
+import { button, open, tapFirstWord, test } from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
 
-async function signUp(page: Page, texts: Messages = en) {
-  await tab(page, texts.myData).tap()
-  await button(page, texts.register).tap()
+async function signUp(page: Page) {
+  await tab(page, en.myData).tap()
+  await button(page, en.register).tap()
   const form = {
-    [texts.account]: `painter${Date.now()}`,
-    [texts.email]: 'ha@example.org',
-    [texts.password]: 'secret1',
-    [texts.confirmPassword]: 'secret1',
+    [en.account]: `painter${Date.now()}`,
+    [en.email]: 'ha@example.org',
+    [en.password]: 'secret1',
+    [en.confirmPassword]: 'secret1',
   }
   for (const [label, value] of Object.entries(form)) {
     await page.getByLabel(label, { exact: true }).fill(value)
   }
-  await button(page, texts.register).tap()
-  await expect(tab(page, texts.myData)).toHaveAttribute('aria-selected', 'true')
+  await button(page, en.register).tap()
+  await expect(tab(page, en.myData)).toHaveAttribute('aria-selected', 'true')
 }
 
 const svg =
@@ -117,42 +116,17 @@ test.describe('outside services', () => {
   })
 })
 
-test('a word of a question is told in the learner’s language, and kept as a card', async ({
-  page,
-}) => {
+test('a word of a question is told in the learner’s language', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('nativeLanguage', '21'))
   await open(page)
-  // Waits for the service worker: after a reload any earlier, the new word would be missing.
-  await page.evaluate(() => navigator.serviceWorker.ready)
   await button(page, /^Commencer/)
     .first()
     .tap()
   await button(page, 'Dictionnaire').tap()
-  const { x, y } = await page.locator('app-question app-markup').first().evaluate(firstWord)
-  await page.touchscreen.tap(x, y)
+  await tapFirstWord(page)
   const popup = page.getByRole('status').filter({ hasText: 'fr: ' })
   await expect(popup).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(popup).toBeHidden()
   await expect(page.getByText(/^1\/\d+$/)).toBeVisible()
-
-  await open(page)
-  await signUp(page, fr)
-  await expect(button(page, /^Dictionnaire/)).toBeVisible()
 })
-
-/** The position of the first word in an element's text. */
-function firstWord(element: Element) {
-  const texts = document.createTreeWalker(element.shadowRoot ?? element, NodeFilter.SHOW_TEXT)
-  while (texts.nextNode()) {
-    const node = texts.currentNode as Text
-    const start = node.data.search(/\p{L}{2}/u)
-    if (start < 0) continue
-    const range = document.createRange()
-    range.setStart(node, start)
-    range.setEnd(node, start + 2)
-    const { x, y, width, height } = range.getBoundingClientRect()
-    return { x: x + width / 2, y: y + height / 2 }
-  }
-  throw new Error('There is no word')
-}

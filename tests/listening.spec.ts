@@ -1,6 +1,16 @@
 import { expect, type Page } from '@playwright/test'
-import { openMenu } from './accounts'
-import { answerRight, answerWrong, button, heading, leaveGame, open, swipe, test } from './app'
+import { openMenu, signUp } from './accounts'
+import {
+  answerRight,
+  answerWrong,
+  button,
+  heading,
+  leaveGame,
+  open,
+  swipe,
+  tapFirstWord,
+  test,
+} from './app'
 
 /** Replaces speech synthesis: records the texts, and finishes quickly. */
 function speakAloud(voices: { lang: string }[] = []) {
@@ -158,6 +168,19 @@ test('words of the exam and of every day are learnt, and advice is at hand', asy
   await openTest(page, 'Vocabulary')
   await page.locator('app-topic-item').first().getByRole('button').first().tap()
   await expect(page.locator('app-question')).toBeVisible()
+})
+
+test('a word that was looked up is kept as a card', async ({ page }) => {
+  await choose(page, 'Reading')
+  await openTest(page, 'Incomplete sentences 1')
+  await button(page, 'Dictionary').tap()
+  await tapFirstWord(page)
+  await expect(page.getByRole('status').filter({ hasText: 'de: ' })).toBeVisible()
+
+  await open(page)
+  await signUp(page, 'reader')
+  await page.getByRole('tab', { name: 'My data' }).tap()
+  await expect(button(page, /^Dictionary/)).toBeVisible()
 })
 
 test('words are read aloud by themselves, unless the device has no voice for English', async ({
