@@ -3,6 +3,7 @@ import { laterThan } from '../../model/basics/merge'
 import {
   countQuestions,
   planTexts,
+  reviewsPerDay,
   spreadReviews,
   type TextPlan,
 } from '../../model/learning/review-plan'
@@ -42,8 +43,8 @@ export interface TodaysReviews {
   due: number
   /** Further ones that were moved to the next days. */
   waiting: number
-  /** How many of these don't belong to texts. */
-  shortWaiting: number
+  /** How many short questions were too many for today. Further reviews today don't change it. */
+  late: number
   /** Those that are done. */
   reviewed: number
   /** The questions of all texts that were read today, also of new ones. */
@@ -131,11 +132,11 @@ export class DayTable extends SummedTable<CardDaily> {
       this.progress.countRead(today),
       this.reviewed(today),
     ])
-    const plan = planTexts(texts, today, read)
-    const due = spreadReviews(short, plan, today, reviewed).get(today) ?? 0
-    const shortWaiting = (short.get(today) ?? 0) - (due - countQuestions(plan.get(today)))
-    const waiting = (short.get(today) ?? 0) + countQuestions(texts) - due
-    return { due, waiting, shortWaiting, reviewed, read }
+    const spread = spreadReviews(short, planTexts(texts, today, read), today, reviewed)
+    const due = spread.get(today) ?? 0
+    const left = short.get(today) ?? 0
+    const late = Math.max(left + reviewed - reviewsPerDay, 0)
+    return { due, waiting: left + countQuestions(texts) - due, late, reviewed, read }
   }
 
   /** Records that the learner opened the review of a day. */

@@ -31,7 +31,7 @@ export async function loadToday(): Promise<Today> {
 }
 
 function withGoal(reviews: TodaysReviews, practised = 0): Today {
-  const goal = newPerDay(questionCount(settings()), reviews.shortWaiting)
+  const goal = newPerDay(questionCount(settings()), reviews.late)
   const isDone = reviews.due === 0 && practised - reviews.reviewed >= goal
   return { ...reviews, practised, goal, isDone }
 }
@@ -44,7 +44,7 @@ async function countFirst(): Promise<Today> {
     ({ cardType, history }) => cardType !== 1 && history.length > 0,
   ).length
   const read = records.filter(({ cardType }) => cardType === -1).length
-  return withGoal({ due: 0, waiting: 0, shortWaiting: 0, reviewed: 0, read }, practised)
+  return withGoal({ due: 0, waiting: 0, late: 0, reviewed: 0, read }, practised)
 }
 
 /** A game with the next due questions of a day. Returns nothing if none can be asked. */

@@ -105,8 +105,8 @@ test('a day has few texts, and fewer short questions for each', () => {
   expect([...spreadReviews(short, plan, today, 0).values()]).toEqual([30, 30, 5, 5])
 })
 
-test('the more reviews wait, the fewer new questions come', () => {
-  expect([0, 29, 30, 60, 90, 120, 500].map(waiting => newPerDay(10, waiting))).toEqual([
+test('the more reviews are late, the fewer new questions come', () => {
+  expect([0, 29, 30, 60, 90, 120, 500].map(late => newPerDay(10, late))).toEqual([
     10, 10, 5, 4, 3, 0, 0,
   ])
 })

@@ -10,10 +10,10 @@ export const textQuestionsPerDay = 10
 
 /**
  * The number of new questions for a day. Since each brings more reviews, there are fewer while reviews
- * are waiting, and none if the day's room for reviews is filled for several days.
+ * are late, and none if these would fill several days.
  */
-export function newPerDay(usual: number, waiting: number) {
-  const daysLate = Math.floor(waiting / reviewsPerDay)
+export function newPerDay(usual: number, late: number) {
+  const daysLate = Math.floor(late / reviewsPerDay)
   return daysLate > 3 ? 0 : Math.ceil(usual / (1 + daysLate))
 }
 

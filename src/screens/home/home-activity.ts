@@ -208,7 +208,8 @@ export class HomeActivity extends TopicListActivity<'home'> {
     const words = topics.find(({ id }) => id === vocabularyId)
     if (next || !words) return { next }
     try {
-      return { next: await nextTopic(words, await loadChildTopics(words), today) }
+      const word = await nextTopic(words, await loadChildTopics(words), today)
+      return { next: word && { ...word, folders: [words, ...word.folders] } }
     } catch (error) {
       // It may not be downloaded yet, and the list needs only its name.
       console.warn(error)
