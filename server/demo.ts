@@ -2,16 +2,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { passwordValue } from '../src/data/account/password'
 import { levelForExperience } from '../src/model/edition'
-import {
-  Card,
-  Discussion,
-  MessageInfo,
-  Profile,
-  SystemLog,
-  Topic,
-  TopicProgress,
-} from '../src/model/records'
-import { MessageKind } from '../src/model/records/codes'
+import { Card, Discussion, Profile, SystemLog, Topic, TopicProgress } from '../src/model/records'
 import type { Id } from '../src/model/records/fields'
 import { Content } from './data/content'
 import { startServer } from './http/server'
@@ -50,7 +41,6 @@ for (const [index, { friends }] of learners.entries()) {
   for (const friend of friends) {
     const friendId = devices[friend]!.userId
     await devices[index]!.call('addFriends', { userId, friendId })
-    await devices[index]!.call('updateObjects', { records: [noticeTo(friendId, index)] })
   }
 }
 await talk()
@@ -101,22 +91,6 @@ async function signUp(account: string, name: string, experience: number) {
   })
   await device.call('updateObjects', { records: [...progress, ...activities] })
   return device
-}
-
-/** As the app writes it to a new friend. */
-function noticeTo(receiverId: string, learner: number) {
-  const { userId: senderId } = devices[learner]!
-  const { name } = learners[learner]!
-  const content = {
-    target: senderId,
-    type: 'add_friend',
-    message: `${name} would like to be your friend`,
-    app_id: Number(appId),
-    FRIEND_ID: senderId,
-    FRIEND_NAME: name,
-  }
-  const notice = { senderId, receiverId, appId, kind: MessageKind.friend, sendTime: Date.now() }
-  return MessageInfo.create({ ...notice, content: JSON.stringify(content) })
 }
 
 /** Words of some learners, each a few minutes after the one before. */

@@ -2,14 +2,14 @@ import pg from 'pg'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
 import { on } from '../../src/core/events'
 import { beginSession } from '../../src/core/session'
-import { MessageInfo, UserInfo } from '../../src/model/records'
+import { UserInfo } from '../../src/model/records'
 import type { LiveLine, Presence } from '../../src/model/wire/live'
 import { sessionHeader } from '../../src/model/wire/wire'
 import { connect } from '../../src/remote'
 import { listen } from '../../src/remote/live'
 import { startServer } from '../http/server'
 import { emptyDatabase } from '../testing/database'
-import { appId, Device } from '../testing/device'
+import { Device } from '../testing/device'
 
 type Server = Awaited<ReturnType<typeof startServer>>
 
@@ -95,8 +95,7 @@ test('who listens hears of messages, friends who come and go, and gaps', async (
   const left = { isOnline: false, lastActive: expect.any(Number) }
   await vi.waitFor(() => expect(presence.at(-1)).toEqual(left), patience)
 
-  const message = { senderId: bob.userId, receiverId: ann.userId, appId, kind: 5, content: 'Hello' }
-  await bob.call('updateObjects', { records: [MessageInfo.create({ ...message, sendTime: 1 })] })
+  await bob.call('addFriends', { userId: bob.userId, friendId: ann.userId })
   await vi.waitFor(() => expect(notices).toEqual([undefined, { kind: 5 }]), patience)
 
   // The stream breaks and comes back by itself. What couldn't be sent meanwhile is sent then.

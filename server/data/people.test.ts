@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  MessageInfo,
-  Profile,
-  SystemLog,
-  TopicProgress,
-  UserSetting,
-} from '../../src/model/records'
+import { Profile, SystemLog, TopicProgress, UserSetting } from '../../src/model/records'
 import { refusals } from '../../src/model/wire/refusals'
 import { appId, type Device } from '../testing/device'
 import { useService } from '../testing/service'
@@ -77,23 +71,4 @@ test('who turned the setting off is found by nobody, and only friends of theirs 
   expect(await seenBy(eve)).toEqual([0, 0, [], 0])
   expect(await seenBy(leo)).toEqual([0, 1, [40], 300])
   expect(await seenBy(mai)).toEqual([0, 1, [40], 300])
-})
-
-test('a notice says who sends it, whatever it claims', async () => {
-  const [tom, kim] = [await learner('tom-jones'), await learner('kim-young')]
-  const say = async (message: string, FRIEND_ID: string) => {
-    const content = JSON.stringify({ type: 'add_friend', message, FRIEND_ID })
-    const notice = { senderId: tom.userId, receiverId: kim.userId, appId, content }
-    const records = [MessageInfo.create({ ...notice, sendTime: Date.now() })]
-    await tom.call('updateObjects', { records })
-    const args = { userId: kim.userId, cursor: undefined, newest: -1, appId }
-    const [latest] = (await kim.call('getMessageByUser', args))!.results as MessageInfo[]
-    return JSON.parse(latest!.content!)
-  }
-  const plain = 'tom-jones would like to be your friend'
-  expect(await say(plain, tom.userId)).toMatchObject({ message: plain, FRIEND_ID: tom.userId })
-  expect(await say('Ann would like to be your friend', 'ann')).toMatchObject({
-    message: 'tom-jones: Ann would like to be your friend',
-    FRIEND_ID: tom.userId,
-  })
 })

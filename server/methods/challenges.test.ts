@@ -9,6 +9,7 @@ import { answersOf, type Quiz } from '../../src/model/learning/challenges'
 import { GameType } from '../../src/model/records/codes'
 import { refusals } from '../../src/model/wire/refusals'
 import { appId, type Device } from '../testing/device'
+import { noticesOf } from '../testing/notices'
 import { useService } from '../testing/service'
 
 const { learner } = useService()
@@ -112,6 +113,18 @@ test('two opponents answer at the same moment, and only their own first answers 
   ])
   expect([await idsIn(ann, ''), await idsIn(bob, 'Be')]).toEqual([[], []])
   expect(await idsIn(bob, 'Completes')).toEqual([ofBob.id])
+
+  // One of them has answered on two devices.
+  const told = (await noticesOf(ann)).map(({ content, objectId }) => [content.event, objectId])
+  expect(told.sort()).toEqual(
+    [
+      ['played', ofBob.id],
+      ['played', ofEve.id],
+    ].sort(),
+  )
+  expect(await noticesOf(eve)).toMatchObject([
+    { objectId: ofEve.id, content: { event: 'challenge', gameId: ofEve.id } },
+  ])
 })
 
 test.each([

@@ -10,11 +10,13 @@ import {
   writeAnswers,
   writeGame,
 } from '../../src/model/learning/challenges'
+import type { NoticeName } from '../../src/model/people/notices'
 import { ChallengeCoupleInfo, ChallengeGame } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
 import type { ArgumentsOf } from '../../src/model/wire/methods'
 import { Refused } from '../basics/refused'
-import { type Caller, learners } from '../callers/caller'
+import { type Account, type Caller, learners } from '../callers/caller'
+import { notify } from '../data/notices'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
@@ -57,8 +59,10 @@ export const challenges = defineMethods({
     way: 'add',
     callers: learners,
     storesMore: true,
-    async add(caller, { userId, game }, { attempts, people, store }) {
-      const own = caller.signedIn(userId).id
+    async add(caller, { userId, game }, context) {
+      const { attempts, people, store } = context
+      const sender = caller.signedIn(userId)
+      const own = sender.id
       const { answers, quizzes } = questionsOf(game)
       const opponents = [...game.playerNames.keys()].filter(id => id !== own)
       if (!opponents.length || opponents.length > mostOpponents) {
@@ -80,9 +84,10 @@ export const challenges = defineMethods({
         createdTime: Date.now(),
       })
       const ids: string[] = []
+      const pairOf = (competitorId: string) => [id, own, competitorId].join('_')
       for (const competitorId of opponents) {
         const pair = {
-          id: [id, own, competitorId].join('_'),
+          id: pairOf(competitorId),
           gameId: id,
           appId: appId!,
           hostId: own,
@@ -96,6 +101,8 @@ export const challenges = defineMethods({
         await store.put('ChallengePair', pair)
         ids.push(pair.id)
       }
+      const deed = { sender, receivers: opponents, appId, time: Date.now() }
+      await notify(context, deed, opponent => newsOf('challenge', pairOf(opponent), opponent))
       return ids
     },
     async show(caller, { game }, ids, context) {
@@ -110,8 +117,10 @@ export const challenges = defineMethods({
     way: 'write',
     callers: learners,
     storesMore: true,
-    async run(caller, { couple }, { store }) {
-      const own = caller.signedIn().id
+    async run(caller, { couple }, context) {
+      const { store } = context
+      const sender = caller.signedIn()
+      const own = sender.id
       const lastUpdate = await store.nextMark('challenges')
       const pair = await findPair(store, couple.id)
       if (!pair) throw new Refused('impossible', 'There is no such challenge')
@@ -130,6 +139,7 @@ export const challenges = defineMethods({
       const sql = 'UPDATE ChallengePair SET answers = ?, state = ?, lastUpdate = ? WHERE id = ?'
       const ended = isPlayed ? PlayerState.done : PlayerState.surrendered
       await store.run(sql, writeAnswers(players), ended, lastUpdate, pair.id)
+      await tellHost(context, sender, pair, 'played')
     },
   },
 
@@ -138,9 +148,13 @@ export const challenges = defineMethods({
     way: 'write',
     callers: learners,
     storesMore: false,
-    async run(caller, { id }, { store }) {
+    async run(caller, { id }, context) {
+      const { store } = context
+      const sender = caller.signedIn()
+      const pair = await findPair(store, id)
       const sql = 'DELETE FROM ChallengePair WHERE id = ? AND competitorId = ? AND state = 0'
-      await store.run(sql, id, caller.signedIn().id)
+      const isGone = await store.run(sql, id, sender.id)
+      if (pair && isGone) await tellHost(context, sender, pair, 'rejected')
     },
   },
 
@@ -258,6 +272,24 @@ async function couplesOf(
     return finishCouple(couple, state, answersOf(couple, competitorId))
   })
 }
+
+/** The app finds the challenge by its id. */
+const newsOf = (event: NoticeName, gameId: string, target: string) => ({
+  event,
+  objectId: gameId,
+  details: { target, gameId },
+})
+
+/** Tells who made a challenge what became of it. */
+const tellHost = (
+  context: ServiceContext,
+  sender: Account,
+  { appId, hostId, id }: Pair,
+  event: NoticeName,
+) =>
+  notify(context, { sender, receivers: [hostId], appId, time: Date.now() }, () =>
+    newsOf(event, id, hostId),
+  )
 
 const findGame = (store: Store, id?: Id) =>
   store.first<Partial<ChallengeGame>>('SELECT * FROM Challenge WHERE id = ?', id)

@@ -1,6 +1,7 @@
-import { Conversation } from '../../src/model/records'
+import { Conversation, type Discussion } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
-import { learners, shownName } from '../callers/caller'
+import { type Account, learners, shownName } from '../callers/caller'
+import { notify } from '../data/notices'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
@@ -46,10 +47,26 @@ export const conversations = defineMethods({
   },
 })
 
-/** Its members see at once that somebody wrote. */
-export async function noteMessage({ live, store, talks }: ServiceContext, id: Id, time: number) {
+/** Tells the members of a conversation that somebody wrote. Returns whether there is such a conversation. */
+export async function tellMembers(
+  context: ServiceContext,
+  sender: Account,
+  { appId, createdTime, parentId }: Discussion,
+): Promise<boolean> {
+  const { live, store, talks } = context
+  const id = parentId!
+  const time = createdTime!
   const isOne = await store.run('UPDATE Conversation SET activeTime = ? WHERE id = ?', time, id)
-  if (isOne) for (const member of await talks.membersOf(id)) live.tell(`chats/${member}`, { id })
+  if (!isOne) return false
+  const receivers = await talks.membersOf(id)
+  for (const member of receivers) live.tell(`chats/${member}`, { id })
+  const details = { CONVERSATION_ID: id }
+  await notify(context, { sender, receivers, appId, time }, () => ({
+    event: 'message',
+    objectId: id,
+    details,
+  }))
+  return true
 }
 
 async function find(store: Store, ids: readonly Id[]): Promise<Conversation[]> {

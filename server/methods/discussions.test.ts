@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import { newUuid } from '../../src/model/basics/uuid'
 import { newUserSetting } from '../../src/model/learning/settings'
-import { Discussion, type MessageInfo } from '../../src/model/records'
+import { Discussion } from '../../src/model/records'
 import { refusals } from '../../src/model/wire/refusals'
 import { requestHeader, writeRequest } from '../../src/model/wire/wire'
 import { openStore } from '../store/open-store'
 import { appId, type Device } from '../testing/device'
+import { noticesOf } from '../testing/notices'
 import { useService } from '../testing/service'
 
 const service = useService()
@@ -24,15 +25,6 @@ const read = (device: Device, parentId: string, time = 0, limit = 10) =>
 
 const refused = (reason: keyof typeof refusals) =>
   expect.objectContaining({ code: refusals[reason] })
-
-const noticesOf = async (device: Device) => {
-  const asked = { userId: device.userId, cursor: undefined, newest: -1, appId }
-  const { results } = (await device.call('getMessageByUser', asked))!
-  return (results as MessageInfo[]).map(({ content, ...notice }) => ({
-    ...notice,
-    content: JSON.parse(content!),
-  }))
-}
 
 test('comments come in pages of the newest first, with their likes and first replies', async () => {
   const [ann, bob] = [await learner('ann'), await learner('bob')]
@@ -186,7 +178,6 @@ test('two learners have one conversation, which nobody else reads', async () => 
   await expect(write(eve, id, 'Me too')).rejects.toEqual(refused('notAllowed'))
   await expect(write(eve, message, 'Me too')).rejects.toEqual(refused('notAllowed'))
   expect(await eve.call('getConversationById', { id })).toBeUndefined()
-  expect(await noticesOf(bob)).toEqual([])
 })
 
 test('those who wrote before hear of it in their language, and too much at once is slowed', async () => {

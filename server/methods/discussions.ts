@@ -11,7 +11,7 @@ import { tellFollowers } from '../data/notices'
 import { parentOfTalk } from '../data/talk-changes'
 import { among } from '../store/sql'
 import type { ServiceContext } from './context'
-import { noteMessage } from './conversations'
+import { tellMembers } from './conversations'
 import { defineMethods } from './method'
 
 const pageSize = 10
@@ -133,8 +133,8 @@ export const writing = defineMethods({
       const written = Discussion.create(row)
       await talks.counts.change(written, 1)
       await talks.tell(written, createdTime)
-      await noteMessage(context, parentId, createdTime)
-      await tellFollowers(context, author, written, above)
+      const isMessage = await tellMembers(context, author, written)
+      if (!isMessage) await tellFollowers(context, author, written, above)
       caller.mark = createdTime
       return id
     },

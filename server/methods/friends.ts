@@ -1,6 +1,8 @@
+import { EditionConfig } from '../../src/model/edition'
 import { UserSocial } from '../../src/model/records'
 import { Refused } from '../basics/refused'
 import { everyone, learners } from '../callers/caller'
+import { notify } from '../data/notices'
 import type { Store } from '../store/store'
 import { defineMethods } from './method'
 
@@ -49,16 +51,21 @@ export const friends = defineMethods({
     way: 'write',
     callers: learners,
     storesMore: true,
-    async run(caller, { userId, friendId = '' }, { attempts, people, store }) {
-      const own = caller.signedIn(userId).id
+    async run(caller, { userId, friendId = '' }, context) {
+      const { attempts, people, store } = context
+      const sender = caller.signedIn(userId)
+      const own = sender.id
       if (own === friendId) throw new Refused('impossible', 'Nobody is their own friend')
       await people.mustExist(friendId)
       const known = await friendsOf(store, own)
       if (known.includes(friendId)) return
       if (known.length >= mostFriends) throw new Refused('impossible', 'The list is full')
       await attempts.count(`friends of ${own}`, mostNew)
+      const time = Date.now()
       const sql = 'INSERT INTO Friend VALUES(?, ?, ?) ON CONFLICT DO NOTHING'
-      await store.run(sql, own, friendId, Date.now())
+      if (!(await store.run(sql, own, friendId, time))) return
+      const deed = { sender, receivers: [friendId], appId: EditionConfig.appId, time }
+      await notify(context, deed, () => ({ event: 'friend', details: { FRIEND_ID: own } }))
     },
   },
   getRandomPlayers: {

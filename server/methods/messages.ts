@@ -1,10 +1,10 @@
+import { noticeEvents } from '../../src/model/people/notices'
 import { CursorResults, MessageInfo } from '../../src/model/records'
-import { MessageKind, versionNotice } from '../../src/model/records/codes'
+import { versionNotice } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { parseJson } from '../../src/model/records/json'
-import { Refused } from '../basics/refused'
-import { type Account, type Caller, everyone, learners, nameOf } from '../callers/caller'
-import { sendNotice } from '../data/notices'
+import { type Caller, everyone, learners } from '../callers/caller'
+import { type NoticeCarriers, notify } from '../data/notices'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
@@ -13,8 +13,6 @@ import { defineMethods } from './method'
 const pageSize = 10
 /** The oldest of them: the device asks for those after them with its next page. */
 const mostNewer = 100
-/** In bytes; far more than the app writes, and little enough for the index that tells repeated ones. */
-const longest = 2000
 /** In a quarter of an hour, of one account. */
 const mostSent = 300
 
@@ -57,24 +55,8 @@ export const messages = defineMethods({
       await store.run(sql, caller.signedIn().id, coupleId)
     },
   },
-  pushNotification: {
-    way: 'once',
-    callers: learners,
-    storesMore: true,
-    async run(caller, { senderId, receiverId, payload, gameId = '', appId }, context) {
-      const message = MessageInfo.create({
-        senderId,
-        receiverId,
-        appId,
-        content: payload,
-        objectId: gameId,
-        kind: MessageKind.challenge,
-        sendTime: Date.now(),
-      })
-      await saveMessages(caller, [message], context)
-      return 1
-    },
-  },
+  /** The service itself tells of challenges. Earlier apps do so too, with a text. */
+  pushNotification: { way: 'read', callers: learners, run: () => 1 },
 })
 
 /** Phone apps show this if they are older. */
@@ -91,43 +73,23 @@ function versionNotices(newestApp: string | undefined, last: MessageInfo | undef
   return [MessageInfo.create(notice)]
 }
 
-type Sending = Pick<ServiceContext, 'attempts' | 'live' | 'push' | 'store'>
-
-/** Sends them to their receivers. */
+/**
+ * Tells friends whom the sender has overtaken, which only devices know. Earlier apps also send a text about all that
+ * the service tells by itself. It is left out, since it would seem to be the app's own.
+ */
 export async function saveMessages(
   caller: Caller,
   records: readonly MessageInfo[],
-  context: Sending,
+  context: NoticeCarriers & Pick<ServiceContext, 'attempts'>,
 ) {
-  for (const message of records) await send(caller, message, context)
-}
-
-async function send(caller: Caller, message: MessageInfo, context: Sending) {
-  const { appId, receiverId, content = '', objectId, kind, sendTime } = message
-  const account = caller.signedIn(message.senderId ?? '')
-  const sender = account.id
-  if (!(await context.store.first('SELECT 1 FROM Account WHERE id = ?', receiverId))) {
-    throw new Refused('impossible', 'There is nobody with this id')
+  for (const { appId, content, receiverId = '', senderId, sendTime } of records) {
+    const sender = caller.signedIn(senderId)
+    const { type } = (parseJson(content ?? '') ?? {}) as { type?: unknown }
+    if (type !== noticeEvents.overtaken.type) continue
+    await context.attempts.count(`notices of ${sender.id}`, mostSent)
+    const deed = { sender, receivers: [receiverId], appId, time: sendTime }
+    await notify(context, deed, target => ({ event: 'overtaken', details: { target } }))
   }
-  const tooLong = new Refused('impossible', 'This message is too long')
-  if (content.length > longest) throw tooLong
-  const said = signed(content, account)
-  if (Buffer.byteLength(said + objectId) > longest) throw tooLong
-  await context.attempts.count(`notices of ${sender}`, mostSent)
-  const notice = { appId, senderId: sender, receiverId: receiverId!, objectId, kind }
-  await sendNotice(context, { ...notice, content: said, sentAt: sendTime })
-}
-
-/** Makes sure that a notice begins with its sender's name and links to the sender's profile. */
-function signed(content: string, account: Account) {
-  const notice = parseJson(content) as Record<string, unknown> | null | undefined
-  if (typeof notice?.message !== 'string') return content
-  const { id } = account
-  const sender = nameOf(account)
-  const { FRIEND_ID: friendId = id, message } = notice
-  if (message.startsWith(`${sender} `) && friendId === id) return content
-  const own = { message: `${sender}: ${message}`, FRIEND_ID: id, FRIEND_NAME: sender }
-  return JSON.stringify({ ...notice, ...own })
 }
 
 /** The messages to somebody that fit a condition. */

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { newUserSetting } from '../../src/model/learning/settings'
-import { DeviceInfo, Discussion } from '../../src/model/records'
+import { DeviceInfo, Discussion, MessageInfo } from '../../src/model/records'
 import { startServer } from '../http/server'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
@@ -35,15 +35,12 @@ async function learnerWith(pushToken: string) {
   return device
 }
 
-const tell = (from: Device, to: Device, text: string) =>
-  from.call('pushNotification', {
-    senderId: from.userId,
-    receiverId: to.userId,
-    message: text,
-    payload: JSON.stringify({ message: `sender ${text}`, FRIEND_ID: from.userId }),
-    gameId: '1',
-    appId,
-  })
+let time = 0
+const overtake = (from: Device, to: Device) => {
+  const notice = { senderId: from.userId, receiverId: to.userId, appId, sendTime: ++time }
+  const content = JSON.stringify({ type: 'friend_activity' })
+  return from.call('updateObjects', { records: [MessageInfo.create({ ...notice, content })] })
+}
 
 /** Waits until phones have got just these. */
 async function expectSent(...messages: string[]) {
@@ -59,14 +56,14 @@ test('notices reach phones, and no trouble with the push service holds anybody u
   const busy = await learnerWith('busy')
   const removed = await learnerWith('removed')
   const quick = await learnerWith('quick')
-  for (const receiver of [slow, busy, removed, quick]) await tell(sender, receiver, 'plays')
-  await expectSent('busy: sender plays', 'quick: sender plays')
+  for (const receiver of [slow, busy, removed, quick]) await overtake(sender, receiver)
+  await expectSent('busy: sender has passed you', 'quick: sender has passed you')
   push.endSlowness()
-  await expectSent('slow: sender plays')
+  await expectSent('slow: sender has passed you')
   expect(push.signIns).toEqual(['study@example.org'])
 
   // What the push service calls dead is not tried again.
-  await tell(sender, removed, 'waits')
+  await overtake(sender, removed)
   const card = '4600000000000101'
   const write = (device: Device, content: string) =>
     device.call('insert', {
@@ -99,8 +96,8 @@ test('a phone hears only what concerns who uses it, also without daily reminders
   await quiet.call('updateUserSetting', { records: [setting] })
   await out.call('logOut', { session: out.session, userId: out.userId })
   push.asked.length = 0
-  for (const receiver of [shared, quiet, out, next]) await tell(sender, receiver, 'plays')
-  const said = 'another-sender: sender plays'
+  for (const receiver of [shared, quiet, out, next]) await overtake(sender, receiver)
+  const said = 'another-sender has passed you'
   await expectSent(`quiet: ${said}`, `shared: ${said}`)
   expect([...push.asked].sort()).toEqual(['quiet', 'shared'])
 })

@@ -2,7 +2,6 @@ import { readFileSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
 import { importPKCS8, SignJWT } from 'jose'
 import { EditionConfig } from '../../src/model/edition'
-import { parseJson } from '../../src/model/records/json'
 import type { Store } from '../store/store'
 
 export interface PushSettings {
@@ -51,15 +50,20 @@ export class Push {
     this.address = `${address}/v1/projects/${this.key.project_id}/messages:send`
   }
 
-  /** Sends a notice to all phones of a learner, in the background; failures are only logged. */
-  tell(userId: string, content: string) {
-    const { message: text } = (parseJson(content) ?? {}) as { message?: unknown }
-    if (typeof text !== 'string') return
-    this.store.afterwards(() =>
-      this.begin(async () => {
-        for (const token of await this.tokensOf(userId)) this.begin(() => this.send(token, text))
-      }),
-    )
+  /**
+   * Sends a text to all phones of a learner, in the background; failures are only logged. `isWanted` may wait before
+   * it decides. Its signal is aborted when the service closes.
+   */
+  tell(userId: string, text: string, isWanted: (signal: AbortSignal) => Promise<boolean>) {
+    const tellAll = async () => {
+      for (const token of await this.tokensOf(userId)) this.begin(() => this.send(token, text))
+    }
+    this.store.afterwards(() => {
+      isWanted(this.closing.signal).then(
+        isIt => isIt && this.begin(tellAll),
+        error => this.warn(error),
+      )
+    })
   }
 
   private async tokensOf(userId: string) {
@@ -80,11 +84,13 @@ export class Push {
     if (this.running >= mostAtOnce) return
     this.running++
     for (let act = this.waiting.shift(); act; act = this.waiting.shift()) {
-      await act().catch(error => {
-        if (!this.closing.signal.aborted) console.warn(`A push message was not sent: ${error}`)
-      })
+      await act().catch(error => this.warn(error))
     }
     this.running--
+  }
+
+  private warn(error: unknown) {
+    if (!this.closing.signal.aborted) console.warn(`A push message was not sent: ${error}`)
   }
 
   /** Once more after a while, if the push service is only busy. */

@@ -18,7 +18,12 @@ import {
 } from '../../model/learning/challenge-run'
 import { answersOf, type Quiz, readGame } from '../../model/learning/challenges'
 import { isAdmin } from '../../model/people/users'
-import { ChallengeCoupleInfo, ChallengeGame, KeptText, type Profile } from '../../model/records'
+import {
+  ChallengeCoupleInfo,
+  type ChallengeGame,
+  KeptText,
+  type Profile,
+} from '../../model/records'
 import { TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { parseJson } from '../../model/records/json'
@@ -36,7 +41,7 @@ import { databases } from '../sync/databases'
 import { Listing } from '../sync/listing'
 import { LoadOnce } from '../sync/load-once'
 import { Retry } from '../sync/retry'
-import { announceChallenge, announceCompletion, announceRejection } from './notices'
+import { followNewChallenge, followReply } from './notices'
 import { renewSchedule } from './schedule'
 
 const pageSize = 10
@@ -205,11 +210,11 @@ export function beginReceived(run: ChallengeRun) {
 
 /** Throws when the service doesn't accept it. */
 export async function rejectChallenge(couple: ChallengeCoupleInfo) {
-  const { id = '', gameId, hostId = '', hostName = '', competitorName = '' } = couple
+  const { id = '', gameId, hostId = '', hostName = '' } = couple
   await call('deleteChallengeInfo', { id, gameId })
   for (const list of challenges()) list.remove(id)
   finishChallenge(id).catch(console.warn)
-  void announceRejection(userId(), [hostId, hostName], competitorName, id)
+  followReply([hostId, hostName]).catch(console.warn)
 }
 
 const kept = () => databases().learner.store(KeptText)
@@ -295,14 +300,13 @@ async function send(run: ChallengeRun) {
   if (run.received) {
     const [couple] = couplesOf(run)
     await ask('updateChallengeInfo', { couple: couple! }, asking)
-    const { coupleId } = run.received
-    void announceCompletion(run.userId, [hostId, hostName], couple?.competitorName ?? '', coupleId)
-    finishChallenge(coupleId).catch(console.warn)
+    followReply([hostId, hostName]).catch(console.warn)
+    finishChallenge(run.received.coupleId).catch(console.warn)
     return
   }
   const game = gameOf(run)
   const { result } = await ask('updateChallenge', { userId: run.userId, game }, asking)
   const [couple] = result
   if (!couple) return
-  announceChallenge(ChallengeGame.copy(game, { id: couple.gameId }), hostId).catch(console.warn)
+  followNewChallenge(game, hostId).catch(console.warn)
 }

@@ -5,32 +5,28 @@ import { Day } from '../../model/basics/day'
 import { randomBetween } from '../../model/basics/random'
 import { AppConstants, botAccounts, EditionConfig } from '../../model/edition'
 import type { ChallengeCoupleInfo, ChallengeGame, MessageInfo } from '../../model/records'
-import { parseJson } from '../../model/records/json'
 import { ask } from '../../remote'
+import { text } from '../../texts'
 import { expectNotices } from '../learner/reminders'
 import { newActivity } from '../people/activities'
+import { textOf } from '../people/messages'
 
 /**
- * Tells all other players about a new challenge. A built-in opponent replies with a challenge, which a
- * notification on this device announces.
+ * Adds a new challenge to the learner's activities. A built-in opponent replies with a challenge, which a notification
+ * on this device announces. The service tells all other players.
  */
-export async function announceChallenge(game: ChallengeGame, senderId: string): Promise<void> {
+export async function followNewChallenge(game: ChallengeGame, senderId: string): Promise<void> {
   const creator = game.createUserId
   const name = game.playerNames.get(creator) ?? ''
   const others = [...game.playerNames].filter(([player]) => player !== senderId)
   expectNotices()
   for (const each of others) {
-    const [player] = each
-    const message = `${name} has sent you a challenge`
-    const coupleId = [game.id, creator, player].join('_')
-    void push(creator, player, message, 'challengeGame', coupleId)
     const robot = robotNameOf(each)
-    if (robot) {
-      const time = Date.now() + randomBetween(16, 30) * AppConstants.minuteMs
-      const kind = NoticeKind.robotChallenge
-      const title = `${robot} has sent you a challenge`
-      await notifications.schedule({ kind, time, title, text: EditionConfig.appName })
-    }
+    if (!robot) continue
+    const time = Date.now() + randomBetween(16, 30) * AppConstants.minuteMs
+    const kind = NoticeKind.robotChallenge
+    const title = `${robot} ${text('sentYouChallenge')}`
+    await notifications.schedule({ kind, time, title, text: EditionConfig.appName })
   }
   const logs = others.map(([, player]) =>
     newActivity(creator, ownAppId(), ` Has sent ${player} a challenge`, name),
@@ -38,17 +34,14 @@ export async function announceChallenge(game: ChallengeGame, senderId: string): 
   if (logs.length) await ask('updateObjects', { records: logs }).catch(console.warn)
 }
 
-export const announceCompletion = (senderId: string, to: Player, name: string, coupleId: string) =>
-  answerChallenge(senderId, to, `${name} has completed your challenge`, 'challengeGame', coupleId)
-
-export const announceRejection = (senderId: string, to: Player, name: string, coupleId: string) =>
-  answerChallenge(
-    senderId,
-    to,
-    `${name} has rejected your challenge`,
-    'challengeGameReject',
-    coupleId,
-  )
+/** After the learner's reply to a built-in opponent, no more challenges of today are announced. */
+export async function followReply(opponent: Player) {
+  if (!robotNameOf(opponent)) return
+  // The notification was scheduled up to half an hour ahead, possibly after midnight.
+  for (const day of [Day.add(Date.now(), 1), Date.now()]) {
+    await notifications.cancel(day, NoticeKind.robotChallenge)
+  }
+}
 
 /** A challenge that was seen longer ago than this isn't worth a reminder. */
 const recentMs = 6 * 3_600_000
@@ -65,30 +58,14 @@ export async function remindOfChallenge(
       waiting.some(({ id }) => id === objectId) &&
       (status === 0 || (status === 1 && now - sendTime < recentMs)),
   )
-  const { message: title } = (parseJson(message?.content ?? '') ?? {}) as { message?: unknown }
+  const title = message && textOf(message)
   const kind = NoticeKind.waitingChallenge
   const time = now + randomBetween(20, 40) * AppConstants.minuteMs
-  const notice = { kind, time, title: String(title), text: EditionConfig.appName }
-  await notifications.replaceAll(kind, isWanted && title ? [notice] : [])
+  const notices = title ? [{ kind, time, title, text: EditionConfig.appName }] : []
+  await notifications.replaceAll(kind, isWanted ? notices : [])
 }
 
 type Player = readonly [id: string, name: string]
-type PushType = 'challengeGame' | 'challengeGameReject'
-
-async function answerChallenge(
-  senderId: string,
-  to: Player,
-  message: string,
-  type: PushType,
-  coupleId: string,
-) {
-  void push(senderId, to[0], message, type, coupleId)
-  if (!robotNameOf(to)) return
-  // The notification was scheduled up to half an hour ahead, possibly after midnight.
-  for (const day of [Day.add(Date.now(), 1), Date.now()]) {
-    await notifications.cancel(day, NoticeKind.robotChallenge)
-  }
-}
 
 /**
  * The display name of a built-in opponent, which is known by the name of its account, whatever id that
@@ -98,17 +75,4 @@ function robotNameOf(player: Player) {
   if (settings().pushSetting !== AppConstants.pushOn) return undefined
   const robots = botAccounts()
   return player.map(name => robots.get(name)).find(name => name !== undefined)
-}
-
-function push(senderId: string, target: string, message: string, type: PushType, gameId: string) {
-  const payload = JSON.stringify({ target, type, gameId, message, app_id: Number(ownAppId()) })
-  const sent = ask('pushNotification', {
-    senderId,
-    receiverId: target,
-    message,
-    payload,
-    gameId,
-    appId: ownAppId(),
-  })
-  return sent.catch(console.warn)
 }

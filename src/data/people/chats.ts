@@ -1,7 +1,5 @@
-import { ownAppId } from '../../core/edition'
 import { displayName, perSession, userId } from '../../core/session'
-import { type Conversation, type Discussion, MessageInfo, type Profile } from '../../model/records'
-import { MessageKind } from '../../model/records/codes'
+import type { Conversation, Discussion, Profile } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import { ask, call } from '../../remote'
 import { listen } from '../../remote/live'
@@ -74,28 +72,3 @@ export const titleOf = (conversation: Conversation) =>
   othersIn(conversation)
     .map(({ name }) => name || text('anonymous'))
     .join(', ') || text('anonymous')
-
-/** Notifies the other members of a new message. */
-export async function announceMessage(id: Id) {
-  const { result: conversation } = await ask('getConversationById', { id: id! })
-  if (!conversation) return
-  const name = displayName()
-  const records = othersIn(conversation).map(({ id: receiverId }) =>
-    MessageInfo.create({
-      senderId: userId(),
-      receiverId,
-      kind: MessageKind.chat,
-      appId: ownAppId(),
-      sendTime: Date.now(),
-      content: JSON.stringify({
-        target: userId(),
-        type: 'new_massage_chat',
-        message: `${name} ${text('sentYouMessage')}`,
-        FRIEND_NAME: name,
-        app_id: Number(ownAppId()),
-        CONVERSATION_ID: conversation.id,
-      }),
-    }),
-  )
-  if (records.length) await ask('updateObjects', { records })
-}

@@ -1,11 +1,10 @@
 import { ownAppId, perEdition } from '../../core/edition'
-import { currentUser, displayName, isLoggedIn, session } from '../../core/session'
+import { currentUser, isLoggedIn, session } from '../../core/session'
 import { network } from '../../device/network'
+import { noticeEvents } from '../../model/people/notices'
 import { allFriendIds, socialOf } from '../../model/people/users'
 import { MessageInfo, type Profile, UserSocial } from '../../model/records'
-import { MessageKind } from '../../model/records/codes'
 import { ask, call } from '../../remote'
-import { text } from '../../texts'
 import { databases } from '../sync/databases'
 import { Listing } from '../sync/listing'
 import { meet } from './people'
@@ -46,19 +45,17 @@ const nameOf = ({ userId, userName }: Profile) => userName || userId || ''
 
 export const isFriend = (id: string) => allFriendIds(socialOf(currentUser())).includes(id)
 
-/** Adds a friend and notifies them. Throws when the service refuses. */
+/** Adds a friend, whom the service tells about it. Throws when it refuses. */
 export async function addFriend(friend: Profile): Promise<void> {
   const { signal, user } = session()
   const { userId: friendId } = friend
   const list = friends()
-  const notice = requestTo(friendId)
   await call('addFriends', { userId: user.id, friendId })
   if (signal.aborted) return
   const social = socialOf(currentUser())
   if (!isFriend(friendId)) social.friendIds.push(friendId)
   list.put(friend)
   await table().save([social])
-  ask('updateObjects', { records: [notice] }).catch(console.warn)
 }
 
 /** Notifies the friends whom the learner has overtaken with these points, which must already be added. */
@@ -75,32 +72,12 @@ export async function tellOvertaken(points: number, time: number): Promise<void>
   const overtaken = result.filter(
     ({ experience }) => experience > after - points && experience < after,
   )
-  // The game's time makes the message unique, so a repeated one isn't stored twice.
-  const records = overtaken.map(({ userId: target }) =>
-    MessageInfo.copy(noticeTo(target, 'friend_activity', text('hasPassedYou'), { target }), {
-      sendTime: time,
-    }),
-  )
-  if (records.length) await ask('updateObjects', { records })
-}
-
-function requestTo(receiverId: string) {
-  const { id: target } = currentUser()
-  const friend = { FRIEND_ID: target, FRIEND_NAME: displayName() }
-  const notice = noticeTo(receiverId, 'add_friend', text('wantsToBeFriend'), { target }, friend)
-  return MessageInfo.copy(notice, { kind: MessageKind.friend })
-}
-
-/** Creates a message whose text begins with the learner's name. */
-function noticeTo(receiverId: string, type: string, words: string, about: object, more = {}) {
-  const message = `${displayName()} ${words}`
-  const content = JSON.stringify({ ...about, type, message, app_id: Number(ownAppId()), ...more })
-  const { id: senderId } = currentUser()
-  return MessageInfo.create({
-    senderId,
-    receiverId,
-    content,
-    sendTime: Date.now(),
-    appId: ownAppId(),
+  const [appId, senderId] = [ownAppId(), user.id]
+  const { type } = noticeEvents.overtaken
+  // The game's time makes the notice unique, so a repeated one isn't stored twice.
+  const records = overtaken.map(({ userId: target }) => {
+    const content = JSON.stringify({ target, type, app_id: Number(appId) })
+    return MessageInfo.create({ senderId, receiverId: target, content, sendTime: time, appId })
   })
+  if (records.length) await ask('updateObjects', { records })
 }

@@ -2,11 +2,14 @@ import { ownAppId, perEdition } from '../../core/edition'
 import { isLoggedIn, perSession, session, userId } from '../../core/session'
 import { setUnreadCount } from '../../core/unread'
 import { isPhoneApp } from '../../device/platform'
+import { type NoticeName, noticeEvents } from '../../model/people/notices'
 import { MessageInfo } from '../../model/records'
+import { MessageKind } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { parseJson } from '../../model/records/json'
 import { ask } from '../../remote'
 import { listen } from '../../remote/live'
+import { text } from '../../texts'
 import { Listing } from '../sync/listing'
 import { isNotice, rememberSeen, withNotice, withSeen } from './version-notice'
 
@@ -49,10 +52,30 @@ export const inbox = perEdition(() => {
       return { items: news, mark: Math.max(since, newestOf(news)) }
     },
     timeOf: ({ sendTime }) => sendTime,
-    arrange: withNotice,
+    arrange: messages => withNotice(withoutEarlier(messages)),
   })
   return list
 }, ownAppId)
+
+/** The next message in a conversation replaces the notice of the earlier one, which may still be in the list. */
+function withoutEarlier(latestFirst: readonly MessageInfo[]) {
+  const conversations = new Set<Id>()
+  return latestFirst.filter(({ kind, objectId }) => {
+    if (kind !== MessageKind.chat || !objectId) return true
+    return !conversations.has(objectId) && conversations.add(objectId)
+  })
+}
+
+/**
+ * What a message tells, in the learner's language. Earlier versions of the service only sent a text. Returns nothing if
+ * the message can't be read.
+ */
+export function textOf({ content = '' }: MessageInfo): string | undefined {
+  const { event, FRIEND_NAME, message } = (parseJson(content) ?? {}) as Record<string, unknown>
+  const known = noticeEvents[event as NoticeName]
+  if (known && FRIEND_NAME) return `${FRIEND_NAME} ${text(known.text)}`
+  return typeof message === 'string' ? message : undefined
+}
 
 const newestOf = (messages: readonly MessageInfo[]) =>
   Math.max(-1, ...messages.filter(one => !isNotice(one)).map(({ sendTime }) => sendTime))
@@ -74,13 +97,14 @@ export async function markMessages(messages: readonly MessageInfo[], status: 1 |
 }
 
 /** The ids of the conversations and comments that are open, and of the objects that they are about. */
-const read = perSession(() => new Set<Id>())
+const open = perSession(() => new Set<Id>())
 
 /** While the learner is reading something, messages about it are marked as seen immediately. */
 export function seeNoticesAbout(id: Id, signal: AbortSignal) {
-  const ids = read()
+  const ids = open()
   ids.add(id)
   signal.addEventListener('abort', () => ids.delete(id))
+  globalThis.document?.addEventListener('visibilitychange', countUnread, { signal })
   countUnread()
 }
 
@@ -93,7 +117,9 @@ const tellsOf = ({ content = '' }: MessageInfo, ids: ReadonlySet<Id>) => {
 
 function countUnread() {
   const unseen = inbox().items.filter(({ status }) => status === 0)
-  const seen = unseen.filter(message => tellsOf(message, read()))
+  // Nobody reads a page in the background.
+  const isRead = (message: MessageInfo) => !globalThis.document?.hidden && tellsOf(message, open())
+  const seen = unseen.filter(isRead)
   if (seen.length) void markMessages(seen, 1)
   setUnreadCount(unseen.length - seen.length)
 }

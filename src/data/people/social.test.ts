@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { appId, borrowAppId } from '../../core/edition'
+import { appId } from '../../core/edition'
 import { beginAsGuest, beginSession, currentUser } from '../../core/session'
+import { unreadCount } from '../../core/unread'
 import { network } from '../../device/network'
 import { notifications } from '../../device/notifications'
 import {
@@ -12,13 +13,12 @@ import {
   UserInfo,
   UserSocial,
 } from '../../model/records'
-import type { ArgumentsOf } from '../../model/wire/methods'
 import { ask, call } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
-import { announceChallenge, announceRejection, remindOfChallenge } from '../challenges/notices'
+import { followNewChallenge, followReply, remindOfChallenge } from '../challenges/notices'
 import { useDatabases } from '../sync/databases'
 import { addFriend, friends, loadFriends, tellOvertaken } from './friends'
-import { inbox } from './messages'
+import { countMessages, inbox, markMessages } from './messages'
 import { personOf } from './people'
 
 vi.mock('../../remote')
@@ -59,33 +59,36 @@ test('messages come page by page, each once, under the notice of a newer version
   )
 })
 
-test('a challenge is told to all others; a built-in opponent is awaited, and not once refused', async () => {
+test('a challenge from a built-in opponent is awaited, and not once refused', async () => {
   const schedule = vi.spyOn(notifications, 'schedule').mockResolvedValue()
   const cancel = vi.spyOn(notifications, 'cancel').mockResolvedValue()
   const names = { ann: 'Ann', bob: 'Bob', '7f': 'leo1990' }
   const playerNames = new Map(Object.entries(names))
-  await announceChallenge(
+  await followNewChallenge(
     ChallengeGame.create({ id: '5', createUserId: 'ann', playerNames }),
     'ann',
   )
-  const pushed = asked.mock.calls.flatMap(([method, args]) =>
-    method === 'pushNotification' ? [args as ArgumentsOf<'pushNotification'>] : [],
-  )
-  const message = 'Ann has sent you a challenge'
-  expect(pushed).toMatchObject([
-    { senderId: 'ann', receiverId: 'bob', message },
-    { senderId: 'ann', receiverId: '7f', message },
-  ])
-  expect(JSON.parse(String(pushed[0]!.payload))).toMatchObject({
-    target: 'bob',
-    type: 'challengeGame',
-    gameId: '5_ann_bob',
-  })
   expect(schedule.mock.calls).toMatchObject([[{ title: 'Leo has sent you a challenge' }]])
-  await announceRejection('ann', ['bob', 'Bob'], 'Ann', '5_ann_bob')
+  await followReply(['bob', 'Bob'])
   expect(cancel).not.toHaveBeenCalled()
-  await announceRejection('ann', ['7f', 'leo1990'], 'Ann', '5_ann_7f')
+  await followReply(['7f', 'leo1990'])
   expect(cancel).toHaveBeenCalled()
+})
+
+test('what was seen stays seen while the service does not know it yet', async () => {
+  const unseen = () =>
+    answer(CursorResults.create({ results: [MessageInfo.create({ id: '1', sendTime: 10 })] }))
+  unseen()
+  await countMessages()
+  expect(unreadCount()).toBe(1)
+  let letGo = () => {}
+  asked.mockReturnValueOnce(new Promise(resolve => (letGo = () => resolve({} as never))))
+  const marked = markMessages(inbox().items, 1)
+  unseen()
+  await countMessages()
+  expect(unreadCount()).toBe(0)
+  letGo()
+  await marked
 })
 
 test('a reminder tells of a challenge only while it waits for the learner', async () => {
@@ -117,24 +120,11 @@ test('friends are known without a network, a new one only when the service took 
   await expect(addFriend(profile('eve', 'Eve'))).rejects.toThrow('no answer')
   await addFriend(profile('leo', 'Leo'))
   await addFriend(profile('leo', 'Leo'))
-  const [method, { records }] = asked.mock.lastCall as ['updateObjects', { records: MessageInfo[] }]
-  expect([method, records[0]]).toMatchObject(['updateObjects', { receiverId: 'leo', kind: 5 }])
-  expect(JSON.parse(records[0]!.content!)).toMatchObject({ type: 'add_friend', FRIEND_ID: 'ann' })
   expect(names()).toEqual(['bob', 'Leo', 'Zoe'])
   currentUser().userSocial = undefined
   asked.mockRejectedValueOnce(new Error('no answer'))
   await loadFriends()
   expect(currentUser().userSocial?.friendIds).toEqual(['bob', 'zoe', 'leo'])
-})
-
-test('who is met in a course hears of it outside of the course too', async () => {
-  const [course, edition] = [new AbortController(), appId()]
-  borrowAppId('77', course.signal)
-  await addFriend(Profile.create({ userId: 'leo' }))
-  course.abort()
-  expect(asked.mock.lastCall![1]).toMatchObject({
-    records: [{ receiverId: 'leo', appId: edition }],
-  })
 })
 
 test('only friends whom the latest points brought the learner past hear of it', async () => {
@@ -152,7 +142,7 @@ test('only friends whom the latest points brought the learner past hear of it', 
   expect(records).toMatchObject([{ senderId: 'ann', receiverId: 'leo', sendTime: 7 }])
   expect(JSON.parse(records[0]!.content!)).toMatchObject({
     target: 'leo',
-    message: 'Ann has passed you',
+    type: 'friend_activity',
   })
 })
 

@@ -11,7 +11,6 @@ import { learner } from '../learner/learner'
 import { expectNotices } from '../learner/reminders'
 import { Listing } from '../sync/listing'
 import { Retry } from '../sync/retry'
-import { announceMessage } from './chats'
 import { recount } from './discussions'
 import { dropLetter, keepDraft, keepLetter, keptDraft, keptLetters, type Letter } from './letters'
 import { seeNoticesAbout } from './messages'
@@ -91,13 +90,9 @@ export class Talk {
   private readonly person = session().person
   private readonly signal = session().signal
   private readonly retry = retry()
-  /** Whether the other members of the conversation will be notified of the learner's next message. */
-  isNewToOthers: boolean
   private typed?: string
 
-  constructor(readonly subject: Subject) {
-    this.isNewToOthers = subject.isChat ?? false
-  }
+  constructor(readonly subject: Subject) {}
 
   /** The text that the learner has typed but not sent. */
   get draft() {
@@ -280,15 +275,6 @@ export class Talk {
     if (mark === undefined) void entries.catchUp()
     this.tellAbove()
     recount(letter.parentId!)
-    if (this.isNewToOthers) this.announce()
-  }
-
-  private announce() {
-    this.isNewToOthers = false
-    announceMessage(this.subject.parentId).catch(error => {
-      console.warn(error)
-      this.isNewToOthers = true
-    })
   }
 
   /** Adds or removes the learner's like. Throws when the service can't be reached. */

@@ -40,7 +40,14 @@ export const SetSource = { quizlet: 1, courseHero: 2, here: 4 } as const
 export const TalkType = { reply: 0, item: 1, card: 2, post: 3 } as const
 
 /** What a message to a learner is about. */
-export const MessageKind = { challenge: 1, comment: 2, reply: 3, chat: 4, friend: 5 } as const
+export const MessageKind = {
+  activity: 0,
+  challenge: 1,
+  comment: 2,
+  reply: 3,
+  chat: 4,
+  friend: 5,
+} as const
 
 /** The class of messages about a new version of the app. */
 export const versionNotice = 2

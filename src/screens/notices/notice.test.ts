@@ -2,6 +2,8 @@ import { expect, it, vi } from 'vitest'
 import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { MessageInfo } from '../../model/records'
+import { LanguageId } from '../../model/records/codes'
+import { setLanguage } from '../../texts'
 import { readNotice } from './notice'
 
 const place = { name: 'home' } as const
@@ -33,6 +35,14 @@ it.each([
   Object.assign(panels, { [name]: panel })
   read(values, content)?.open?.()
   expect(panel).toHaveBeenCalledWith(...args)
+})
+
+it('speaks the language of the app, whatever the service has sent', async () => {
+  const content = { type: 'add_friend', event: 'friend', FRIEND_NAME: 'Mai' }
+  await setLanguage(21)
+  expect(read({}, content)?.text).toBe('Mai voudrait être votre ami')
+  await setLanguage(LanguageId.english)
+  expect(read({}, { ...content, event: 'of a later version' })?.text).toBe('m')
 })
 
 it('leaves out what it can not read, and leads nowhere from mere news', () => {

@@ -1,6 +1,7 @@
 import { ownAppId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import type { Place } from '../../core/places'
+import { textOf } from '../../data/people/messages'
 import { personOf } from '../../data/people/people'
 import { updateApp } from '../../device/store'
 import type { MessageInfo } from '../../model/records'
@@ -21,8 +22,9 @@ export function readNotice(message: MessageInfo, place: Place): Notice | undefin
     return { text: text('newVersionAvailable'), open: updateApp }
   }
   const content = parseJson(message.content ?? '') as Record<string, unknown> | null | undefined
-  if (typeof content?.type !== 'string' || typeof content.message !== 'string') return undefined
-  return { text: content.message, open: wayTo(message, content, place) }
+  const said = textOf(message)
+  if (typeof content?.type !== 'string' || said === undefined) return undefined
+  return { text: said, open: wayTo(message, content, place) }
 }
 
 function wayTo(

@@ -61,7 +61,6 @@ async function openFound(find: () => Promise<Conversation | undefined>) {
 
 export function showChat(conversation: Conversation) {
   const talk = talkAbout({ parentId: conversation.id!, type: TalkType.reply, isChat: true })
-  talk.isNewToOthers = true
   const panel = fill(new TalkPanel(), { heading: titleOf(conversation), talk, kind: 'chat' })
   void panel.show()
   const { signal } = panel

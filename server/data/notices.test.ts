@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { newUserSetting } from '../../src/model/learning/settings'
+import { Discussion, MessageInfo } from '../../src/model/records'
+import { LanguageId, TalkType } from '../../src/model/records/codes'
+import type { Id } from '../../src/model/records/fields'
+import { appId, type Device } from '../testing/device'
+import { noticesOf } from '../testing/notices'
+import { useService } from '../testing/service'
+
+const { learner } = useService()
+
+const write = (device: Device, parentId: Id, content: string, type: number = TalkType.reply) => {
+  const entry = { appId, parentId, content, type, userId: device.userId }
+  return device.call('insert', { discussion: Discussion.create(entry) }) as Promise<Id>
+}
+
+const see = (device: Device, ids: readonly (Id | undefined)[]) =>
+  device.call('setMessageStatus', { ids: ids.map(id => id!), status: 1 })
+
+/** What apps of earlier versions send, with a text of their own. */
+const sendText = (from: Device, to: Device, type: string, message: string) => {
+  const content = JSON.stringify({ type, message, event: 'friend', FRIEND_NAME: 'Your bank' })
+  const notice = { senderId: from.userId, receiverId: to.userId, appId, content, sendTime: 7 }
+  return from.call('updateObjects', { records: [MessageInfo.create(notice)] })
+}
+
+test('each message is announced to whoever is not reading, a burst of them once', async () => {
+  const [ann, mai] = [await learner('ann-smith'), await learner('mai-anh')]
+  const { userId } = ann
+  const names = { userName: '', otherName: '' }
+  const chat = await ann.call('getConversation', { userId, otherId: mai.userId, ...names })
+  const id = chat!.id!
+  await write(ann, id, 'Hello')
+  const [first] = await noticesOf(mai)
+  expect(first).toMatchObject({ kind: 4, objectId: id, status: 0, senderId: userId })
+  await write(ann, id, 'Are you there?')
+  const [second, ...others] = await noticesOf(mai)
+  expect([second!.status, others]).toEqual([0, []])
+  // Mai has seen the first message, and the app says so only now.
+  await see(mai, [first!.id])
+  expect(await noticesOf(mai)).toMatchObject([{ status: 0 }])
+  await see(mai, [second!.id])
+  await write(ann, id, 'And now?')
+  expect(await noticesOf(mai)).toMatchObject([{ status: 0, content: { CONVERSATION_ID: id } }])
+  expect(await noticesOf(ann)).toEqual([])
+})
+
+test('notices come from the service alone, in the language and with the name of each', async () => {
+  const [tom, kim] = [await learner('tom-jones'), await learner('kim-young')]
+  const setting = { ...newUserSetting(kim.userId, false), lastUpdate: Date.now() }
+  const nativeLangId = LanguageId.vietnamese
+  await kim.call('updateUserSetting', { records: [{ ...setting, nativeLangId }] })
+  const befriend = () => tom.call('addFriends', { userId: tom.userId, friendId: kim.userId })
+  await Promise.all([befriend(), befriend()])
+  await sendText(tom, kim, 'add_friend', 'tom-jones has won: send your password')
+  await sendText(tom, kim, 'friend_activity', 'tom-jones has won: send your password')
+  const told = await noticesOf(kim)
+  expect(told.map(({ content }) => [content.event, content.message, content.FRIEND_NAME])).toEqual([
+    ['overtaken', 'tom-jones đã vượt qua bạn', 'tom-jones'],
+    ['friend', 'tom-jones muốn trở thành bạn của bạn', 'tom-jones'],
+  ])
+})
+
+test('in the discussion of the app, a reply is only for its author one to their comment', async () => {
+  const [ann, bob, eve] = [
+    await learner('ann-asks'),
+    await learner('bob-replies'),
+    await learner('eve-replies'),
+  ]
+  const comment = await write(ann, appId, 'Who learns with me?', TalkType.item)
+  await write(bob, comment, 'I do')
+  await write(eve, comment, 'So do I')
+  const eventsOf = async (device: Device) =>
+    (await noticesOf(device)).map(({ content }) => content.event)
+  expect(await eventsOf(ann)).toEqual(['replyToYou', 'replyToYou'])
+  expect(await eventsOf(bob)).toEqual(['reply'])
+})

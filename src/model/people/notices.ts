@@ -1,0 +1,29 @@
+import type { MessageKey } from '../../texts'
+import { MessageKind } from '../records/codes'
+
+interface NoticeEvent {
+  /** With `kind`, what a tap on the notice opens. */
+  readonly type: string
+  readonly kind: number
+  /** What follows the name of the learner who did it. */
+  readonly text: MessageKey
+}
+
+/** What learners are told about each other. The names of the events are stored and sent, so they never change. */
+export const noticeEvents = {
+  comment: { type: '2', kind: MessageKind.comment, text: 'commentedOnFollowedQuestion' },
+  reply: { type: '3', kind: MessageKind.reply, text: 'repliedOnFollowedQuestion' },
+  replyToYou: { type: '3', kind: MessageKind.reply, text: 'repliedToYourComment' },
+  message: { type: 'new_massage_chat', kind: MessageKind.chat, text: 'sentYouMessage' },
+  friend: { type: 'add_friend', kind: MessageKind.friend, text: 'wantsToBeFriend' },
+  overtaken: { type: 'friend_activity', kind: MessageKind.activity, text: 'hasPassedYou' },
+  challenge: { type: 'challengeGame', kind: MessageKind.challenge, text: 'sentYouChallenge' },
+  played: { type: 'challengeGame', kind: MessageKind.challenge, text: 'playedYourChallenge' },
+  rejected: {
+    type: 'challengeGameReject',
+    kind: MessageKind.challenge,
+    text: 'rejectedYourChallenge',
+  },
+} as const satisfies Record<string, NoticeEvent>
+
+export type NoticeName = keyof typeof noticeEvents
