@@ -116,7 +116,7 @@ export const ownTopics = defineMethods({
     // Published apps expect this in place of a refusal.
     resultForOthers: -1,
     storesMore: true,
-    async run(caller, { userId, topic }, { store, tables, topicChanges: changes }) {
+    async run(caller, { userId, topic }, { live, store, tables, topicChanges: changes }) {
       caller.signedIn(userId)
       await changes.begin(caller, topic.id)
       const [before] = await tables.topics.select(`id = ? AND status = ${waiting}`, topic.id)
@@ -131,6 +131,7 @@ export const ownTopics = defineMethods({
       const approved = { parentId, status: TopicStatus.published, importedId: '-1' }
       await changes.saveTopics(caller, [{ ...before, ...approved, lastUpdate: undefined }])
       await store.run('INSERT INTO Published VALUES(?) ON CONFLICT DO NOTHING', before.id)
+      live.tell(`topics/${parentId}`)
       return 1
     },
   },

@@ -70,6 +70,7 @@ function offerPaths({ live, people, talks }: ServiceContext) {
     isOpenTo: (userId, caller) => people.isShown(userId, caller),
     current: userId => live.presence.of(userId),
   })
+  live.offer('topics', { isOpenTo: () => true })
   for (const own of ['chats', 'user']) {
     live.offer(own, { isOpenTo: (userId, { account }) => userId === account?.id })
   }

@@ -6,6 +6,7 @@ import { Card, CardData, type ItemInfo, Topic } from '../../model/records'
 import { SourceCode, TopicStatus } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { ask, call } from '../../remote'
+import { listen } from '../../remote/live'
 import { learner } from '../learner/learner'
 import { ownContent, ownRootOf } from './own'
 import { fetchTopics, saveTopics } from './refresh'
@@ -34,6 +35,10 @@ export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topi
   const published = await loadChildTopics(notebook)
   return [...(waiting ?? []), ...published]
 }
+
+/** Calls the listener when a text for the notebook was approved, or may have been, until the signal is aborted. */
+export const followTasks = (notebookId: Id, listener: () => void, signal: AbortSignal) =>
+  listen(`topics/${notebookId}`, listener, signal)
 
 /** The topic of a text. Only administrators get those by others that aren't published yet. */
 export async function findTask(id: Id): Promise<Topic | undefined> {

@@ -1,15 +1,9 @@
-import type { MessageKey } from '../../texts'
 import { MessageKind } from '../records/codes'
 
-interface NoticeEvent {
-  /** With `kind`, what a tap on the notice opens. */
-  readonly type: string
-  readonly kind: number
-  /** What follows the name of the learner who did it. */
-  readonly text: MessageKey
-}
-
-/** What learners are told about each other. The names of the events are stored and sent, so they never change. */
+/**
+ * What learners are told about each other. The names of the events are stored and sent, so they never change. `type` and
+ * `kind` say what a tap on the notice opens, and `text` is the message that follows the name of who did it.
+ */
 export const noticeEvents = {
   comment: { type: '2', kind: MessageKind.comment, text: 'commentedOnFollowedQuestion' },
   reply: { type: '3', kind: MessageKind.reply, text: 'repliedOnFollowedQuestion' },
@@ -24,6 +18,6 @@ export const noticeEvents = {
     kind: MessageKind.challenge,
     text: 'rejectedYourChallenge',
   },
-} as const satisfies Record<string, NoticeEvent>
+} as const
 
 export type NoticeName = keyof typeof noticeEvents

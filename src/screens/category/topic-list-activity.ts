@@ -2,7 +2,14 @@ import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { currentUser, perSession, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
-import { approveTask, loadRatings, loadTasks, sendTask, type Task } from '../../data/content/tasks'
+import {
+  approveTask,
+  followTasks,
+  loadRatings,
+  loadTasks,
+  sendTask,
+  type Task,
+} from '../../data/content/tasks'
 import { tipsPage } from '../../data/content/tips'
 import { loadChildTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
@@ -45,6 +52,9 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     this.when('approve-topic', topic => this.approve(topic))
   }
 
+  /** The notebooks whose lists are kept up to date. */
+  private readonly followed = new Set<Id>()
+
   protected get shelf() {
     return this.view.shelves[this.selected]!
   }
@@ -63,11 +73,31 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
         (isTask(folder) ? await loadTasks(folder, onlyMine) : await loadChildTopics(folder))
       const [tips, more] = await Promise.all([topicsWithTips(topics), this.more(folder, topics)])
       change({ topics, failed: false, tips, ...more })
-      if (isTask(folder)) change({ ratings: await loadRatings(topics) })
+      if (!isTask(folder)) return
+      this.follow(folder)
+      change({ ratings: await loadRatings(topics) })
     } catch (error) {
       console.error(error)
       change({ failed: !before })
     }
+  }
+
+  private follow({ id }: Topic) {
+    if (this.followed.has(id!)) return
+    this.followed.add(id!)
+    const refill = async () => {
+      const shelf = this.view.shelves.find(({ folder }) => folder.id === id)
+      if (!shelf?.topics) return
+      const topics = await loadTasks(shelf.folder, shelf.onlyMine)
+      const known = new Set(topics.map(topic => topic.id))
+      // What the learner has just written stays in sight, although it isn't approved yet.
+      const written = shelf.topics.filter(
+        topic =>
+          topic.status === TopicStatus.waiting && topic.userId === userId() && !known.has(topic.id),
+      )
+      await this.fill(shelf, [...written, ...topics])
+    }
+    followTasks(id!, () => void refill().catch(console.warn), this.signal)
   }
 
   /** Hides the progress of topics as long as that on other devices isn't here. Returns whether it did. */
