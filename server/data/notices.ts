@@ -31,8 +31,8 @@ export interface NoticeCarriers {
   readonly push?: Push
 }
 
-/** Something that a learner did, and whom it concerns. */
-interface Deed {
+/** Who did something, and whom it concerns. */
+interface Delivery {
   readonly sender: Account
   /** The sender is left out. */
   readonly receivers: readonly string[]
@@ -55,12 +55,12 @@ interface News {
  */
 export async function notify(
   carriers: NoticeCarriers,
-  deed: Deed,
+  delivery: Delivery,
   newsFor: (receiverId: string) => News,
 ) {
-  const { appId, sender, time: sentAt } = deed
+  const { appId, sender, time: sentAt } = delivery
   const name = nameOf(sender)
-  for (const { id: receiverId, language } of await receiversOf(carriers, deed)) {
+  for (const { id: receiverId, language } of await receiversOf(carriers, delivery)) {
     const { details, event, objectId = '' } = newsFor(receiverId)
     const { kind, text, type } = noticeEvents[event]
     const message = `${name} ${texts[messagesOf(language ?? LanguageId.english)][text]}`
@@ -76,7 +76,7 @@ export async function notify(
 }
 
 /** Always in the same order, so that two transactions can't deadlock. */
-async function receiversOf({ store }: NoticeCarriers, { receivers, sender }: Deed) {
+async function receiversOf({ store }: NoticeCarriers, { receivers, sender }: Delivery) {
   const [isOne, values] = among('Account.id', receivers)
   return store.all<{ id: string; language: number | null }>(
     `SELECT Account.id, nativeLangId AS language FROM Account
@@ -159,11 +159,11 @@ export async function tellFollowers(
   // All learners write in the discussion of the app, so only replies concern somebody there.
   if (type === TalkType.post || (isOfApp && !comment)) return
   const followers = await followersOf(carriers, parentId!)
-  const deed = { sender, appId, time: createdTime! }
+  const delivery = { sender, appId, time: createdTime! }
   if (!comment) {
     const [COMMENT_CARD_ID, COMMENT_ID] = [Number(parentId), Number(id)]
     const details = { COMMENT_CARD_ID, COMMENT_ID, COMMENT_DATE: createdTime }
-    return notify(carriers, { ...deed, receivers: followers }, () => ({
+    return notify(carriers, { ...delivery, receivers: followers }, () => ({
       event: 'comment',
       details,
     }))
@@ -171,7 +171,7 @@ export async function tellFollowers(
   const [COMMENT_CARD_ID, COMMENT_ID] = [Number(comment.parentId), Number(parentId)]
   const details = { COMMENT_CARD_ID, COMMENT_ID, REPLY_ID: Number(id) }
   // The others have only replied to the same comment.
-  await notify(carriers, { ...deed, receivers: [comment.userId, ...followers] }, receiver => ({
+  await notify(carriers, { ...delivery, receivers: [comment.userId, ...followers] }, receiver => ({
     event: isOfApp && receiver === comment.userId ? 'replyToYou' : 'reply',
     details,
   }))

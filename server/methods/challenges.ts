@@ -101,8 +101,8 @@ export const challenges = defineMethods({
         await store.put('ChallengePair', pair)
         ids.push(pair.id)
       }
-      const deed = { sender, receivers: opponents, appId, time: Date.now() }
-      await notify(context, deed, opponent => newsOf('challenge', pairOf(opponent), opponent))
+      const delivery = { sender, receivers: opponents, appId, time: Date.now() }
+      await notify(context, delivery, opponent => newsOf('challenge', pairOf(opponent), opponent))
       return ids
     },
     async show(caller, { game }, ids, context) {

@@ -64,8 +64,8 @@ export const friends = defineMethods({
       const time = Date.now()
       const sql = 'INSERT INTO Friend VALUES(?, ?, ?) ON CONFLICT DO NOTHING'
       if (!(await store.run(sql, own, friendId, time))) return
-      const deed = { sender, receivers: [friendId], appId: EditionConfig.appId, time }
-      await notify(context, deed, () => ({ event: 'friend', details: { FRIEND_ID: own } }))
+      const delivery = { sender, receivers: [friendId], appId: EditionConfig.appId, time }
+      await notify(context, delivery, () => ({ event: 'friend', details: { FRIEND_ID: own } }))
     },
   },
   getRandomPlayers: {

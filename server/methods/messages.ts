@@ -87,8 +87,8 @@ export async function saveMessages(
     const { type } = (parseJson(content ?? '') ?? {}) as { type?: unknown }
     if (type !== noticeEvents.overtaken.type) continue
     await context.attempts.count(`notices of ${sender.id}`, mostSent)
-    const deed = { sender, receivers: [receiverId], appId, time: sendTime }
-    await notify(context, deed, target => ({ event: 'overtaken', details: { target } }))
+    const delivery = { sender, receivers: [receiverId], appId, time: sendTime }
+    await notify(context, delivery, target => ({ event: 'overtaken', details: { target } }))
   }
 }
 
