@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Discussion, MessageInfo, SystemLog } from '../../src/model/records'
+import { Discussion, SystemLog } from '../../src/model/records'
 import { refusals } from '../../src/model/wire/refusals'
 import { openStore } from '../store/open-store'
 import type { Store } from '../store/store'
@@ -42,8 +42,7 @@ test('notices of a year are kept, and a hundred before', async () => {
       }
     }),
   )
-  const notice = { appId, senderId: bob.userId, receiverId, content: 'Hi', sendTime: now }
-  await bob.call('updateObjects', { records: [MessageInfo.create(notice)] })
+  await bob.call('addFriends', { userId: bob.userId, friendId: receiverId })
   const sql = 'SELECT count(*) AS count, min(sendTime) AS oldest FROM Message WHERE receiverId = ?'
   const kept = await withStore(store => store.first(sql, receiverId))
   // 65 are younger than a year, beside the new one.
