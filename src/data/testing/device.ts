@@ -17,53 +17,80 @@ export const form = {
   email: 'lan@example.org',
 }
 
-/** Loads the whole app with its own modules, so that it shares no state with other devices. */
+/** Opens the whole app with its own modules, so that it shares no state with other devices. */
 export async function openDevice(address: string) {
   vi.resetModules()
-  const [
-    account,
-    { signIn },
-    { signUp },
-    { updateAccount },
-    core,
-    { useDatabases },
-    { learner },
-    { practice },
-    { recordLostGame },
-    { addOwnCard, createOwnTopic, deleteOwnCards },
-    { findLostAccount },
-  ] = await Promise.all([
-    import('../account/account'),
-    import('../account/sign-in'),
-    import('../account/registration'),
-    import('../account/changes'),
-    import('../../core/session'),
-    import('../sync/databases'),
-    import('../learner/learner'),
-    import('../study/practice'),
-    import('../../games/playing/record'),
-    import('../content/own-topics'),
-    import('../account/lost-account'),
-  ])
-  const [
-    { openMemoryDatabases },
-    { ask, connect },
-    { connection },
-    { network },
-    { preferences },
-    { speakThrough },
-  ] = await Promise.all([
-    import('../../storage/memory'),
-    import('../../remote'),
-    import('../../remote/connection'),
-    import('../../device/network'),
-    import('../../device/preferences'),
-    import('../../core/ui'),
-  ])
+  const phone = await standInForPhone()
+  const service = await connectTo(address)
+  const databases = await openDatabases()
+  const account = await openAccount()
+  return {
+    ...phone,
+    ...service,
+    databases,
+    ...account,
+    ...(await openGames()),
+    ...(await openOwnTopics()),
+    ...(await openProgress(databases)),
+  }
+}
+
+/** What the app finds on a phone, and whom it speaks to. */
+async function standInForPhone() {
+  const [{ network }, { notifications }, { preferences }, { fire }, { panels }, { speakThrough }] =
+    await Promise.all([
+      import('../../device/network'),
+      import('../../device/notifications'),
+      import('../../device/preferences'),
+      import('../../core/events'),
+      import('../../core/panels'),
+      import('../../core/ui'),
+    ])
+  const { text } = await import('../../texts')
   const kept = new Map<string, string>()
   vi.spyOn(preferences, 'get').mockImplementation(async key => kept.get(key) ?? '')
   vi.spyOn(preferences, 'set').mockImplementation(async (key, value) => void kept.set(key, value))
   const online = vi.spyOn(network, 'isOnline', 'get').mockReturnValue(false)
+  let notices: { time: number; title: string }[] = []
+  vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
+  vi.spyOn(notifications, 'replaceAll').mockImplementation(async (_, next) => {
+    notices = next
+  })
+  const said: string[] = []
+  let answer = 0
+  speakThrough({
+    toast: text => said.push(text),
+    ask: async ({ title, text }) => {
+      said.push(title ?? text)
+      return answer
+    },
+    loading: () => () => {},
+  })
+  panels.signInAgain = () => void said.push(text('sessionEnded'))
+  return {
+    said,
+    answerWith: (button: number) => {
+      answer = button
+    },
+    goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
+    /** What happens when the network is available again. */
+    hearOfNetwork: () => fire('OnlineAgainEvent'),
+    /** The scheduled reminders: days from today, hour and text. */
+    reminders: () =>
+      notices.map(({ time, title }) => [
+        new Date(time).getDate() - new Date().getDate(),
+        new Date(time).getHours(),
+        title,
+      ]),
+  }
+}
+
+async function connectTo(address: string) {
+  const [{ appId }, { ask, connect }, { connection }] = await Promise.all([
+    import('../../core/edition'),
+    import('../../remote'),
+    import('../../remote/connection'),
+  ])
   let repliesLost = 0
   let underWay = 0
   connect({
@@ -79,83 +106,7 @@ export async function openDevice(address: string) {
       }
     },
   })
-
-  const { fire } = await import('../../core/events')
-  const { settings } = await import('../../core/settings')
-  const { notifications } = await import('../../device/notifications')
-  let notices: { time: number; title: string }[] = []
-  vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
-  vi.spyOn(notifications, 'replaceAll').mockImplementation(async (_, next) => {
-    notices = next
-  })
-
-  const said: string[] = []
-  let answer = 0
-  speakThrough({
-    toast: text => said.push(text),
-    ask: async ({ title, text }) => {
-      said.push(title ?? text)
-      return answer
-    },
-    loading: () => () => {},
-  })
-
-  const { panels } = await import('../../core/panels')
-  const { text } = await import('../../texts')
-  panels.signInAgain = () => void said.push(text('sessionEnded'))
-
-  const databases = await openMemoryDatabases()
-  const { appId } = await import('../../core/edition')
-  const { Card, CardData, Topic } = await import('../../model/records')
-  await databases.content.write(
-    databases.content.store(Topic).saving([
-      Topic.create({
-        id: topicId,
-        parentId: appId(),
-        childrentIds: [parentId],
-        totalCardNum: 12,
-      }),
-    ]),
-    databases.content
-      .store(CardData)
-      .saving([CardData.create({ id: parentId, parentId, cardIds })]),
-    databases.content.store(Card).saving(cardIds.map(id => Card.create({ id, parentId }))),
-  )
-  useDatabases(databases)
-  await account.restoreUser()
-
-  /** A game with some cards; 1 marks right answers. */
-  const logOf = (answers: Record<number, 0 | 1>, timeOf = (_answer: number) => Date.now()) => ({
-    id: newUuid(),
-    userId: core.userId(),
-    appId: appId(),
-    topicIds: [topicId],
-    topicId,
-    answers: Object.entries(answers).map(([card, right], answer) => ({
-      cardId: cardIds[Number(card)]!,
-      database: 2,
-      topicId,
-      parentId,
-      gameType: 3,
-      skill: '-100',
-      time: timeOf(answer),
-      right: right === 1,
-      points: right ? 3 : 1,
-    })),
-  })
-
   return {
-    ...account,
-    signIn,
-    signUp,
-    updateAccount,
-    databases,
-    learner,
-    said,
-    answerWith: (button: number) => {
-      answer = button
-    },
-    isGuest: () => core.isGuest(),
     session: () => connection.session,
     /** Whether a session can read an account. */
     isOpen(session: string, userId: string) {
@@ -175,14 +126,97 @@ export async function openDevice(address: string) {
         await new Promise(resolve => setImmediate(resolve))
       }
     },
+  }
+}
+
+/** Empty but for the content, which is a single topic. */
+async function openDatabases() {
+  const [{ appId }, { Card, CardData, Topic }, { openMemoryDatabases }, { useDatabases }] =
+    await Promise.all([
+      import('../../core/edition'),
+      import('../../model/records'),
+      import('../../storage/memory'),
+      import('../sync/databases'),
+    ])
+  const databases = await openMemoryDatabases()
+  const { content } = databases
+  const childrentIds = [parentId]
+  await content.write(
+    content
+      .store(Topic)
+      .saving([Topic.create({ id: topicId, parentId: appId(), childrentIds, totalCardNum: 12 })]),
+    content.store(CardData).saving([CardData.create({ id: parentId, parentId, cardIds })]),
+    content.store(Card).saving(cardIds.map(id => Card.create({ id, parentId }))),
+  )
+  useDatabases(databases)
+  return databases
+}
+
+async function openAccount() {
+  const [
+    account,
+    { signIn },
+    { signUp },
+    { updateAccount },
+    { findLostAccount },
+    core,
+    { learner },
+  ] = await Promise.all([
+    import('../account/account'),
+    import('../account/sign-in'),
+    import('../account/registration'),
+    import('../account/changes'),
+    import('../account/lost-account'),
+    import('../../core/session'),
+    import('../learner/learner'),
+  ])
+  const { settings } = await import('../../core/settings')
+  await account.restoreUser()
+  return {
+    ...account,
+    signIn,
+    signUp,
+    updateAccount,
+    findLostAccount,
+    learner,
+    isGuest: () => core.isGuest(),
+    isLost: () => core.session().isLost,
+    hour: () => settings().hourPush,
     /** Another person takes over the device immediately, while requests may still be running. */
     leave: () => void core.beginAsGuest(),
-    hour: () => settings().hourPush,
     /** Closes and opens the app: only the databases remain. */
     reload: () => void core.beginSession(core.currentUser()),
-    goOnline: (isOnline: boolean) => online.mockReturnValue(isOnline),
-    /** What happens when the network is available again. */
-    hearOfNetwork: () => fire('OnlineAgainEvent'),
+  }
+}
+
+async function openGames() {
+  const [{ appId }, { userId }, { recordLostGame }, { practice }] = await Promise.all([
+    import('../../core/edition'),
+    import('../../core/session'),
+    import('../../games/playing/record'),
+    import('../study/practice'),
+  ])
+  /** A game with some cards; 1 marks right answers. */
+  const logOf = (answers: Record<number, 0 | 1>, timeOf = (_answer: number) => Date.now()) => ({
+    id: newUuid(),
+    userId: userId(),
+    appId: appId(),
+    topicIds: [topicId],
+    topicId,
+    answers: Object.entries(answers).map(([card, right], answer) => ({
+      cardId: cardIds[Number(card)]!,
+      database: 2,
+      topicId,
+      parentId,
+      gameType: 3,
+      skill: '-100',
+      time: timeOf(answer),
+      right: right === 1,
+      points: right ? 3 : 1,
+    })),
+  })
+  return {
+    recordLostGame,
     /** `time` may differ between the answers. */
     async play(answers: Record<number, 0 | 1>, time?: number | ((answer: number) => number)) {
       const timeOf = typeof time === 'number' ? () => time : time
@@ -195,32 +229,41 @@ export async function openDevice(address: string) {
         await practice.keepAnswers({ ...log, answers: log.answers.slice(0, at + 1) })
       }
     },
-    recordLostGame,
-    async mark(card: number, mark: 'bookmarked' | 'ignored') {
-      await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)
-    },
+  }
+}
+
+async function openOwnTopics() {
+  const [{ addOwnCard, createOwnTopic, deleteOwnCards }, { learner }] = await Promise.all([
+    import('../content/own-topics'),
+    import('../learner/learner'),
+  ])
+  return {
     createTopic: (name: string) => createOwnTopic(name, AppConstants.myDataRootId),
     addCard: addOwnCard,
-    findLostAccount,
-    isLost: () => core.session().isLost,
     async deleteCards({ id }: TopicRecord) {
       await deleteOwnCards(await learner().ownCards.load('parentId = ?', [id]))
     },
-    /** The scheduled reminders: days from today, hour and text. */
-    reminders: () =>
-      notices.map(({ time, title }) => [
-        new Date(time).getDate() - new Date().getDate(),
-        new Date(time).getHours(),
-        title,
-      ]),
+  }
+}
+
+/** What the learner has reached in the topic. */
+async function openProgress(databases: Awaited<ReturnType<typeof openDatabases>>) {
+  const [{ userId }, { learner }] = await Promise.all([
+    import('../../core/session'),
+    import('../learner/learner'),
+  ])
+  return {
+    async mark(card: number, mark: 'bookmarked' | 'ignored') {
+      await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)
+    },
     /** The stored progress, read directly from the database. */
     async readProgress() {
       const rows = await databases.learner.query(
-        `SELECT cardId, boxNum, reviewDate FROM CardProgress WHERE userId = '${core.userId()}'`,
+        `SELECT cardId, boxNum, reviewDate FROM CardProgress WHERE userId = '${userId()}'`,
       )
       const boxes = cardIds.map(id => rows.find(({ cardId }) => cardId === id)?.boxNum ?? 0)
       const marks = await databases.learner.query(
-        `SELECT cardIgnores FROM CardIdData WHERE userId = '${core.userId()}'`,
+        `SELECT cardIgnores FROM CardIdData WHERE userId = '${userId()}'`,
       )
       const ignored = marks.flatMap(({ cardIgnores }) => JSON.parse(String(cardIgnores)))
       const today = new Date().setHours(0, 0, 0, 0)
