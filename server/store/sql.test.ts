@@ -9,9 +9,9 @@ test('a statement is translated, but for the texts in it', () => {
 })
 
 test.each([
-  ['SELECT id FROM Card WHERE frontText LIKE ?', 'LIKE'],
+  ['SELECT id FROM Card WHERE frontText GLOB ?', 'GLOB'],
   ['INSERT OR REPLACE INTO Card(id) VALUES(?)', 'REPLACE'],
-  ["SELECT group_concat(id) FROM Card WHERE id <> ' LIKE '", 'group_concat'],
+  ["SELECT group_concat(id) FROM Card WHERE id <> ' GLOB '", 'group_concat'],
   ['SELECT max(time, ?) FROM Card', 'max(time,'],
   ['SELECT id || ? FROM Card', '|'],
   ['SELECT "id" FROM Card', '"'],
