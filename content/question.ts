@@ -14,6 +14,8 @@ export const listTypes = new Map<string, readonly number[]>([
   ),
   // For choosing, matching and true/false, but not for spelling.
   ['pairs', [GameType.choice, GameType.matching, GameType.statement]],
+  // For forms of a word, such as "box" and "boxes": everybody could match them.
+  ['forms', [GameType.choice, GameType.spelling, GameType.statement]],
 ])
 
 export type SpecialType = keyof typeof cardTypes

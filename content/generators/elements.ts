@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { GameType } from '../../src/model/records/codes'
 import { type Question, question } from '../question'
 import { mixed } from './choose'
 
@@ -53,7 +54,8 @@ const otherSpellings: Record<string, string[]> = { Al: ['Aluminum'], S: ['Sulphu
 
 const bySeed = (list: readonly Element[], seed: string) => mixed(list, seed, ({ name }) => name)
 
-const [choice, matching, trueOrFalse] = [3, 6, 17]
+/** Without matching, where most symbols would be recognised by the letters of their names. */
+const games = [GameType.choice, GameType.statement]
 
 /**
  * The name and the symbol of an element. The symbol is asked, unless its name gives it away: if another
@@ -86,7 +88,6 @@ function likelySymbols(name: string) {
 export const symbolCards = (numbers: string): Question[] =>
   commonFirst(range(numbers)).map(element => {
     const { answer, front, wrong } = sidesOf(element)
-    const games = [choice, matching]
     return question(element.symbol, { text: front, answers: [answer], wrong, isPair: true, games })
   })
 
@@ -103,7 +104,7 @@ export const symbols = (numbers: string): Question[] =>
       answers: [answer],
       wrong,
       isPair: true,
-      games: [choice, trueOrFalse, matching],
+      games,
       explanation: rival
         ? `The symbol of ${rival.name.toLowerCase()} is ${rival.symbol}.`
         : latin && `The symbol comes from ${latin}.`,
