@@ -10,7 +10,9 @@ export interface Summary {
   answers: number
   corrects: number
   incorrects: number
-  /** All answered questions; `right` and `wrong` depend on the last answer. */
+  /** The number of different questions in the next three lists. A text counts by its questions. */
+  questions: Readonly<Record<'all' | 'right' | 'wrong', number>>
+  /** All answered questions and texts; `right` and `wrong` depend on the last answer. */
   all: readonly Entry[]
   right: readonly Entry[]
   wrong: readonly Entry[]
@@ -18,10 +20,14 @@ export interface Summary {
   ignored: readonly Entry[]
 }
 
-/** Summarises the learner's answers and marks. Ignored questions appear only in `ignored`. */
+/**
+ * Summarises the learner's answers and marks. Ignored questions appear only in `ignored`. `texts` has the
+ * results of the questions of each text.
+ */
 export function summarise(
   statistics: readonly CardUserStatistic[],
   marks: readonly MyCardData[],
+  texts: ReadonlyMap<Id, { right: number; wrong: number }> = new Map(),
 ): Summary {
   const sum = (field: 'answerNum' | 'correctNum' | 'incorrectNum') =>
     statistics.reduce((total, statistic) => total + statistic[field], 0)
@@ -35,11 +41,24 @@ export function summarise(
   const ignored = marked('cardIgnores')
   const right = answered('correctIds')
   const wrong = answered('incorrectIds')
+  const all = [...right, ...without(right, wrong)]
+  const ignoredIds = new Set(ignored.map(([, id]) => id))
+  const parts = [...texts].flatMap(([id, results]) => (ignoredIds.has(id) ? [] : results))
+  const count = (list: readonly Entry[], partsOf: (text: (typeof parts)[number]) => number) =>
+    parts.reduce(
+      (total, text) => total + partsOf(text),
+      list.filter(([, id]) => !texts.has(id)).length,
+    )
   return {
     answers: sum('answerNum'),
     corrects: sum('correctNum'),
     incorrects: sum('incorrectNum'),
-    all: [...right, ...without(right, wrong)],
+    questions: {
+      all: count(all, text => text.right + text.wrong),
+      right: count(right, text => text.right),
+      wrong: count(wrong, text => text.wrong),
+    },
+    all,
     right,
     wrong,
     bookmarks: marked('cardBookmarks'),
