@@ -29,6 +29,8 @@ const otherWords: readonly (readonly [RegExp, string])[] = [
   [/\bINTEGER\b/g, 'BIGINT'],
   [/\bBLOB\b/g, 'BYTEA'],
   [/ WITHOUT ROWID/g, ''],
+  // SQLite's ignores the case of letters, too.
+  [/\bLIKE\b/g, 'ILIKE'],
   [/\bCOLLATE BINARY\b/g, 'COLLATE "C"'],
   [/\bIN \(SELECT value FROM json_each\(\?\)\)/g, '= ANY(CAST(? AS TEXT[]))'],
   [/\bjson_each\(\?\)/g, 'unnest(CAST(? AS TEXT[])) AS each(value)'],
