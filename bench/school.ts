@@ -8,8 +8,8 @@ import type { Bench, Row } from './bench'
 import { startService } from './start-service'
 
 const pupils = 500
-/** A real morning is longer, so that fewer begin at the same time. */
-const morningMs = 120_000
+/** More pupils on a machine that is slower or busy only wait longer, so a morning takes so many times what they need. */
+const ease = 1.5
 /** In halves of a second: about as long as the app repeats a call that the service was too busy for. */
 const patience = 20
 
@@ -35,11 +35,12 @@ async function morning(engine: string, database: string): Promise<Row[]> {
   const { address, child } = await startService('ours', database)
   const known = Array.from({ length: pupils / 2 }, (_, index) => `pupil-from-home-${index}`)
   const elsewhere = { 'X-Forwarded-For': '192.0.2.1' }
-  await Promise.all(known.map(account => new Device(address, elsewhere).signUp(account)))
+  for (const account of known) await new Device(address, elsewhere).signUp(account)
 
   const isOver = new AbortController()
   const victim = new Device(address)
   await victim.signUp('victim')
+  const morningMs = (await timeOf(() => victim.signIn('victim'))) * pupils * ease
   const attack = [
     nameInventor(address, isOver.signal),
     accountMaker(address),
@@ -66,6 +67,14 @@ async function morning(engine: string, database: string): Promise<Row[]> {
     { name: `${engine}: guesses at one`, ours: one, aim: 10, unit: 'passwords' },
     { name: `${engine}: guesses at all`, ours: many, aim: 200 + 7 * minutes, unit: 'passwords' },
   ]
+}
+
+/** In milliseconds, on average. */
+async function timeOf(work: () => Promise<unknown>) {
+  const times = 10
+  const start = performance.now()
+  for (let time = 0; time < times; time++) await work()
+  return (performance.now() - start) / times
 }
 
 /** Half of the pupils already have an account, but are on a new device. Returns how long it took. */

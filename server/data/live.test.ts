@@ -7,9 +7,13 @@ import type { LiveLine, Presence } from '../../src/model/wire/live'
 import { sessionHeader } from '../../src/model/wire/wire'
 import { connect } from '../../src/remote'
 import { listen } from '../../src/remote/live'
+import type { Caller } from '../callers/caller'
 import { startServer } from '../http/server'
+import { openStore } from '../store/open-store'
+import { createTables } from '../store/tables'
 import { emptyDatabase } from '../testing/database'
 import { Device } from '../testing/device'
+import { Live } from './live'
 
 type Server = Awaited<ReturnType<typeof startServer>>
 
@@ -137,6 +141,26 @@ test('one address opens only so many streams, and none with a long request', asy
   const headers = { [sessionHeader]: device.session, 'Content-Type': 'text/plain' }
   const request = { method: 'POST', headers, body: 'x'.repeat(10_000) }
   expect((await fetch(`${address}/tavrin/live`, request)).status).toBe(413)
+})
+
+test('where too many pages are open, whoever has the most gives up one', async () => {
+  const store = openStore(':memory:')
+  await createTables(store)
+  const live = new Live(store, { learners: 4, guests: 0 })
+  const ended: string[] = []
+  const open = (id: string) => {
+    const account = { id, status: 0 }
+    const caller = { id, account, group: 'a school', session: id, mustBe() {} }
+    const { signal } = new AbortController()
+    const end = () => ended.push(id)
+    return live.open(caller as unknown as Caller, () => {}, end, signal)
+  }
+  for (const id of ['ann', 'ann', 'ann', 'bob', 'kim', 'lea']) await open(id)
+  expect(ended).toEqual(['ann', 'ann'])
+  await expect(open('tom')).rejects.toThrow('Too many pages')
+  await expect(open('ann')).rejects.toThrow('Too many pages')
+  await live.close()
+  await store.close()
 })
 
 test.runIf(inject('postgres'))(

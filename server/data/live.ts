@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { groupBy } from '../../src/model/basics/group'
 import { parseJson } from '../../src/model/records/json'
 import { type LiveChange, type LiveLine, mostPaths } from '../../src/model/wire/live'
 import { Refused } from '../basics/refused'
@@ -36,7 +37,7 @@ const beatMs = 25_000
 /** Devices and open pages of one learner. */
 const mostStreams = 20
 /** From one address, at each process: a whole school may have the same. Guests can't keep out learners. */
-const mostThere = { learners: 500, guests: 100 }
+const mostThere = { learners: 1000, guests: 100 }
 /** All paths of one learner: each friend in sight is one. */
 const mostHeard = { learners: 2000, guests: 100 }
 const pathForm = /^(\w{1,20})\/([\w-]{1,64})$/
@@ -52,7 +53,10 @@ export class Live {
   readonly presence: Presence
   private isClosing = false
 
-  constructor(private readonly store: Store) {
+  constructor(
+    private readonly store: Store,
+    private readonly most = mostThere,
+  ) {
     this.presence = new Presence(store)
     // Pages open new streams then, and ask for what they missed.
     store.onGap = () => {
@@ -77,11 +81,8 @@ export class Live {
     const owner = caller.id
     const own = this.streamsOf(owner)
     if (own.length >= mostStreams) this.end(own[0]!)
-    const kind = kindOf(caller)
     const { group } = caller
-    if ([...streams].filter(other => other.group === group).length >= mostThere[kind]) {
-      throw new Refused('tooManyAttempts', 'Too many pages are open at this address')
-    }
+    this.makeRoom(group, own.length, this.most[kindOf(caller)])
     const stream: Stream = {
       id: randomUUID(),
       caller,
@@ -145,6 +146,18 @@ export class Live {
     const hear = (text: string) => send(stream, { path, news: JSON.parse(text) })
     await this.store.subscribe(path, hear, listening.signal)
     send(stream, { path, news: await rules.current?.(id) })
+  }
+
+  /** Where too many pages are open, whoever has more than the newcomer gives up one. */
+  private makeRoom(group: string, own: number, most: number) {
+    const there = [...this.streams].filter(stream => stream.group === group)
+    if (there.length < most) return
+    const owners = [...groupBy(there, ({ owner }) => owner).values()]
+    const largest = owners.reduce((one, other) => (other.length > one.length ? other : one))
+    if (largest.length <= own + 1) {
+      throw new Refused('tooManyAttempts', 'Too many pages are open at this address')
+    }
+    this.end(largest[0]!)
   }
 
   private async forget(stream: Stream) {

@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import {
   parseKnown,
+  replySteps,
   WireFailure,
   writeException,
   writeRefusal,
@@ -8,6 +9,7 @@ import {
 } from '../../src/model/wire/wire'
 import { noConnection, type RequestConnection } from '../basics/connection'
 import { Refused } from '../basics/refused'
+import { inTurns } from '../basics/turns'
 import { Caller, learners, type RequestHeaders } from '../callers/caller'
 import { endTurn, GroupQueue, maxWaitMs, Queue } from '../callers/queue'
 import { Quota } from '../callers/quota'
@@ -158,7 +160,7 @@ export class Service {
     const { name, method } = request
     const args = request.args as never
     const known = parseKnown(caller.headers.fields)
-    const reply = (result: unknown) => writeReply(name, result as never, known)
+    const reply = (result: unknown) => inTurns(replySteps(name, result as never, known))
     switch (method.way) {
       case 'read':
         return reply(await method.run(caller, args, context))

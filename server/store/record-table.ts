@@ -1,8 +1,9 @@
 import type { Field } from '../../src/model/records/fields'
 import { storedFields } from '../../src/model/records/json'
 import { type RecordType, simpleName, unsentFields } from '../../src/model/records/record'
-import { columnNames, defaultOf, fromRow, toRow } from '../../src/model/records/row'
+import { columnNames, defaultOf, fromRow, toRow, type Value } from '../../src/model/records/row'
 import { Refused } from '../basics/refused'
+import { inTurns } from '../basics/turns'
 import type { Argument, Store } from './store'
 
 export type Condition = readonly [sql: string, ...values: Argument[]]
@@ -77,7 +78,16 @@ export class RecordTable<T extends object> {
   async select(...[condition, ...values]: Condition): Promise<T[]> {
     const limit = condition.includes(' LIMIT ') ? '' : ` LIMIT ${mostRead}`
     const rows = await this.store.lists(this.selection + condition + limit, ...values)
-    return rows.map(row => fromRow(this.type, row))
+    return inTurns(this.records(rows))
+  }
+
+  private *records(rows: readonly Value[][]) {
+    const records: T[] = []
+    for (const row of rows) {
+      records.push(fromRow(this.type, row))
+      yield
+    }
+    return records
   }
 
   /** Writes the records that are newer than the rows which are here. */

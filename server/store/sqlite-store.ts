@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Value } from '../../src/model/records/row'
+import { longestWorkMs, nextTurn } from '../basics/turns'
 import { checkSql } from './sql'
 import { type Argument, Store } from './store'
 
@@ -49,9 +50,6 @@ class Connection {
   }
 }
 
-/** A call works so long until others get their turn. */
-const longestWorkMs = 5
-
 /** Connections that are kept for the next long lists. */
 const mostIdle = 10
 
@@ -70,7 +68,6 @@ export class SqliteStore extends Store<Connection> {
   /** For long lists. While one is read, its connection doesn't see what is written meanwhile. */
   private readonly listers: Connection[] = []
   private restedAt = 0
-  private readonly resting: (() => void)[] = []
   private lastWrite: Promise<unknown> = Promise.resolve()
   private readonly waiting: Waiting[] = []
   private isWriting = false
@@ -270,21 +267,11 @@ export class SqliteStore extends Store<Connection> {
     return performance.now() - this.restedAt > longestWorkMs
   }
 
-  /**
-   * Pauses a call with many statements, so that others get their turn. Only one paused call goes on in each
-   * round of the event loop, since Node.js accepts only one new connection a round.
-   */
+  /** Pauses a call with many statements. */
   private async rest() {
-    await new Promise<void>(goOn => {
-      if (this.resting.push(goOn) === 1) setImmediate(this.wakeNext)
-    })
+    await nextTurn()
     this.restedAt = performance.now()
     this.checkConnection()
-  }
-
-  private readonly wakeNext = () => {
-    this.resting.shift()!()
-    if (this.resting.length) setImmediate(this.wakeNext)
   }
 
   /**

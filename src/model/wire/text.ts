@@ -64,10 +64,34 @@ function unescaped(text: string) {
   })
 }
 
-export function formatReply(strings: readonly string[], values: (string | number)[]) {
-  const reply: unknown[] = values.reverse()
-  reply.push(strings, 0, 7)
-  return JSON.stringify(reply)
+/** Runs all steps at once. */
+export function atOnce<T>(steps: Generator<void, T>): T {
+  for (let step = steps.next(); ; step = steps.next()) if (step.done) return step.value
+}
+
+/** The text of a reply, in steps. */
+export function* replyText(
+  strings: readonly string[],
+  values: (string | number)[],
+): Generator<void, string> {
+  const parts = [yield* elementsText(values.reverse()), `[${yield* elementsText(strings)}]`, 0, 7]
+  return `[${parts.filter(part => part !== '').join()}]`
+}
+
+/** In characters. */
+const shortText = 100_000
+
+function* elementsText(list: readonly (string | number)[]): Generator<void, string> {
+  const parts: string[] = []
+  for (let start = 0, end = 1, length = 0; end <= list.length; end++) {
+    length += String(list[end - 1]).length
+    if (length < shortText && end < list.length) continue
+    parts.push(JSON.stringify(list.slice(start, end)).slice(1, -1))
+    start = end
+    length = 0
+    yield
+  }
+  return parts.join()
 }
 
 /** Parses the array of a reply. Long ones may be JavaScript instead of JSON. */

@@ -11,7 +11,7 @@ import {
   type ResultOf,
 } from './methods'
 import { Reader } from './reader'
-import { formatReply, formatRequest, parseReply, parseRequest } from './text'
+import { atOnce, formatRequest, parseReply, parseRequest, replyText } from './text'
 import { currentSignature, type KnownFields, parameterSignature, Refusal } from './types'
 import { Writer } from './writer'
 
@@ -99,11 +99,20 @@ export function writeReply<K extends MethodName>(
   name: K,
   result: ResultOf<K>,
   known?: KnownFields,
-) {
+): string {
+  return atOnce(replySteps(name, result, known))
+}
+
+/** The same in steps, since a long response takes long to create. */
+export function* replySteps<K extends MethodName>(
+  name: K,
+  result: ResultOf<K>,
+  known?: KnownFields,
+): Generator<void, string> {
   const writer = new Writer(known)
   const field = table[name].result
-  if (field) writer.field(field, result)
-  return `//OK${formatReply(writer.strings, writer.values)}`
+  if (field) yield* writer.steps(field, result)
+  return `//OK${yield* replyText(writer.strings, writer.values)}`
 }
 
 /** The response for a request that was refused or has failed. */
@@ -116,7 +125,7 @@ export const writeRefusal = (message: string) => writeThrown(Refusal.create({ me
 function writeThrown(exception: object) {
   const writer = new Writer()
   writer.field(any(), exception)
-  return `//EX${formatReply(writer.strings, writer.values)}`
+  return `//EX${atOnce(replyText(writer.strings, writer.values))}`
 }
 
 export type CallOutcome<T> = { result: T } | { exception: ServerException }

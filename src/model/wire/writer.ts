@@ -81,6 +81,27 @@ export class Writer {
     }
   }
 
+  /** The same for a long value: a pause is possible after each element of a list or map. */
+  *steps(field: Field, value: unknown): Generator<void, void> {
+    if (field.kind === 'list' && value) {
+      if (!this.beginList(value as unknown[])) return
+      for (const each of value as unknown[]) {
+        this.object(field.element!, each)
+        yield
+      }
+      this.depth--
+    } else if (field.kind === 'map' && value) {
+      if (!this.beginMap(value as Map<unknown, unknown>)) return
+      for (const [name, each] of value as Map<unknown, unknown>) {
+        this.object(field.key!, name)
+        if (field.element!.kind === 'list') yield* this.steps(field.element!, each)
+        else this.object(field.element!, each)
+        yield
+      }
+      this.depth--
+    } else this.field(field, value)
+  }
+
   /** Writes a value preceded by its type, like all elements of lists and maps. */
   private object(field: Field, value: unknown) {
     if (value === undefined || value === null) {
@@ -126,26 +147,37 @@ export class Writer {
   }
 
   private list(element: Field, list: unknown[]) {
-    if (!Array.isArray(list)) throw this.unwritable(list, 'list')
-    if (list.length === 0) {
-      this.begin(signatures.list)
-      this.values.push(0)
-      return
-    }
-    if (this.wasWritten(list)) return
-    this.begin(signatures.list, list)
-    this.values.push(list.length)
-    this.deeper()
+    if (!this.beginList(list)) return
     for (const each of list) this.object(element, each)
     this.depth--
   }
 
-  private map(key: Field, element: Field, map: Map<unknown, unknown>) {
+  /** Returns whether the elements have to follow. */
+  private beginList(list: unknown[]) {
+    if (!Array.isArray(list)) throw this.unwritable(list, 'list')
+    if (list.length === 0) {
+      this.begin(signatures.list)
+      this.values.push(0)
+      return false
+    }
+    if (this.wasWritten(list)) return false
+    this.begin(signatures.list, list)
+    this.values.push(list.length)
+    this.deeper()
+    return true
+  }
+
+  private beginMap(map: Map<unknown, unknown>) {
     if (!(map instanceof Map)) throw this.unwritable(map, 'map')
-    if (this.wasWritten(map)) return
+    if (this.wasWritten(map)) return false
     this.begin(signatures.map, map)
     this.values.push(map.size)
     this.deeper()
+    return true
+  }
+
+  private map(key: Field, element: Field, map: Map<unknown, unknown>) {
+    if (!this.beginMap(map)) return
     for (const [name, value] of map) {
       this.object(key, name)
       this.object(element, value)
