@@ -132,10 +132,19 @@ export function gainOf(
 ) {
   const rates = trick(choices, question)
   const best = Math.max(...rates) - 1e-9
-  const taken = rates.flatMap((rate, at) => (rate >= best ? at : []))
-  const shareOf = (places: readonly number[]) => places.filter(isRight).length / places.length
-  return shareOf(taken) - shareOf([...choices.keys()])
+  let [right, taken, hits] = [0, 0, 0]
+  for (const [at, rate] of rates.entries()) {
+    const isHit = isRight(at)
+    if (isHit) right++
+    if (rate < best) continue
+    taken++
+    if (isHit) hits++
+  }
+  return hits / taken - right / rates.length
 }
+
+const allTricks = Object.values(tricks)
+const allSigns = Object.values(signs)
 
 /**
  * How much more often than by chance each trick finds the right answer, and each sign or its opposite
@@ -143,19 +152,12 @@ export function gainOf(
  */
 export function gainsOf(right: readonly string[], wrong: readonly string[], question: string) {
   const choices = [...right, ...wrong]
-  const gains = new Map<string, number>()
-  for (const [name, trick] of Object.entries(tricks)) {
-    gains.set(
-      name,
-      gainOf(trick, choices, question, at => at < right.length),
-    )
-  }
-  for (const [name, sign] of Object.entries(signs)) {
-    const shareOf = (answers: readonly string[]) =>
-      answers.filter(answer => sign(answer, question)).length / answers.length
-    const gain = (shareOf(right.slice(0, 1)) - shareOf(wrong)) / 2
-    gains.set(`true if it ${name}`, gain)
-    gains.set(`false if it ${name}`, -gain)
+  const isRight = (at: number) => at < right.length
+  const gains = allTricks.map(trick => gainOf(trick, choices, question, isRight))
+  for (const sign of allSigns) {
+    const seen = wrong.filter(answer => sign(answer, question)).length / wrong.length
+    const gain = (Number(sign(right[0]!, question)) - seen) / 2
+    gains.push(gain, -gain)
   }
   return gains
 }

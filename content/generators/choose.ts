@@ -16,7 +16,7 @@ const wrongCount = 3
 /** How much more often than by chance somebody who knows nothing may be right. */
 const tolerance = 0.05
 /** How many of its candidates a question can take, so that the best ones are preferred. */
-const considered = 12
+const considered = 10
 
 /**
  * Chooses three wrong answers for each question of a topic. The first candidates are preferred, unless the
@@ -112,7 +112,7 @@ class Draft {
     const shareOf = (texts: readonly string[]) =>
       texts.filter(each => this.often.has(each)).length / texts.length
     const gainOfOften = (shareOf(answers) - shareOf(wrong)) / 2
-    const gains = [...gainsOf(answers, wrong, text).values(), gainOfOften]
+    const gains = [...gainsOf(answers, wrong, text), gainOfOften]
     this.known.set(key, gains)
     return gains
   }
