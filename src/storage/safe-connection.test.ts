@@ -69,6 +69,23 @@ test('what is written before the databases are open reaches them once and in ord
   expect(await journal.load()).toEqual([])
 })
 
+test('a journal that lags behind brings back nothing old', async () => {
+  keepJournal()
+  const real = await openReal()
+  const connection = connectSafely(Promise.resolve(real.connection), false)
+  await connection.open('learner')
+  const { learner } = new Databases(connection)
+  // The browser is killed while it still has to remove the first entry and to add the second.
+  vi.spyOn(journal, 'remove').mockImplementationOnce(() => new Promise(() => {}))
+  await learner.store(Note).save([note('a', 'first')])
+  vi.spyOn(journal, 'add').mockImplementationOnce(() => new Promise(() => {}))
+  await learner.store(Note).save([note('a', 'second')])
+  expect(await journal.load()).toHaveLength(1)
+
+  await connectSafely(Promise.resolve(real.connection), false).open('learner')
+  expect(contents(await real.notes.load())).toEqual(['second'])
+})
+
 test('a wrong change doesn’t keep the others from their database', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   keepJournal()

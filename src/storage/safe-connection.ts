@@ -77,6 +77,9 @@ const loadJournal = () =>
     return []
   })
 
+/** The last entries written to each database, the latest at the end. */
+const written = new Map<DatabaseName, readonly string[]>()
+
 async function writeSafely(connection: Connection, entry: JournalEntry) {
   const { name, changes } = entry
   const size = changes.reduce((sum, { values }) => sum + values.length, 0)
@@ -96,9 +99,10 @@ async function moveJournal(connection: Connection) {
   for (const name of ownNames) {
     const own = entries.filter(entry => entry.name === name)
     if (!own.length) continue
-    const last = `SELECT content FROM Kept WHERE id = '${lastEntry}'`
-    const [known] = (await connection.read(name, last, [])).values
-    const done = own.findIndex(({ id }) => id === known) + 1
+    const last = `SELECT content FROM Kept WHERE id = '${lastEntries}'`
+    const [known = ''] = (await connection.read(name, last, [])).values
+    written.set(name, String(known).split(' '))
+    const done = own.findLastIndex(({ id }) => written.get(name)!.includes(id)) + 1
     for (const entry of own.slice(done)) {
       await connection.write(name, [...entry.changes, marking(entry)]).catch(skipWrong)
     }
@@ -112,13 +116,20 @@ function skipWrong(error: unknown) {
   console.error(error)
 }
 
-const lastEntry = 'last journal entry'
+const lastEntries = 'last journal entry'
+
+/** The journal is never further behind than this. */
+const mostBehind = 50
 
 /**
- * Stores in the same transaction which entry was written, so that it isn't repeated if the app is
- * closed before the journal is up to date.
+ * Stores in the same transaction which entries were written, so that none is repeated if the app is
+ * closed before the journal is up to date. It may still have earlier entries, and not yet the last ones.
  */
-const marking = ({ id }: JournalEntry): Change => ({
-  sql: 'INSERT OR REPLACE INTO Kept(id, content) VALUES(?, ?)',
-  values: [lastEntry, id],
-})
+function marking({ id, name }: JournalEntry): Change {
+  const ids = [...(written.get(name) ?? []), id].slice(-mostBehind)
+  written.set(name, ids)
+  return {
+    sql: 'INSERT OR REPLACE INTO Kept(id, content) VALUES(?, ?)',
+    values: [lastEntries, ids.join(' ')],
+  }
+}
