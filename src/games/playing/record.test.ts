@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { appId } from '../../core/edition'
+import { on } from '../../core/events'
 import { currentUser, userId } from '../../core/session'
 import { loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
@@ -91,6 +92,8 @@ test('a game that found no room is recorded as soon as there is some, with all i
   ])
   await practice.keepAnswers({ ...log, answers: log.answers.slice(0, 1) })
   const save = vi.spyOn(practice, 'save').mockRejectedValueOnce(new Error('full'))
+  const tell = vi.fn()
+  on('LearnerDataChangedEvent', tell, new AbortController().signal)
   recordLater(log)
   await vi.advanceTimersByTimeAsync(20_000)
   await vi.waitFor(() => expect(save).toHaveBeenCalledTimes(1))
@@ -101,6 +104,7 @@ test('a game that found no room is recorded as soon as there is some, with all i
     expect((await progressOf('2'))?.boxNum).toBe(2)
   })
   expect(await practice.keptLogs()).toEqual([])
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce())
 })
 
 describe('a recorded game', () => {

@@ -151,12 +151,14 @@ const levelsMet = ({ totalCardNum }: Topic, met: number) =>
 
 /**
  * The number of new cards for a game: enough to finish a level, or several if a game has more
- * questions than a level. If only a few cards of the topic are left after that, they are asked too.
+ * questions than a level. If only a few cards of the topic are left after that, they are asked too. A
+ * day's `goal` can make the game shorter, but tests stay whole.
  */
 function cardsToAsk(topic: Topic, met: number, goal = 0) {
   const size = levelSize(topic.totalCardNum)
   const usual = questionsOf([topic], settings())
-  const most = goal > 0 ? Math.min(usual, goal) : usual
+  const isTest = topic.examCardNum > 0
+  const most = goal > 0 && !isTest ? Math.min(usual, goal) : usual
   const levels = Math.ceil(most / size)
   const count = Math.min((levelsMet(topic, met) + levels) * size - met, most)
   const left = topic.totalCardNum - met
