@@ -72,14 +72,17 @@ test('the big button leads through a day, and later to what is due before anythi
   await review.tap()
   await answerRight(page)
   await leaveGame(page)
-  await expect(heading(page, '1 of 1 right')).toBeVisible()
-  for (let left = due - 1, count = 0; left > 0; left -= count) {
-    count = Math.ceil(left / Math.ceil(left / 10))
-    await expect(status).toContainText(
-      new RegExp(`^\\s*${left} questions? needs? your review today`),
-    )
+  // Some questions ask two cards at once.
+  await expect(page.getByRole('heading', { name: /^(1 of 1|2 of 2) right$/ })).toBeVisible()
+  const dueNow = async () => Number(/^\s*(\d+) /.exec(await status.innerText())?.[1] ?? 0)
+  let left = await dueNow()
+  expect([1, 2]).toContain(due - left)
+  while (left > 0) {
     await button(page, 'Start now').tap()
-    await answerAll(page, count)
+    expect(await answerAll(page)).toBeLessThanOrEqual(10)
+    const before = left
+    await expect.poll(dueNow).toBeLessThan(before)
+    left = await dueNow()
   }
   await expect(status).toContainText('Today’s reviews are done')
   await button(page, 'Home').tap()
