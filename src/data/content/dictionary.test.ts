@@ -11,7 +11,7 @@ import { writeReply } from '../../model/wire/wire'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { learner } from '../learner/learner'
-import { useDatabases } from '../sync/databases'
+import { databases, useDatabases } from '../sync/databases'
 import { useEdition } from '../testing/edition'
 import { keepWord, translate } from './dictionary'
 
@@ -56,6 +56,15 @@ beforeEach(async () => {
   useDatabases(databases)
   beginAsGuest('guest')
   Object.assign(settings(), { nativeLangId: 21, box1Review: 1 })
+})
+
+test('words of other languages are found by their pictures', async () => {
+  await databases().vocabulary.write([
+    { sql: 'CREATE TABLE Language_24(mediaId, word)', values: [] },
+    { sql: "INSERT INTO Language_24 VALUES(1, 'Apfel'), (4, 'Gans')", values: [] },
+  ])
+  const found = await Promise.all(['Apfel', 'GANS', 'goose'].map(word => translate(word, 24)))
+  expect(found.map(card => card?.backText)).toEqual(['pomme', 'oie', undefined])
 })
 
 test('a word is found without the signs around it, and by its plain form', () => {

@@ -15,7 +15,7 @@ import { signUp } from '../account/registration'
 import { databases, useDatabases } from '../sync/databases'
 import { loadGameCards } from './cards'
 import { accessTo, refreshCourses } from './classes'
-import { approveTask, loadTasks, sendTask, withEmphasis } from './tasks'
+import { approveTask, loadTasks, rejectTask, sendTask, withEmphasis } from './tasks'
 
 const folder = mkdtempSync(join(tmpdir(), 'tasks-'))
 const file = join(folder, 'study.sqlite')
@@ -83,7 +83,15 @@ it('shows an administrator all that waits, however much came later', async () =>
   for (let count = 0; count < 12; count++) {
     await sendTask(notebook, { title: `No. ${count}`, description: '', content: 'x' })
   }
-  expect(await loadTasks(notebook)).toHaveLength(12)
+  const waiting = await loadTasks(notebook)
+  expect(waiting).toHaveLength(12)
+
+  await rejectTask(waiting[0]!)
+  expect(await loadTasks(notebook)).toHaveLength(11)
+  // The author still has it.
+  const isWaiting = (await loadTasks(notebook, true)).map(({ status }) => status === 3)
+  expect(isWaiting.filter(Boolean)).toHaveLength(11)
+  expect(isWaiting).toHaveLength(12)
 })
 
 it('notices that a teacher has let the learner into a course', async () => {

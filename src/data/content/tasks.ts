@@ -1,6 +1,7 @@
 import { appId } from '../../core/edition'
 import { displayName, userId } from '../../core/session'
 import { network } from '../../device/network'
+import { laterThan } from '../../model/basics/merge'
 import { toMarkup } from '../../model/learning/card-texts'
 import { Card, CardData, type ItemInfo, Topic } from '../../model/records'
 import { SourceCode, TopicStatus } from '../../model/records/codes'
@@ -100,6 +101,14 @@ export async function approveTask(notebook: Topic, task: Topic): Promise<number>
   await saveTopics([approved])
   if (task.userId === userId()) await learner().ownTopics.accept([approved])
   return answer
+}
+
+/** Leaves a text to its author, who still has it but no longer waits for approval. */
+export async function rejectTask(task: Topic): Promise<void> {
+  const lastUpdate = laterThan(task.lastUpdate)
+  const rejected = Topic.copy(task, { status: TopicStatus.published, lastUpdate })
+  await ask('updateObjects', { records: [rejected] })
+  if (task.userId === userId()) await learner().ownTopics.accept([rejected])
 }
 
 /** Converts **bold** and *italic* words to HTML, as in messages, and keeps the line breaks. */

@@ -7,6 +7,7 @@ import {
   followTasks,
   loadRatings,
   loadTasks,
+  rejectTask,
   sendTask,
   type Task,
 } from '../../data/content/tasks'
@@ -50,6 +51,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     this.when('create', folder => this.create(folder))
     this.when('import', () => goTo({ name: 'import', action: 'import', previous: this.here }))
     this.when('approve-topic', topic => this.approve(topic))
+    this.when('reject-topic', topic => this.reject(topic))
   }
 
   /** The notebooks whose lists are kept up to date. */
@@ -196,6 +198,10 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
       const { onlyMine, topics = [] } = this.shelf
       this.change(folder, onlyMine, { topics: [topic, ...topics] })
     })
+  }
+
+  private async reject(topic: Topic) {
+    if (await attempt(() => rejectTask(topic))) await this.fill(this.shelf)
   }
 
   private async approve(topic: Topic) {

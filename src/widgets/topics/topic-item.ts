@@ -25,13 +25,14 @@ import './topic-picture'
 import { useTone } from './topic-picture'
 
 /**
- * A topic in a list, as a row or, with `tile`, in a grid. Fires `practice-topic`, `about-topic`, `topic-tips` and `approve-topic` with the
- * topic. For topics that aren't published yet, a tap only shows a message.
+ * A topic in a list, as a row or, with `tile`, in a grid. Fires `practice-topic`, `about-topic`,
+ * `topic-tips`, `approve-topic` and `reject-topic` with the topic. For topics that aren't published yet, a
+ * tap only shows a message.
  */
 @customElement('app-topic-item')
 export class TopicItem extends LitElement {
   declare readonly tells: Record<
-    'practice-topic' | 'about-topic' | 'topic-tips' | 'approve-topic',
+    'practice-topic' | 'about-topic' | 'topic-tips' | 'approve-topic' | 'reject-topic',
     Topic
   >
 
@@ -115,6 +116,8 @@ export class TopicItem extends LitElement {
         mayApprove
           ? html`<app-button icon="check" @click=${() => this.tellTap('approve-topic', topic)}
               >${text('accept')}</app-button
+            ><app-button look="secondary" @click=${() => this.tellTap('reject-topic', topic)}
+              >${text('reject')}</app-button
             >`
           : nothing
       }
