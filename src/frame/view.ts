@@ -1,5 +1,6 @@
 import { type CSSResultGroup, css, html, LitElement, nothing } from 'lit'
 import { property, query } from 'lit/decorators.js'
+import type { Topic } from '../model/records'
 import { text } from '../texts'
 import './bell'
 import { controls } from '../widgets/controls/controls'
@@ -9,6 +10,7 @@ import type { Header } from '../widgets/layout/header'
 import '../widgets/layout/message'
 import type { Failed } from '../widgets/layout/message'
 import { tell } from '../widgets/tell'
+import '../widgets/topics/topic-picture'
 
 /** Styles for views whose parts scroll separately and use the full width. */
 export const edgeToEdge = css`
@@ -38,6 +40,8 @@ export abstract class View extends LitElement {
 
   @property() heading = ''
   @property() subheading = ''
+  /** Shows the picture of this topic beside the heading. */
+  @property({ attribute: false }) emblem?: Topic
   /** The state of the activity's `loadData`. */
   @property() state: 'loading' | 'ready' | 'failed' = 'loading'
   /** The placeholder of the search field; without it there is no search. */
@@ -87,6 +91,7 @@ export abstract class View extends LitElement {
         ?menu=${!this.hasBack}
         ?news=${this.menuHasNews}
       >
+        ${this.emblem ? html`<app-topic-picture slot="emblem" .topic=${this.emblem}></app-topic-picture>` : nothing}
         ${this.actions()}
         ${this.hasBell ? html`<app-bell></app-bell>` : nothing}
       </app-header>

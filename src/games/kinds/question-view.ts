@@ -123,7 +123,8 @@ export class QuestionView extends LitElement {
    */
   showMarks(box: HTMLElement) {
     const { shown } = this
-    if (!shown || this.scrolls) return
+    if (!shown) return
+    if (this.scrolls) return shown.showMistake(box)
     const limits = box.getBoundingClientRect()
     const measure = () => {
       const parts = [...shown.renderRoot.querySelectorAll('.front, .part, .right, .wrong, .answer')]

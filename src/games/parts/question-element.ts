@@ -27,6 +27,9 @@ export abstract class QuestionElement<
   /** Set for long texts, which are scrolled instead of being made smaller. */
   readonly scrolls: boolean = false
 
+  /** Called once there is feedback below a long text, to scroll to what the learner should see. */
+  showMistake(_screen: HTMLElement) {}
+
   /**
    * Fires the whole response so far. The parent passes it back as `response`, and sets `answered` when
    * it was checked.

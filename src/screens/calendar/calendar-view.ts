@@ -64,7 +64,7 @@ export class ReviewCalendarView extends View {
       <strong>${text(isDone ? 'practicedToday' : 'questionsDueToday', isDone ? practised : due)}</strong>
       ${
         due > 0
-          ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('startNow')}</app-button>`
+          ? html`<app-button @click=${() => tell(this, 'start')}>${text('startNow')}</app-button>`
           : nothing
       }
     </section>`

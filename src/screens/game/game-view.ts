@@ -29,6 +29,9 @@ import '../../widgets/signs/progress-bar'
 import { tell } from '../../widgets/tell'
 import { useTone } from '../../widgets/topics/topic-picture'
 
+/** The height in pixels that a long text and its questions need above the feedback. */
+const leastQuestion = 340
+
 /** Estimates the height in pixels of the feedback after a wrong answer, with the space around it. */
 function feedbackHeight(question: Question, width: number) {
   const rem = Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
@@ -194,7 +197,9 @@ export class GameView extends View {
     // Long texts are scrolled in any case, but need half of the screen.
     if (question.querySelector('app-question')?.scrolls) {
       const height = box.clientHeight + panel.detailsHeight + this.roomBelow
-      panel.room = Math.max(Math.floor(height - innerHeight / 2), 0)
+      panel.room = Math.max(Math.floor(height - Math.max(innerHeight / 2, leastQuestion)), 0)
+      await panel.updateComplete
+      question.querySelector('app-question')?.showMarks(box)
       return
     }
     question.style.flex = 'none'

@@ -7,9 +7,11 @@ import { PagedView } from '../../frame/paged-view'
 import { cardScreen } from '../../frame/view'
 import type { Today } from '../../games/asking/today'
 import { EditionConfig } from '../../model/edition'
+import { lookOf } from '../../model/learning/topic-look'
 import { isOwn, standingIn } from '../../model/learning/topics'
 import { TopicType } from '../../model/records/codes'
 import { text } from '../../texts'
+import { pictureAddress } from '../../texts/pictures'
 import '../../widgets/controls/icon-button'
 import type { IconName } from '../../widgets/signs/icons'
 import '../../widgets/layout/message'
@@ -103,6 +105,7 @@ export class HomeView extends PagedView {
       shelves.map((shelf, position) => ({
         label: shelf.folder.name,
         icon: icons[shelf.folder.type],
+        picture: pictureAddress(lookOf(shelf.folder).picture),
         content: shelf.topics || position === this.selected ? this.shelfPage(shelf) : nothing,
       })),
     )}`

@@ -1,13 +1,16 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { pictureAddress } from '../../texts/pictures'
+import type { Topic } from '../../model/records'
 import { Dialog } from '../../widgets/dialogs/dialog'
+import '../../widgets/topics/topic-picture'
+import { useTone } from '../../widgets/topics/topic-picture'
 
 const shownMs = 4000
 
 /** Shows briefly that a new level was reached. A tap closes it. */
 @customElement('app-level-popup')
 export class LevelPopup extends Dialog {
+  @property({ attribute: false }) topic!: Topic
   @property({ type: Boolean }) passed = false
   /** The name of the level. */
   @property() success = ''
@@ -15,6 +18,7 @@ export class LevelPopup extends Dialog {
   protected override hasCloseButton = false
 
   override show() {
+    useTone(this, this.topic)
     const closed = super.show()
     const timer = setTimeout(() => this.hide(), shownMs)
     this.signal.addEventListener('abort', () => clearTimeout(timer), { once: true })
@@ -22,9 +26,8 @@ export class LevelPopup extends Dialog {
   }
 
   protected override content() {
-    const picture = this.passed ? 'passed' : 'level-up'
     return html`<button @click=${() => this.hide()}>
-      <img alt="" src=${pictureAddress(`images/icon/${picture}.png`)} />
+      <span><app-topic-picture .topic=${this.topic} ?crowned=${this.passed}></app-topic-picture></span>
       <strong>${this.success}</strong>
     </button>`
   }
@@ -41,8 +44,32 @@ export class LevelPopup extends Dialog {
         padding-top: var(--space-4);
         text-align: center;
       }
-      img {
-        width: min(60vw, 18rem);
+      span {
+        display: grid;
+        place-items: center;
+        width: 11rem;
+        height: 11rem;
+        border-radius: 50%;
+        background: var(--subject-soft);
+        animation: grow 700ms cubic-bezier(0.3, 1.6, 0.6, 1);
+      }
+      app-topic-picture {
+        font-size: 6.5rem;
+      }
+      strong {
+        font-size: var(--text-l);
+        line-height: var(--line-tight);
+        text-wrap: balance;
+      }
+      @keyframes grow {
+        from {
+          transform: scale(0.4);
+        }
+      }
+      @media (prefers-reduced-motion: reduce) {
+        span {
+          animation: none;
+        }
       }
     `,
   ]

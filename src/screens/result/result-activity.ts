@@ -72,10 +72,15 @@ export class ResultActivity extends Activity<'endGame'> {
       view.exam = await learner().scores.current()
       view.isRepeated = place.isRepeated
     }
+    view.played = topic ?? place.topic
+    view.isPerfect =
+      results.length > 1 && results.every(Boolean) && marks.every(({ first }) => first)
     view.hasDetail = topic !== undefined
     await this.countBoxes()
-    if (!seen.has(place)) void this.celebrate()
+    if (seen.has(place)) return
     seen.add(place)
+    view.moment = 'coming'
+    void this.celebrate()
   }
 
   private async countBoxes() {
@@ -120,8 +125,9 @@ export class ResultActivity extends Activity<'endGame'> {
     if (this.signal.aborted) return
     if (standing?.mood === 'funny') {
       const passed = standing.percent === 100
-      await fill(new LevelPopup(), { passed, success: standing.title }).show()
+      await fill(new LevelPopup(), { passed, success: standing.title, topic: this.topic }).show()
     }
+    this.view.moment = 'now'
     if (!wasAsked && !this.signal.aborted) await ads.showFull().catch(console.warn)
   }
 

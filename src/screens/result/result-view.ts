@@ -1,9 +1,9 @@
-import { css, html, nothing } from 'lit'
+import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { displayName } from '../../core/session'
 import { partsOf } from '../../data/study/standing'
-import { View } from '../../frame/view'
-import type { ScoreData } from '../../model/records'
+import { cardScreen, View } from '../../frame/view'
+import type { ScoreData, Topic } from '../../model/records'
 import '../../games/asking/bucket-picker'
 import type { BucketPicker } from '../../games/asking/bucket-picker'
 import type { Today } from '../../games/asking/today'
@@ -17,6 +17,9 @@ import '../../widgets/signs/progress-bar'
 import '../../widgets/signs/progress-ring'
 import '../../widgets/people/score-panel'
 import { tell } from '../../widgets/tell'
+import '../../widgets/topics/topic-picture'
+import { useTone } from '../../widgets/topics/topic-picture'
+import { confetti, confettiLook } from './confetti'
 
 export interface Score {
   total: number
@@ -49,7 +52,13 @@ export class ResultView extends View {
       undefined
     >
 
+  /** The played topic, or the folder of several. */
+  @property({ attribute: false }) played?: Topic
   @property({ attribute: false }) score!: Score
+  /** Whether every question of the game was answered, and right at once. */
+  @property({ type: Boolean }) isPerfect = false
+  /** What is worth celebrating moves once: not behind a message, nor when the learner comes back. */
+  @property({ reflect: true }) moment: 'coming' | 'now' | 'past' = 'past'
   @property({ attribute: false }) standing?: Standing
   @property({ attribute: false }) today!: Today
   /** Only set in editions with an exam score. */
@@ -62,8 +71,10 @@ export class ResultView extends View {
   override heading = text('practiceResult')
 
   protected override content() {
-    return html`${this.summary()} ${this.standing ? this.topic(this.standing) : nothing}
-      ${this.exam ? this.examScore(this.exam) : nothing}`
+    return html`<div class="columns">
+      ${this.summary()} ${this.standing ? this.topic(this.standing) : nothing}
+      ${this.exam ? this.examScore(this.exam) : nothing}
+    </div>`
   }
 
   private examScore(score: ScoreData) {
@@ -78,8 +89,14 @@ export class ResultView extends View {
 
   private summary() {
     const { total, corrects, points, experience, seconds } = this.score
-    return html`<section class="score">
-      <app-progress-ring .value=${(corrects * 100) / (total || 1)}></app-progress-ring>
+    const { isPerfect, played } = this
+    return html`<section class=${isPerfect ? 'score perfect' : 'score'}>
+      <div class="medal">
+        ${isPerfect ? confetti() : nothing}
+        <app-progress-ring .value=${(corrects * 100) / (total || 1)}
+          >${played ? html`<app-topic-picture .topic=${played} ?crowned=${isPerfect}></app-topic-picture>` : nothing}</app-progress-ring
+        >
+      </div>
       <h2>${text('rightOf', corrects, total)}</h2>
       <dl>
         ${this.row('wrong', text('incorrectsLabel'), total - corrects)}
@@ -89,7 +106,7 @@ export class ResultView extends View {
       </dl>
       <div class="buttons">
         <app-button look="secondary" icon="list" @click=${() => tell(this, 'review')}>${text('review')}</app-button>
-        <app-button look="plain" icon="replay" @click=${() => tell(this, 'replay')}>${text('replay')}</app-button>
+        <app-button look=${isPerfect ? 'secondary' : 'plain'} icon="replay" @click=${() => tell(this, 'replay')}>${text('replay')}</app-button>
       </div>
     </section>`
   }
@@ -118,26 +135,35 @@ export class ResultView extends View {
             ></app-button>`
           : nothing
       }
-      <div class="buttons">
-        <app-button look="secondary" icon="play" @click=${() => tell(this, 'continue')}>${text('continueButton')}</app-button>
-        ${this.hasDetail ? html`<app-button look="plain" @click=${() => tell(this, 'detail')}>${text('detail')}</app-button>` : nothing}
-      </div>
+      ${this.hasDetail ? html`<app-button look="plain" @click=${() => tell(this, 'detail')}>${text('detail')}</app-button>` : nothing}
     </section>`
   }
 
-  /** The button that is always available. */
+  /** What comes next: reviews first, then more of the topic until the day's work is done. */
   protected override footer() {
-    const { due } = this.today
+    const { due, isDone } = this.today
+    const goesOn = due === 0 && !isDone && this.standing !== undefined
     return html`<div class="next">
       <p class=${due > 0 ? '' : 'done'}>
         <app-icon name=${due > 0 ? 'calendar' : 'right'}></app-icon>${this.standingOfDay()}
       </p>
-      ${
-        due > 0
-          ? html`<app-button icon="play" @click=${() => tell(this, 'review-due')}>${text('startNow')}</app-button>`
-          : html`<app-button @click=${() => tell(this, 'home')}>${text('home')}</app-button>`
-      }
+      <div class="buttons">
+        ${
+          this.standing
+            ? html`<app-button look=${goesOn ? 'primary' : 'secondary'} @click=${() => tell(this, 'continue')}>${text('continueButton')}</app-button>`
+            : nothing
+        }
+        ${
+          due > 0
+            ? html`<app-button @click=${() => tell(this, 'review-due')}>${text('startNow')}</app-button>`
+            : html`<app-button look=${goesOn ? 'secondary' : 'primary'} @click=${() => tell(this, 'home')}>${text('home')}</app-button>`
+        }
+      </div>
     </div>`
+  }
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    if (changed.has('played') && this.played) useTone(this, this.played)
   }
 
   private standingOfDay() {
@@ -149,9 +175,17 @@ export class ResultView extends View {
 
   static override styles = [
     View.styles,
+    cardScreen,
+    confettiLook,
     css`
-      main > * {
-        margin-block: 0 var(--space-4);
+      .columns {
+        display: grid;
+        grid-template-columns: repeat(var(--card-columns), minmax(0, 1fr));
+        align-items: start;
+        gap: var(--space-4);
+      }
+      section:only-child {
+        grid-column: 1 / -1;
       }
       section {
         display: grid;
@@ -179,8 +213,57 @@ export class ResultView extends View {
         text-align: center;
         text-wrap: balance;
       }
+      .perfect {
+        overflow: hidden;
+        background: linear-gradient(var(--subject-deep), var(--subject-soft) 70%);
+        box-shadow: none;
+      }
+      .perfect dt {
+        color: inherit;
+      }
+      .medal {
+        position: relative;
+        display: grid;
+        animation: pop 700ms cubic-bezier(0.3, 1.6, 0.6, 1) both;
+      }
+      @keyframes pop {
+        from {
+          opacity: 0;
+          transform: scale(0.5);
+        }
+      }
       app-progress-ring {
-        font-size: 1.5rem;
+        --progress-color: var(--subject);
+        border-radius: 50%;
+        background: var(--color-surface);
+        font-size: 32px;
+      }
+      .perfect .medal {
+        margin-block: var(--space-4) var(--space-2);
+      }
+      app-topic-picture {
+        font-size: 68px;
+      }
+      dl {
+        animation: settle 500ms 350ms both;
+      }
+      @keyframes settle {
+        from {
+          opacity: 0;
+        }
+      }
+      :host([moment='coming']) :is(.medal, i, dl) {
+        animation-play-state: paused;
+      }
+      :host([moment='past']) :is(.medal, i, dl) {
+        animation: none;
+      }
+      @media (prefers-reduced-motion: reduce) {
+        .medal,
+        i,
+        dl {
+          animation: none;
+        }
       }
       dl {
         display: flex;
@@ -208,6 +291,9 @@ export class ResultView extends View {
         text-align: center;
         text-wrap: balance;
       }
+      .topic {
+        --progress-color: var(--subject);
+      }
       .topic .note {
         font-size: var(--text-s);
       }
@@ -230,10 +316,16 @@ export class ResultView extends View {
       .buttons app-button {
         flex: 1 0 auto;
       }
+      .next .buttons app-button {
+        flex-basis: 8rem;
+      }
+      .next [look='primary'] {
+        order: 1;
+      }
       .next {
         display: grid;
         gap: var(--space-2);
-        max-width: var(--page-width);
+        max-width: 640px;
         margin: 0 auto;
       }
       .next p {

@@ -94,10 +94,11 @@ export class ChatMessage extends LitElement {
         min-width: 0;
         padding: var(--space-2) var(--space-3);
         border-radius: var(--radius-m);
-        background: #e6e8ee;
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
       }
       .own .text {
-        background: #2f6ae0;
+        background: var(--color-action);
         color: #fff;
       }
       small {

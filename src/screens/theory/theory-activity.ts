@@ -14,6 +14,7 @@ export class TheoryActivity extends Activity<'theory'> {
     super(place)
     const { topic, pages } = place
     this.view.heading = topic.name
+    this.view.emblem = topic
     this.view.pages = pages
     this.view.language = usableLanguage(topic.languageId)
     this.view.size = usableFont(settings().gameFont) - 0.5

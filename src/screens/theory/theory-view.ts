@@ -46,7 +46,7 @@ export class TheoryView extends View {
 
   protected override footer() {
     return this.canStart
-      ? html`<app-button icon="play" @click=${() => tell(this, 'start')}>${text('start')}</app-button>`
+      ? html`<app-button @click=${() => tell(this, 'start')}>${text('start')}</app-button>`
       : nothing
   }
 

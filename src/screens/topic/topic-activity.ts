@@ -77,6 +77,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     super(place)
     const { tab, topic } = place
     this.view.heading = topic.name
+    this.view.emblem = topic
     this.view.bucket = buckets.find(bucket => bucket === tab) ?? 'all'
     this.view.isTest = topic.examCardNum > 0 && hasExamScore(appId())
     this.view.isMine = isOwn(topic) && topic.userId === userId()

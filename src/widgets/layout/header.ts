@@ -10,7 +10,7 @@ const longHeading = 16
 
 /**
  * The bar at the top of a screen. Fires `back`, `menu` and, while the learner types, `search` with the
- * text. Further buttons can be slotted in.
+ * text. Further buttons can be slotted in, and a picture as `emblem`.
  */
 @customElement('app-header')
 export class Header extends LitElement {
@@ -31,6 +31,7 @@ export class Header extends LitElement {
     return html`<div class="bar">
       ${this.back ? this.button('back', text('back')) : nothing}
       ${this.menu && !this.searching ? this.button('menu', text('menu')) : nothing}
+      <slot name="emblem" ?hidden=${this.searching}></slot>
       ${this.searching ? this.searchBox() : this.headings()}
       ${
         this.searchFor === undefined
@@ -99,6 +100,20 @@ export class Header extends LitElement {
         gap: var(--space-1);
         min-height: var(--header-height);
         padding: var(--space-1);
+      }
+      ::slotted([slot='emblem']) {
+        box-sizing: content-box;
+        margin-right: var(--space-2);
+        padding: 5px;
+        border-radius: 10px;
+        background: var(--subject-soft);
+        font-size: 26px;
+      }
+      /* The heading needs the room. */
+      @container (max-width: 23rem) {
+        ::slotted([slot='emblem']) {
+          display: none;
+        }
       }
       .headings {
         container-type: inline-size;

@@ -9,6 +9,8 @@ import { pageLook, pagerLook, scrollToPage, shownPage } from './pager'
 export interface Tab {
   label: string
   icon?: IconName
+  /** The address of a picture, instead of the icon. */
+  picture?: string
 }
 
 const longestWayMs = 800
@@ -46,12 +48,16 @@ export class Tabs extends LitElement {
   private strip() {
     return html`<div class="strip" role="tablist" @keydown=${this.walk}>
       ${this.tabs.map(
-        ({ label, icon }, position) => html`<button
+        ({ label, icon, picture }, position) => html`<button
           role="tab"
           aria-selected=${position === this.selected}
           @click=${() => this.select(position)}
         >
-          ${icon && html`<app-icon name=${icon}></app-icon>`}<span>${label}</span>
+          ${
+            picture
+              ? html`<img alt="" src=${picture} />`
+              : icon && html`<app-icon name=${icon}></app-icon>`
+          }<span>${label}</span>
         </button>`,
       )}
     </div>`
@@ -215,10 +221,11 @@ export class Tabs extends LitElement {
         text-overflow: ellipsis;
         white-space: nowrap;
       }
-      app-icon + span {
+      :is(app-icon, img) + span {
         font-size: var(--text-xs);
       }
-      app-icon {
+      app-icon,
+      img {
         width: 22px;
         height: 22px;
       }

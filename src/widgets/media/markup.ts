@@ -3,8 +3,21 @@ import { customElement, property, query } from 'lit/decorators.js'
 import { keepMedia, mediaSource } from '../../data/media/files'
 import { isMath } from '../../model/basics/is-math'
 import { highlight } from './highlight'
-import { sanitise } from './sanitise'
 import { loadTypesetter } from './typesetter'
+
+let sanitise: typeof import('./sanitise').sanitise | undefined
+
+/**
+ * Makes the text safe to show. Most questions are plain text, so the first one doesn't wait for what
+ * HTML needs.
+ */
+const contentOf = (text: string) => (/[<&]/.test(text) ? sanitise?.(text) : plain(text))
+
+function plain(text: string) {
+  const content = new DocumentFragment()
+  content.append(text)
+  return content
+}
 
 /**
  * Shows HTML of the content or of people, after removing anything unsafe, and renders formulas.
@@ -28,7 +41,22 @@ export class Markup extends LitElement {
 
   protected override updated(changed: PropertyValues<this>) {
     if (!changed.has('text') && !changed.has('highlight')) return
-    const content = sanitise(this.text)
+    const content = contentOf(this.text)
+    if (content) this.show(content)
+    else this.drawing = this.showLater()
+  }
+
+  private async showLater() {
+    try {
+      ;({ sanitise } = await import('./sanitise'))
+    } catch (error) {
+      console.error(error)
+    }
+    this.show(contentOf(this.text) ?? plain(this.text.replace(/<[^>]*>/g, ' ')))
+    await this.drawing
+  }
+
+  private show(content: DocumentFragment) {
     highlight(content, this.highlight)
     const pictures = [...content.querySelectorAll('img')].map(showFromDevice)
     this.place.replaceChildren(content)
@@ -142,7 +170,7 @@ export class Markup extends LitElement {
     }
     mark {
       background: none;
-      color: #1d5fb0;
+      color: var(--color-action);
       font-weight: var(--weight-bold);
     }
   `

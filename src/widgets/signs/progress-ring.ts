@@ -2,7 +2,10 @@ import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import './icons'
 
-/** A progress ring, in percent, with a tick when it is full. `font-size` sets the size. */
+/**
+ * A progress ring, in percent, with a tick when it is full. The slot replaces its text, for instance by a
+ * picture. `font-size` sets the size.
+ */
 @customElement('app-progress-ring')
 export class ProgressRing extends LitElement {
   @property({ type: Number }) value = 0
@@ -26,11 +29,11 @@ export class ProgressRing extends LitElement {
           visibility=${percent > 0 ? 'inherit' : 'hidden'}
         />
       </svg>
-      ${
+      <slot>${
         percent >= 100
           ? html`<app-icon name="check"></app-icon>`
           : html`<span>${Math.round(percent)}%</span>`
-      }
+      }</slot>
     </div>`
   }
 

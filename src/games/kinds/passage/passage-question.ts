@@ -17,8 +17,14 @@ import '../../parts/side'
 import { spelling, type Written } from '../spelling/spelling'
 import { judgePart, type Part, type PassageQuestion, type PassageResponse } from './passage'
 
+/** The height in pixels of the fixed part at the top of a game, with some space. */
+const coveredAbove = 64
+
 /** Seconds to read the questions before the recording starts. */
 const countdown = 20
+
+/** On lower screens, the questions need the room of the text once there is feedback below them. */
+const lowPx = 700
 
 /** A text with its questions below or beside it. The learner can enlarge either part to the full screen. */
 @customElement('app-passage-question')
@@ -26,6 +32,23 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
   override readonly scrolls = true
 
   @state() private shown: 'both' | 'text' | 'questions' = 'both'
+
+  private hasShownMistake = false
+
+  /** After that, the learner scrolls. */
+  override showMistake(screen: HTMLElement) {
+    if (this.hasShownMistake) return
+    this.hasShownMistake = true
+    if (innerHeight < lowPx) this.shown = 'questions'
+    void this.updateComplete.then(() => {
+      const wrong = this.renderRoot.querySelector('section[data-wrong]')
+      if (!wrong) return
+      const top = this.renderRoot.querySelector('.split .top')
+      const covered = top ? top.getBoundingClientRect().height : 0
+      const start = screen.getBoundingClientRect().top + coveredAbove + covered
+      screen.scrollTop += wrong.getBoundingClientRect().top - start
+    })
+  }
 
   private get given(): PassageResponse {
     return this.response ?? { parts: [] }
@@ -80,6 +103,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
     const verdict = judgePart(this.question, this.given, index)
     const isDone = this.answered || verdict !== undefined
     return html`<section
+      ?data-wrong=${isDone && !verdict?.right}
       @respond=${(event: CustomEvent<unknown>) => {
         event.stopPropagation()
         this.answer(index, event.detail)
@@ -175,6 +199,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       }
       .parts {
         --part-size: calc(0.68 * var(--question-size));
+        --question-height: 0;
         --places-display: none;
         --send-display: none;
         display: grid;

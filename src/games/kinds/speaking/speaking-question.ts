@@ -162,8 +162,8 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
         transition: background var(--fast);
       }
       .sentence[aria-current='true'] {
-        background: #dce9fa;
-        color: #1d5fb0;
+        background: var(--color-theme-soft);
+        color: var(--color-action-pressed);
         box-decoration-break: clone;
       }
     `,
