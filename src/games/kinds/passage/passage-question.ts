@@ -40,14 +40,17 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
     if (this.hasShownMistake) return
     this.hasShownMistake = true
     if (innerHeight < lowPx) this.shown = 'questions'
-    void this.updateComplete.then(() => {
-      const wrong = this.renderRoot.querySelector('section[data-wrong]')
-      if (!wrong) return
-      const top = this.renderRoot.querySelector('.split .top')
-      const covered = top ? top.getBoundingClientRect().height : 0
-      const start = screen.getBoundingClientRect().top + coveredAbove + covered
-      screen.scrollTop += wrong.getBoundingClientRect().top - start
-    })
+    // The last question scrolls to its right answer first, in the next frame.
+    requestAnimationFrame(() => requestAnimationFrame(() => this.scrollToMistake(screen)))
+  }
+
+  private scrollToMistake(screen: HTMLElement) {
+    const wrong = this.renderRoot.querySelector('section[data-wrong]')
+    if (!wrong) return
+    const top = this.renderRoot.querySelector('.split .top')
+    const covered = top ? top.getBoundingClientRect().height : 0
+    const start = screen.getBoundingClientRect().top + coveredAbove + covered
+    screen.scrollTop += wrong.getBoundingClientRect().top - start
   }
 
   private get given(): PassageResponse {
