@@ -9,15 +9,17 @@ import { buildTargets } from './scripts/oldest-browsers.ts'
 import { preload } from './scripts/preload.ts'
 import { switches } from './scripts/switches.ts'
 
+/** Hides the timings of the plug-ins. */
+const rolldownOptions = { checks: { pluginTimings: false } }
+
 export default defineConfig({
   plugins: [appPage(), switches(), content(), mathjax(), preload(), offline(), compress()],
   build: {
     target: buildTargets,
     outDir: appFolder,
     license: { fileName: 'licences.md' },
-    // Hides the timings of the plug-ins.
-    rolldownOptions: { checks: { pluginTimings: false } },
+    rolldownOptions,
   },
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
 })

@@ -3,6 +3,7 @@ import { currentPlace } from '../core/places'
 import { hasDictionary } from '../core/settings'
 import { ui } from '../core/ui'
 import { useFirstContent } from '../data/content/first'
+import { forgetDeletedCards } from '../data/study/reviews'
 import { useDatabases } from '../data/sync/databases'
 import { StorageError } from '../storage/connection'
 import { fetchEngine } from '../storage/new-device'
@@ -66,7 +67,7 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
 /** Removes the reviews of questions that were deleted from the content. */
 export async function checkReviews() {
   try {
-    await (await import('../data/study/reviews')).forgetDeletedCards()
+    await forgetDeletedCards()
   } catch (error) {
     console.warn(error)
   }
