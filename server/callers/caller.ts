@@ -132,7 +132,8 @@ export class Caller {
       !account && (await store.first('SELECT 1 FROM Session WHERE id = ?', session)) !== undefined
     const now = Date.now()
     if (account && account.usedAt < now - dayMs) {
-      await store.run('UPDATE Session SET usedAt = ? WHERE id = ?', now, session)
+      // Where nothing can be written, such as on a full disk, learners can still read.
+      await store.run('UPDATE Session SET usedAt = ? WHERE id = ?', now, session).catch(() => {})
     }
     return new Caller(store, headers, connection, session, account, hasEnded)
   }
