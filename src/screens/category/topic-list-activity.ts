@@ -74,7 +74,8 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
         known ??
         (isTask(folder) ? await loadTasks(folder, onlyMine) : await loadChildTopics(folder))
       const [tips, more] = await Promise.all([topicsWithTips(topics), this.more(folder, topics)])
-      change({ topics, failed: false, tips, ...more })
+      const shown = known ? this.withWritten(folder, topics) : topics
+      change({ topics: shown, failed: false, tips, ...more })
       if (!isTask(folder)) return
       this.follow(folder)
       change({ ratings: await loadRatings(topics) })
@@ -90,16 +91,20 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
     const refill = async () => {
       const shelf = this.view.shelves.find(({ folder }) => folder.id === id)
       if (!shelf?.topics) return
-      const topics = await loadTasks(shelf.folder, shelf.onlyMine)
-      const known = new Set(topics.map(topic => topic.id))
-      // What the learner has just written stays in sight, although it isn't approved yet.
-      const written = shelf.topics.filter(
-        topic =>
-          topic.status === TopicStatus.waiting && topic.userId === userId() && !known.has(topic.id),
-      )
-      await this.fill(shelf, [...written, ...topics])
+      await this.fill(shelf, await loadTasks(shelf.folder, shelf.onlyMine))
     }
     followTasks(id!, () => void refill().catch(console.warn), this.signal)
+  }
+
+  /** What the learner has written meanwhile stays in sight, although it isn't approved yet. */
+  private withWritten({ id }: Topic, topics: readonly Topic[]) {
+    const known = new Set(topics.map(topic => topic.id))
+    const shelf = this.view.shelves.find(({ folder }) => folder.id === id)
+    const written = shelf?.topics?.filter(
+      topic =>
+        topic.status === TopicStatus.waiting && topic.userId === userId() && !known.has(topic.id),
+    )
+    return [...(written ?? []), ...topics]
   }
 
   /** Hides the progress of topics as long as that on other devices isn't here. Returns whether it did. */
