@@ -57,6 +57,13 @@ test('two learners find each other, chat, and talk about a question', async ({ b
   await bob.locator('app-list-item', { hasText: 'Hello Bob' }).tap()
   await write(bob, 'Hello Ann')
   await expect(message(ann, 'Hello Ann')).toBeVisible()
+
+  // Bob has read the messages, but not yet the friend request.
+  await open(bob)
+  await expect(button(bob, 'Notifications: 1')).toBeVisible()
+  await write(ann, 'Are you still there?')
+  await write(ann, 'Bob?')
+  await expect(button(bob, 'Notifications: 2')).toBeVisible()
   for (const page of [ann, bob]) await openQuestion(page)
 
   await write(ann, 'Why is that so?')
