@@ -121,22 +121,26 @@ it('drops the words that guests looked up where they can not open them', async (
   const file = new oo1.DB(':memory:')
   const { appId } = general
   const local = (id: number) => String(1_700_000_000_000 + id)
-  const topic = (id: string, importedId: string, app: string = appId) =>
-    `('${id}', '${importedId}', '${app}')`
+  const topic = (id: string, importedId: string, app: string = appId, owner = 'guest') =>
+    `('${id}', '${importedId}', '${app}', '${owner}')`
   const topics = [
     topic(local(1), '-500'),
     topic(local(2), '-1'),
     topic(local(3), '-500', listening.appId),
-    topic('5700000000000000', '-500'),
+    topic(local(4), '-500', appId, 'ann'),
+    topic('5700000000000000', '-500', appId, 'ann'),
   ]
-  file.exec(`CREATE TABLE Topic(id text PRIMARY KEY NOT NULL UNIQUE, importedId text, appId text);
+  file.exec(`CREATE TABLE Topic(id text PRIMARY KEY NOT NULL UNIQUE, importedId text, appId text,
+      userId text);
     CREATE TABLE Card(id text PRIMARY KEY NOT NULL UNIQUE, parentId text);
+    CREATE TABLE KnownMark(id text PRIMARY KEY NOT NULL UNIQUE, mark text);
+    INSERT INTO KnownMark VALUES('CardDaily ann ${appId}', '100');
     CREATE TABLE CardProgress(id text PRIMARY KEY NOT NULL UNIQUE, cardId text, userId text, appId text);
     INSERT INTO Topic VALUES ${topics};
     INSERT INTO Card SELECT 'card ' || id, id FROM Topic;
     INSERT INTO CardProgress SELECT '7_' || id || '_me', id, 'me', '7' FROM Card`)
   const { learner } = new Databases(createEngine(async () => file))
-  const left = [local(2), local(3), '5700000000000000']
+  const left = [local(2), local(3), local(4), '5700000000000000']
   const idsIn = async (sql: string) => (await learner.query(sql)).map(({ id }) => id)
   expect(await idsIn('SELECT id FROM Topic ORDER BY id')).toEqual(left)
   expect(await idsIn('SELECT parentId AS id FROM Card ORDER BY id')).toEqual(left)

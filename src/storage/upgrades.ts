@@ -7,10 +7,12 @@ const boxLists = ['cardBox1', 'cardBox2', 'cardBox3', 'cardBox4', 'cardBoxn']
 
 /**
  * Topics of words that guests of the general edition have looked up. They can't open these topics. Their
- * ids are times, since guests send nothing to the service.
+ * ids are times, since guests send nothing to the service. So are those of learners with an account until
+ * their topic was sent, but they have fetched their data before.
  */
 const lookedUp = `SELECT id FROM Topic
-  WHERE importedId = '${AppConstants.dictionaryTopicMark}' AND appId = '${general.appId}' AND length(id) < 15`
+  WHERE importedId = '${AppConstants.dictionaryTopicMark}' AND appId = '${general.appId}' AND length(id) < 15
+    AND NOT EXISTS (SELECT 1 FROM KnownMark WHERE KnownMark.id LIKE '% ' || Topic.userId || ' %')`
 
 /**
  * Migrates data of earlier versions. Each statement runs only once in a database, so new ones must be
