@@ -8,9 +8,10 @@ const keptElsewhere = /^\/((content|media)\/|service-worker\.js$|licences\.md$)|
 
 /**
  * Stored last, since no screen needs these immediately: formulas, printable pages, flags, emoticons,
- * and pictures of the tutorial.
+ * and pictures of the tutorial and the vocabulary.
  */
-const later = /^\/(mathjax|documents|images\/(emoticons|language|tutorials))\//
+const later =
+  /^\/(mathjax\/|documents\/|images\/(emoticons\/|language\/|tutorials\/|topics\/words-))/
 
 /** Stored only when used: rare characters in formulas, and parts that only phone apps need. */
 const whenUsed = /^\/(assets\/ad-service|mathjax\/font\/svg\/dynamic\/(latin|monospace|sans-serif))/

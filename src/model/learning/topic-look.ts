@@ -23,10 +23,16 @@ export interface TopicLook {
 /** Writes a topic's picture and colour as its `avatar`: a path with the colour behind it. */
 export const toAvatar = ({ picture, color }: TopicLook) => `${picture}#${color}`
 
-/** Topics without a colour get one that never changes, so that they are easy to tell apart. */
-export function lookOf({ avatar, id }: Pick<Topic, 'avatar' | 'id'>): TopicLook {
+type Known = Pick<Topic, 'avatar' | 'id'> & Partial<Pick<Topic, 'courseId'>>
+
+/**
+ * Topics without a colour get one that never changes, so that they are easy to tell apart. The lessons of a
+ * course have the same.
+ */
+export function lookOf({ avatar, courseId, id }: Known): TopicLook {
   const [picture = '', name] = avatar.split('#')
-  const color = subjectColors.find(known => known === name) ?? usualColor(id)
+  const color =
+    subjectColors.find(known => known === name) ?? usualColor(Number(courseId) > 0 ? courseId : id)
   return { picture, color }
 }
 

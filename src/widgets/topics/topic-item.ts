@@ -179,6 +179,7 @@ export class TopicItem extends LitElement {
         border-radius: var(--radius-m);
         background: var(--subject-soft);
         font-size: 40px;
+        --letter-back: none;
       }
       .main {
         display: grid;
@@ -186,7 +187,7 @@ export class TopicItem extends LitElement {
         min-width: 0;
       }
       /* Without progress, the text is in the middle. */
-      .main:not(:has(~ app-progress-bar)) {
+      .row:not(:has(app-progress-bar)) :is(.main, .end) {
         grid-row: span 2;
       }
       .name {

@@ -4,7 +4,7 @@ import { lookOf } from '../../model/learning/topic-look'
 import type { Topic } from '../../model/records'
 import { pictureAddress } from '../../texts/pictures'
 
-type Shown = Pick<Topic, 'avatar' | 'id' | 'name'>
+type Shown = Pick<Topic, 'avatar' | 'courseId' | 'id' | 'name'>
 
 /** Gives an element, and everything inside it, the colour of the topic's subject. */
 export function useTone({ style }: HTMLElement, topic: Shown) {
@@ -63,9 +63,9 @@ export class TopicPicture extends LitElement {
       width: 100%;
       height: 100%;
       border-radius: 28%;
-      background: var(--subject-deep);
+      background: var(--letter-back, var(--subject-deep));
       color: var(--color-text);
-      font-size: 0.5em;
+      font-size: 0.6em;
       font-weight: var(--weight-bold);
       line-height: 1;
     }

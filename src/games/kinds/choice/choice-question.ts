@@ -73,6 +73,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       /* The card takes the free height, so that the answers are near the thumb. */
       :host {
         display: grid;
+        flex: none;
         grid-template-rows: 1fr;
         align-content: start;
         gap: var(--space-4);
