@@ -177,7 +177,9 @@ test('a word that was looked up is kept as a card', async ({ page }) => {
   await tapFirstWord(page)
   await expect(page.getByRole('status').filter({ hasText: 'de: ' })).toBeVisible()
 
-  await open(page)
+  // Without loading the page again, which could be faster than the app stores the word.
+  await button(page, 'Back').tap()
+  await button(page, 'Ok').tap()
   await signUp(page, 'reader')
   await page.getByRole('tab', { name: 'My data' }).tap()
   await expect(button(page, /^Dictionary/)).toBeVisible()
