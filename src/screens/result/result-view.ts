@@ -234,6 +234,7 @@ export class ResultView extends View {
       }
       app-progress-ring {
         --progress-color: var(--subject);
+        position: relative;
         border-radius: 50%;
         background: var(--color-surface);
         font-size: 32px;
