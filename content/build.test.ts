@@ -16,6 +16,7 @@ import { readContent } from './content'
 import { readFiles, sourceFolder } from './files'
 import { makeMedia } from './media'
 import { playNotes } from './melody'
+import categoryNames from './tables/category-names.json'
 
 const files = readFiles(sourceFolder)
 const taskTypes: unknown[] = [TopicType.speaking, TopicType.writing]
@@ -216,6 +217,13 @@ test('every language has most words, each in a group that shows it, and none twi
     expect(known.length, languageName).toBe(read(`SELECT word FROM Language_${languageId}`).length)
     expect(known.length / total, languageName).toBeGreaterThan(languageCode === 'tl' ? 0.5 : 0.7)
     expect(new Set(known).size, languageName).toBe(known.length)
+  }
+})
+
+test('each group of words has a name in the same languages', () => {
+  const groups: Record<string, string>[] = Object.values(categoryNames)
+  for (const names of groups) {
+    expect(Object.keys(names).sort()).toEqual(Object.keys(categoryNames.person).sort())
   }
 })
 

@@ -188,7 +188,7 @@ function categoriesIn(
   return [
     ...groups.map(group => {
       const name = groupNames[group]!
-      return category(groupIdOf(group), 0, name[locale] ?? name[locale.split('-')[0]!] ?? group)
+      return category(groupIdOf(group), 0, name[locale] ?? name[locale.split('-')[0]!] ?? name.en!)
     }),
     ...known.map(({ id, groupId, name }) => category(id, groupId, name)),
   ]
