@@ -42,6 +42,7 @@ export class LevelPopup extends Dialog {
         gap: var(--space-4);
         width: 100%;
         padding-top: var(--space-4);
+        border-radius: var(--radius-m);
         text-align: center;
       }
       span {

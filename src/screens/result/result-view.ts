@@ -340,6 +340,13 @@ export class ResultView extends View {
       .done {
         color: var(--color-right-text);
       }
+      /* A phone on its side has little height for the result itself. */
+      @media (min-width: 36rem) and (max-height: 30rem) {
+        .next {
+          grid-template-columns: 1fr 2fr;
+          align-items: center;
+        }
+      }
     `,
   ]
 }
