@@ -1,6 +1,5 @@
 import { expect } from '@playwright/test'
-import { appId, Device } from '../server/testing/device'
-import { MessageInfo } from '../src/model/records'
+import { Device } from '../server/testing/device'
 import { openMenu, signUp } from './accounts'
 import {
   answerRight,
@@ -23,30 +22,14 @@ test('notices say what others did, and are new only once', async ({ page }) => {
   await signUp(page, 'reader')
 
   const writer = new Device(new URL(page.url()).origin)
-  await writer.signUp('writer')
-  const [{ userId: receiverId } = { userId: '' }] = await writer.call('findProfiles', {
-    userId: writer.userId,
-    search: 'reader',
-  })
-  const send = (content: object, kind = 5) =>
-    writer.call('updateObjects', {
-      records: [
-        MessageInfo.create({
-          appId,
-          receiverId,
-          kind,
-          senderId: writer.userId,
-          sendTime: Date.now(),
-          content: JSON.stringify(content),
-        }),
-      ],
-    })
-  await send({ type: 'none', message: 'writer says <b>hello</b>' })
-  await send({ message: 'of no type' })
+  await writer.signUp('writer', { name: '<b>Wendy</b>' })
+  const { userId } = writer
+  const [reader] = await writer.call('findProfiles', { userId, search: 'reader' })
+  await writer.call('addFriends', { userId, friendId: reader!.userId })
 
   await button(page, /^Notifications/).tap()
   const rows = page.locator('app-notices app-list-item')
-  await expect(rows).toHaveText([/writer says <b>hello<\/b>/])
+  await expect(rows).toHaveText([/<b>Wendy<\/b> would like to be your friend/])
   await expect(rows.locator('app-badge')).toBeVisible()
   await button(page, 'Back').last().tap()
   await expect(rows).toHaveCount(0)

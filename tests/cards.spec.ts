@@ -9,7 +9,7 @@ async function signUp(page: Page) {
   await button(page, en.register).tap()
   const form = {
     [en.account]: `painter${Date.now()}`,
-    [en.email]: 'ha@example.org',
+    [en.emailRequired]: 'ha@example.org',
     [en.password]: 'secret1',
     [en.confirmPassword]: 'secret1',
   }

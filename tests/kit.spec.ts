@@ -116,6 +116,7 @@ test('tabs follow taps and swipes', async ({ page }) => {
   })
   const told = () => page.evaluate(() => (window as unknown as { told: number[] }).told)
   await tabs.getByRole('tab').nth(2).click()
+  await tabs.scrollIntoViewIfNeeded()
   await expect(page.locator('app-failed[offline]')).toBeInViewport({ ratio: 0.9 })
   await tabs.getByRole('tab').nth(2).click()
   expect(await told()).toEqual([2, 2])

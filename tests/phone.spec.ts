@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
 import { startServer } from '../server/http/server'
-import { appId, Device } from '../server/testing/device'
+import { Device } from '../server/testing/device'
 import { startSocialNetwork } from '../server/testing/social-network'
 import type { Card } from '../src/model/records'
 import { openMenu, signUp } from './accounts'
@@ -81,22 +81,14 @@ test('the phone is registered once notices may show, and a push message counts n
   await writer.signUp('bob-writes')
   const asked = { userId: writer.userId, search: 'ann-phone' }
   const [ann] = await writer.call('findProfiles', asked)
-  const message = 'bob-writes has sent you a challenge'
-  await writer.call('pushNotification', {
-    senderId: writer.userId,
-    receiverId: ann!.userId,
-    message,
-    payload: JSON.stringify({ message }),
-    gameId: '1',
-    appId,
-  })
+  await writer.call('addFriends', { userId: writer.userId, friendId: ann!.userId })
   const bell = button(page, /^Notifications/)
   await expect(bell).toHaveText('1')
   const counted = page.waitForResponse(response =>
     Boolean(response.request().postData()?.includes('getMessageByUser')),
   )
   await shell.tell('FirebaseMessaging', 'notificationReceived', {
-    notification: { data: { message } },
+    notification: { data: { message: 'bob-writes would like to be your friend' } },
   })
   await counted
   await expect(bell).toHaveText('1')
