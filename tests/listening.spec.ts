@@ -126,6 +126,8 @@ test('a text waits half-answered in a test, and only what was answered counts', 
   await expect(parts.nth(0).getByRole('button').first()).toBeDisabled()
   await expect(parts.nth(1).getByRole('button').first()).toBeEnabled()
   await expect(parts.nth(2).getByRole('button').first()).toBeDisabled()
+  // While the page still moves from a swipe, browsers take a tap only to stop it.
+  await page.waitForTimeout(1000)
   await leaveGame(page)
   await expect(page.getByText(/^\d of 2 right$/)).toBeVisible()
 })
