@@ -52,17 +52,18 @@ test('two learners play the same questions, and the line to one of them is cut f
   await expect(rival.getByText('1 : 9')).toBeVisible()
   await expect(rival.getByText('The result is kept here')).toBeVisible()
 
-  await button(page, 'Back').last().tap()
-  await expect(button(page, /duel-rob/)).toBeVisible()
+  await expect(page.locator('app-challenges app-person', { hasText: 'duel-rob' })).toBeVisible()
   await expect(page.getByText('Your challenge is still running')).toBeHidden()
   line.mend()
   // The app tries to reach the service again after ever longer pauses.
   await expect(rival.getByText('The result is kept here')).toBeHidden({ timeout: 60_000 })
   await expect(button(rival, 'Chat')).toBeVisible()
-  await button(page, 'Complete').tap()
-  await button(page, /duel-rob/).tap()
+  // Whoever has waited there sees how it ended.
   await expect(heading(page, 'You lose')).toBeVisible()
   await expect(page.getByText('1 : 9')).toBeVisible()
+  await button(page, 'Back').last().tap()
+  await button(page, 'Complete').tap()
+  await expect(button(page, /duel-rob/)).toBeVisible()
   await rival.context().close()
   line.close()
 })

@@ -3,7 +3,7 @@ import { type NoticeName, noticeEvents } from '../../src/model/people/notices'
 import type { Discussion } from '../../src/model/records'
 import { LanguageId, MessageKind, TalkType } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
-import { messagesOf } from '../../src/texts'
+import { isolated, messagesOf } from '../../src/texts'
 import { en } from '../../src/texts/en'
 import { fr } from '../../src/texts/fr'
 import { vi } from '../../src/texts/vi'
@@ -63,7 +63,7 @@ export async function notify(
   for (const { id: receiverId, language } of await receiversOf(carriers, delivery)) {
     const { details, event, objectId = '' } = newsFor(receiverId)
     const { kind, text, type } = noticeEvents[event]
-    const message = `${name} ${texts[messagesOf(language ?? LanguageId.english)][text]}`
+    const message = `${isolated(name)} ${texts[messagesOf(language ?? LanguageId.english)][text]}`
     const content = { target: sender.id, type, message, app_id: Number(appId), event }
     const notice = {
       ...{ appId, kind, objectId, receiverId, senderId: sender.id, sentAt },

@@ -1,4 +1,4 @@
-import type { Topic } from '../model/records'
+import type { ChallengeCoupleInfo, Topic } from '../model/records'
 import type { Id } from '../model/records/fields'
 
 /**
@@ -18,8 +18,11 @@ export interface AppEvents {
   UpdateDiscussionNumberEvent: Id
   OnUpdateTopicsEvent: { parentId: Id; topics: Topic[] }
   PushTokenEvent: undefined
-  /** The service has all results of challenges that were waiting here. */
-  ChallengesSentEvent: undefined
+  /**
+   * The service has all results of challenges that were waiting here. New challenges come as it has stored them, by the
+   * time at which the learner finished them.
+   */
+  ChallengesSentEvent: ReadonlyMap<number, readonly ChallengeCoupleInfo[]>
 }
 
 type Handler<K extends keyof AppEvents> = (payload: AppEvents[K]) => void

@@ -393,6 +393,7 @@ export const en = {
   isAlreadyFriend: 'is already your friend',
   comment: 'Comment',
   emptyCommentWarning: 'Write a comment',
+  personGone: 'This account no longer exists',
   commentRemoved: 'This comment has been removed',
   postRemoved: 'This post has been removed',
   friendActivities: 'Friend activities',

@@ -398,6 +398,7 @@ export const fr: Messages = {
   isAlreadyFriend: 'est déjà votre ami',
   comment: 'Commentaire',
   emptyCommentWarning: 'Écrivez un commentaire',
+  personGone: 'Ce compte n’existe plus',
   commentRemoved: 'Ce commentaire a été supprimé',
   postRemoved: 'Cette publication a été supprimée',
   friendActivities: 'Vos amis',

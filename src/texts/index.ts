@@ -72,8 +72,13 @@ function fill(message: string, args: (string | number)[]) {
     .replace(/\{([^{}|]*)\|([^{}]*)\}/g, (_, one: string, other: string) =>
       new Intl.PluralRules(current).select(Number(args[0])) === 'one' ? one : other,
     )
-    .replace(/\{([01])\}/g, (place, index) => String(args[index] ?? place))
+    .replace(/\{([01])\}/g, (place, index) => isolated(String(args[index] ?? place)))
 }
+
+const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+
+/** Keeps the words and numbers around a name in their order, also if it is written from right to left. */
+export const isolated = (name = '') => (rightToLeft.test(name) ? `\u2068${name}\u2069` : name)
 
 /**
  * French has a space before some punctuation marks. It is made non-breaking, so that they don't start

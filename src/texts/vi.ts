@@ -395,6 +395,7 @@ export const vi: Messages = {
   isAlreadyFriend: 'đã là bạn của bạn',
   comment: 'Bình luận',
   emptyCommentWarning: 'Bạn chưa viết bình luận',
+  personGone: 'Tài khoản này không còn nữa',
   commentRemoved: 'Bình luận này đã bị xoá',
   postRemoved: 'Bài đăng này đã bị xoá',
   friendActivities: 'Hoạt động bạn bè',

@@ -61,13 +61,20 @@ export const challenges = perEdition(() => {
         idOf: ({ id }) => id,
         load: async (before = -1) => {
           const { result } = await ask(method, { ...asked, before })
-          const items = result.toSorted((a, b) => (b.lastUpdate ?? 0) - (a.lastUpdate ?? 0))
+          const items = result.map(named).sort((a, b) => (b.lastUpdate ?? 0) - (a.lastUpdate ?? 0))
           const next = items.length < pageSize ? undefined : (items.at(-1)?.lastUpdate ?? undefined)
           return { items, next }
         },
       }),
   )
 }, ownAppId)
+
+/** The service knows no name for a player whose account was deleted. */
+const named = (couple: ChallengeCoupleInfo) =>
+  ChallengeCoupleInfo.copy(couple, {
+    hostName: couple.hostName || text('anonymous'),
+    competitorName: couple.competitorName || text('anonymous'),
+  })
 
 /** Returns the number of challenges that the learner hasn't played yet. */
 export async function waitingChallenges(): Promise<number> {
@@ -92,8 +99,10 @@ export async function loadGame(id: Id): Promise<ChallengeGame | undefined> {
   return game
 }
 
-export const loadCouple = (id: string): Promise<ChallengeCoupleInfo | undefined> =>
-  call('getChallengeCoupleInfo', { id }, { loading: false })
+export async function loadCouple(id: string): Promise<ChallengeCoupleInfo | undefined> {
+  const couple = await call('getChallengeCoupleInfo', { id }, { loading: false })
+  return couple && named(couple)
+}
 
 const patienceMs = 3000
 
@@ -106,7 +115,7 @@ export async function renew(couple: ChallengeCoupleInfo): Promise<ChallengeCoupl
   const id = couple.id!
   const late = new Promise<ChallengeCoupleInfo>(resolve => setTimeout(resolve, patienceMs, couple))
   const asked = ask('getChallengeCoupleInfo', { id }).then(
-    ({ result }) => result,
+    ({ result }) => result && named(result),
     () => couple,
   )
   const current = await Promise.race([asked, late])
@@ -275,11 +284,13 @@ async function sendAll() {
   const { signal } = session()
   // A challenge that the learner left may have run out of time since.
   const played = (await keptRuns()).map(run => proceed(run, Date.now())).filter(isPlayed)
+  const stored = new Map<number, readonly ChallengeCoupleInfo[]>()
   for (const run of played) {
     if (signal.aborted) return
     if (!run.recorded) await recordRun(run)
     try {
-      await send(run)
+      const couples = await send(run)
+      if (couples) stored.set(run.since, couples)
     } catch (error) {
       // A result that the service rejects for good isn't sent again; after other errors it is.
       const isFinal = error instanceof CallFailure && error.code === refusals.impossible
@@ -291,10 +302,11 @@ async function sendAll() {
   }
   if (!played.length) return
   refreshChallenges()
-  fire('ChallengesSentEvent')
+  fire('ChallengesSentEvent', stored)
 }
 
-async function send(run: ChallengeRun) {
+/** Returns a new challenge as the service has stored it. */
+async function send(run: ChallengeRun): Promise<readonly ChallengeCoupleInfo[] | undefined> {
   const asking = { request: run.id }
   const [[hostId = '', hostName = ''] = []] = run.players
   if (run.received) {
@@ -302,11 +314,10 @@ async function send(run: ChallengeRun) {
     await ask('updateChallengeInfo', { couple: couple! }, asking)
     followReply([hostId, hostName]).catch(console.warn)
     finishChallenge(run.received.coupleId).catch(console.warn)
-    return
+    return undefined
   }
   const game = gameOf(run)
   const { result } = await ask('updateChallenge', { userId: run.userId, game }, asking)
-  const [couple] = result
-  if (!couple) return
-  followNewChallenge(game, hostId).catch(console.warn)
+  if (result.length) followNewChallenge(game, hostId).catch(console.warn)
+  return result.map(named)
 }

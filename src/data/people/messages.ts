@@ -9,7 +9,7 @@ import type { Id } from '../../model/records/fields'
 import { parseJson } from '../../model/records/json'
 import { ask } from '../../remote'
 import { listen } from '../../remote/live'
-import { text } from '../../texts'
+import { isolated, text } from '../../texts'
 import { Listing } from '../sync/listing'
 import { isNotice, rememberSeen, withNotice, withSeen } from './version-notice'
 
@@ -73,7 +73,7 @@ function withoutEarlier(latestFirst: readonly MessageInfo[]) {
 export function textOf({ content = '' }: MessageInfo): string | undefined {
   const { event, FRIEND_NAME, message } = (parseJson(content) ?? {}) as Record<string, unknown>
   const known = noticeEvents[event as NoticeName]
-  if (known && FRIEND_NAME) return `${FRIEND_NAME} ${text(known.text)}`
+  if (known && FRIEND_NAME) return `${isolated(String(FRIEND_NAME))} ${text(known.text)}`
   return typeof message === 'string' ? message : undefined
 }
 

@@ -13,7 +13,7 @@ import {
 } from '../../model/learning/challenges'
 import type { ChallengeCoupleInfo } from '../../model/records'
 import { GameType } from '../../model/records/codes'
-import { text } from '../../texts'
+import { isolated, text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import { fill } from '../../widgets/tell'
@@ -30,9 +30,12 @@ export class ChallengeAnswersView extends LitElement {
     const [first] = this.couples
     if (!first) return []
     const { competitorId = '', competitorName = '', hostId = '', hostName = '' } = first
-    const host = { name: hostName, answers: this.game.answers ?? answersOf(first, hostId) }
+    const host = {
+      name: isolated(hostName),
+      answers: this.game.answers ?? answersOf(first, hostId),
+    }
     if (this.couples.length > 1 || !isOver(first)) return [host]
-    return [host, { name: competitorName, answers: answersOf(first, competitorId) }]
+    return [host, { name: isolated(competitorName), answers: answersOf(first, competitorId) }]
   }
 
   protected override render() {
@@ -45,7 +48,7 @@ export class ChallengeAnswersView extends LitElement {
       ),
     )
     return html`<h3>${text('answersOf')}</h3>
-      ${players[1] ? html`<p class="legend">▲ ${players[0]?.name}<span>▼ ${players[1].name}</span></p>` : nothing}
+      ${players[1] ? html`<p class="legend"><span>▲ ${players[0]?.name}</span><span>▼ ${players[1].name}</span></p>` : nothing}
       <ol>
         ${game.quizzes.map(
           ({ id }, index) => html`<li>
@@ -121,6 +124,10 @@ export class ChallengeAnswersView extends LitElement {
       h3 {
         margin-block: var(--space-5) var(--space-2);
         font-size: var(--text-m);
+      }
+      .legend,
+      .speed {
+        overflow-wrap: anywhere;
       }
       .legend {
         display: flex;

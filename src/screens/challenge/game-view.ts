@@ -204,6 +204,7 @@ export class ChallengeGameView extends View {
       }
       p strong {
         flex: 1;
+        overflow-wrap: anywhere;
       }
       p span {
         font-size: var(--text-s);

@@ -307,7 +307,7 @@ export class NewChallengeView extends View {
       .play {
         display: -webkit-box;
         overflow: hidden;
-        overflow-wrap: anywhere;
+        word-break: break-all;
         -webkit-box-orient: vertical;
         -webkit-line-clamp: 1;
       }

@@ -1,6 +1,6 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { on } from '../../core/events'
+import { type AppEvents, on } from '../../core/events'
 import { panels } from '../../core/panels'
 import { userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
@@ -25,7 +25,8 @@ import {
   rivalOf,
 } from '../../model/learning/challenges'
 import { ChallengeCoupleInfo, type ChallengeGame, Profile } from '../../model/records'
-import { text } from '../../texts'
+import { listen } from '../../remote/live'
+import { isolated, text } from '../../texts'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/icons'
@@ -63,7 +64,13 @@ export class ChallengeResult extends Dialog {
     }
     follow()
     on('OnlineAgainEvent', follow, this.signal)
-    on('ChallengesSentEvent', follow, this.signal)
+    // The other player may be playing right now.
+    listen(`user/${userId()}`, follow, this.signal)
+    const take = (sent: AppEvents['ChallengesSentEvent']) => {
+      this.couples = sent.get(this.couples[0]?.lastUpdate ?? 0) ?? this.couples
+      follow()
+    }
+    on('ChallengesSentEvent', take, this.signal)
     return closed
   }
 
@@ -196,7 +203,9 @@ export class ChallengeResult extends Dialog {
 
   private async rematch() {
     const { id, name } = rivalOf(this.couple!, userId())
-    const rival = this.rival ?? Profile.create({ userId: id, userName: name })
+    const unknown = () => Profile.create({ userId: id, userName: name })
+    const rival = this.rival ?? (await personOf(id).catch(unknown))
+    if (!rival) return ui.toast(text('personGone'))
     dialogStack.closeAll()
     await challenge([rival])
   }
@@ -204,7 +213,8 @@ export class ChallengeResult extends Dialog {
   private async share() {
     const { hostName, competitorName } = this.couple!
     const { scores } = outcomeOf(this.couple!)
-    const result = scores && `${hostName} ${scores.host} : ${scores.competitor} ${competitorName}`
+    const [host, competitor] = [hostName, competitorName].map(name => isolated(name))
+    const result = scores && `${host} ${scores.host} : ${scores.competitor} ${competitor}`
     const words = [text('challengeShareText'), result].filter(Boolean).join('\n')
     const shared = { title: text('challenge'), text: words, url: publicUrl() }
     await sharing.shareOrCopy(shared, this.renderRoot.querySelector('section'))

@@ -2,12 +2,12 @@ import { ownAppId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import type { Place } from '../../core/places'
 import { textOf } from '../../data/people/messages'
-import { personOf } from '../../data/people/people'
 import { updateApp } from '../../device/store'
 import type { MessageInfo } from '../../model/records'
 import { MessageKind, TalkType, versionNotice } from '../../model/records/codes'
 import { parseJson } from '../../model/records/json'
 import { text } from '../../texts'
+import { showPerson } from '../people/show-person'
 
 /** A message to the learner, and what a tap on it opens. */
 export interface Notice {
@@ -53,10 +53,4 @@ function wayTo(
       return () => showPerson(id('FRIEND_ID'))
   }
   return undefined
-}
-
-async function showPerson(id: string) {
-  const person = await personOf(id)
-  if (!person) throw new Error(`Nobody has the id ${id}`)
-  panels.friendDetail(person)
 }

@@ -4,14 +4,14 @@ import { userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { addFriend, isFriend } from '../../data/people/friends'
 import type { Profile } from '../../model/records'
-import { text } from '../../texts'
+import { isolated, text } from '../../texts'
 
 /** Adds a friend. Guests are asked to sign in first. */
 export async function befriend(person: Profile, next?: Place): Promise<boolean> {
   if (!(await ensureAccount(next))) return false
   if (person.userId === userId()) return false
   if (isFriend(person.userId)) {
-    ui.toast(`${person.userName} ${text('isAlreadyFriend')}`)
+    ui.toast(`${isolated(person.userName)} ${text('isAlreadyFriend')}`)
     return true
   }
   return attempt(() => addFriend(person))

@@ -13,7 +13,7 @@ import type { Listing } from '../../data/sync/listing'
 import { hasExamScore } from '../../model/learning/exam-scores'
 import { Profile, ScoreData, type SystemLog, type TopicProgress } from '../../model/records'
 import type { Presence } from '../../model/wire/live'
-import { text } from '../../texts'
+import { isolated, text } from '../../texts'
 import '../../widgets/controls/button'
 import { ago } from '../../widgets/ago'
 import { Dialog } from '../../widgets/dialogs/dialog'
@@ -207,7 +207,7 @@ export class PersonPanel extends Dialog {
 
 const activityRow = ({ message, time, userName }: SystemLog) => html`<app-list-item
   still
-  heading=${[userName, message].filter(Boolean).join(' ').trim()}
+  heading=${[isolated(userName), message].filter(Boolean).join(' ').trim()}
   text=${ago(time ?? 0)}
 ></app-list-item>`
 

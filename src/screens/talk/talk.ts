@@ -6,7 +6,6 @@ import { currentPlace, goTo } from '../../core/places'
 import { isLoggedIn, session, userId } from '../../core/session'
 import { attempt, tellFailure, ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
-import { personOf } from '../../data/people/people'
 import type { Entry, Talk } from '../../data/people/talk'
 import { network } from '../../device/network'
 import { TalkType } from '../../model/records/codes'
@@ -19,6 +18,7 @@ import type { IconName } from '../../widgets/signs/icons'
 import '../../widgets/layout/listing'
 import type { ListingView } from '../../widgets/layout/listing'
 import '../../widgets/layout/message'
+import { showPerson } from '../people/show-person'
 import './comment'
 import './composer'
 import type { Composer } from './composer'
@@ -199,8 +199,7 @@ export class TalkView extends LitElement {
 
   private async openAuthor({ detail: { userId: id } }: CustomEvent<Entry>) {
     if (id === userId()) return
-    const person = await personOf(id).catch(() => undefined)
-    if (person) panels.friendDetail(person)
+    await attempt(() => showPerson(id))
   }
 
   static override styles = css`
