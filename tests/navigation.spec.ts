@@ -53,6 +53,22 @@ test('back closes the dialog on top, then the one below, and leaves the screen a
   await expect(heading(page, 'Review calendar')).toBeVisible()
 })
 
+test('a panel that was covered comes to the top when it is asked for again', async ({ page }) => {
+  await page.evaluate(async () => {
+    const { panels } = await import('../src/core/panels.ts')
+    void panels.login({})
+  })
+  await expect(heading(page, 'Login')).toBeVisible()
+  await page.evaluate(async () => {
+    const { panels } = await import('../src/core/panels.ts')
+    panels.discussion('1', 1)
+  })
+  await page.getByRole('textbox', { name: 'Write a comment' }).fill('Hello')
+  await page.getByRole('button', { name: 'Send' }).click()
+  await page.getByRole('button', { name: 'Register' }).click()
+  await expect(heading(page, 'Register')).toBeVisible()
+})
+
 test('a folder opens again where the learner left it', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 400 })
   const folder = page.getByRole('button', { name: /^Biology/ }).first()

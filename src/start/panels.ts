@@ -2,15 +2,17 @@ import { ensureAccount, panels } from '../core/panels'
 import { currentPlace, goTo, type Place } from '../core/places'
 import { isLoggedIn, perSession, session, sessionEnding } from '../core/session'
 import { attempt, ui, withLoading } from '../core/ui'
-import { lockOut, logOut } from '../data/account/account'
+import { atMost, lockOut, logOut } from '../data/account/account'
 import { findLostAccount } from '../data/account/lost-account'
 import { fetched } from '../frame/missing-part'
+import type { LoginPanel } from '../screens/login/login-panel'
 import { text } from '../texts'
 import { fill } from '../widgets/tell'
 
 const talks = () => fetched(() => import('../screens/talk/open'))
 
 let login: Promise<boolean> | undefined
+let loginPanel: LoginPanel | undefined
 /** The place to open after login. If there were several requests, the last one counts. */
 let placeAfterLogin: Place | undefined
 
@@ -18,12 +20,14 @@ let placeAfterLogin: Place | undefined
 async function openLogin(needed = '') {
   const [part] = await Promise.all([
     fetched(() => import('../screens/login/login-panel')),
-    findLostAccount(),
+    withLoading(() => atMost(5, findLostAccount())),
   ])
   if (!part) return false
   // Whoever is logged in is only asked again when the session has ended.
   const reason = isLoggedIn() ? sessionEnding() : needed
-  const isDone = Boolean(await fill(new part.LoginPanel(), { reason }).show())
+  loginPanel = fill(new part.LoginPanel(), { reason })
+  const isDone = Boolean(await loginPanel.show())
+  loginPanel = undefined
   if (isDone && placeAfterLogin) goTo(placeAfterLogin)
   return isDone
 }
@@ -44,6 +48,8 @@ export function installPanels() {
 
     login({ next, reason }) {
       placeAfterLogin = next ?? (login && placeAfterLogin)
+      // Another panel may cover it.
+      void loginPanel?.show()
       login ??= openLogin(reason).finally(() => {
         login = undefined
       })

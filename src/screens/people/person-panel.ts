@@ -71,12 +71,12 @@ export class PersonPanel extends Dialog {
   }
 
   protected override content() {
-    const { level, experience, userId: id, userName } = this.person
+    const { id: isLoaded, level, experience, userId: id, userName } = this.person
     return html`<section>
         <app-portrait user-id=${id} name=${userName}></app-portrait>
         <div>
           <h2>${userName || id}</h2>
-          <p>${text('level')} ${level} · ${text('experienceAmount', experience)}</p>
+          <p>${isLoaded ? `${text('level')} ${level} · ${text('experienceAmount', experience)}` : '\u00a0'}</p>
           ${this.whereabouts()}
         </div>
       </section>

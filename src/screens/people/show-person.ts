@@ -1,11 +1,11 @@
 import { panels } from '../../core/panels'
-import { ui } from '../../core/ui'
+import { ui, withLoading } from '../../core/ui'
 import { personOf } from '../../data/people/people'
 import { text } from '../../texts'
 
-/** Opens what others see of a person. */
+/** Opens what others see of a person. The page waits, so that nothing else opens first. */
 export async function showPerson(id: string) {
-  const person = await personOf(id)
+  const person = await withLoading(() => personOf(id))
   if (person) panels.friendDetail(person)
   else ui.toast(text('personGone'))
 }
