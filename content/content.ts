@@ -1,7 +1,7 @@
 import { groupBy } from '../src/model/basics/group'
 import type { Id } from '../src/model/records/fields'
-import { type Course, readCourses } from './courses'
-import { type Files, isRecording, wronglyEncodedLine } from './files'
+import { type Course, isCourse, readCourses } from './courses'
+import { askForSimilar, type Files, isRecording, wronglyEncodedLine } from './files'
 import { generate } from './generators'
 import { chooseWrong } from './generators/choose'
 import { type Entry, idFile, readIds, writeIds } from './id-list'
@@ -14,7 +14,7 @@ import type { Section } from './pages'
 import { parseQuestions } from './parser'
 import { findDrawing, pictureProblem } from './pictures'
 import type { Question } from './question'
-import { checkTopic } from './rules'
+import { checkTopic, findDoubles } from './rules'
 import { soundProblem } from './sounds'
 
 /** More is a strain on learners' phones. */
@@ -26,6 +26,9 @@ const mostNamed = 5
 const mostCounted = 300
 
 const outlineFile = 'outline.md'
+/** Files that don't belong to a topic. */
+const hasOtherUse =
+  /^((pictures|sounds|courses|documents)\/.+|(outline|news)\.md|(ids|vocabulary|vocabulary-hints)\.txt)$/
 
 export interface Content {
   tabs: readonly Node[]
@@ -98,30 +101,45 @@ export function parseContent(files: Files, mistakes: Mistakes) {
   const questions = new Map<string, readonly Question[]>()
   const theory = new Map<string, string>()
 
-  for (const { name, line, source, children, picture } of tabs.flatMap(withAllBelow)) {
+  const nodes = tabs.flatMap(withAllBelow)
+  for (const siblings of [tabs, ...nodes.map(({ children }) => children)]) {
+    const folders = siblings.filter(({ source }) => !source)
+    for (const [{ line, name }, earlier] of findDoubles(folders, each => each.name)) {
+      const problem = `"${name}" is already in line ${earlier.line}; put all its topics there`
+      mistakes.add(outlineFile, line, problem)
+    }
+  }
+  for (const { name, line, source, children, picture } of nodes) {
     if (picture && !findDrawing(files, picture)) {
       const problem = `the picture "${picture}" is neither an emoji nor a drawing in pictures/`
       mistakes.add(outlineFile, line, problem)
     }
     if (!source) {
       const isTab = tabs.some(tab => tab.line === line)
-      if (!children.length && !isTab)
-        mistakes.add(outlineFile, line, `the folder "${name}" is empty`)
+      if (!children.length && !isTab) {
+        const problem = `the folder "${name}" is empty; a topic needs its file: "- [Name](file.txt)"`
+        mistakes.add(outlineFile, line, problem)
+      }
       continue
     }
     if (questions.has(source)) {
       mistakes.add(outlineFile, line, `"${source}" already belongs to another topic`)
       continue
     }
-    const topic = takeLanguage(source, files.get(source) ?? '', outline.spoken, mistakes)
-    const found = files.has(source)
-      ? parseTopic(source, topic.text, mistakes)
-      : generatedQuestions(source)
-    if (!found) {
-      mistakes.add(outlineFile, line, `there is no "${source}"`)
+    if (files.has(source) && !/\.txt$/i.test(source)) {
+      mistakes.add(outlineFile, line, `"${source}" is no plain text; save its text as a .txt file`)
       continue
     }
-    checkTopic(source, found, mistakes)
+    const topic = takeLanguage(source, files.get(source) ?? '', outline.spoken, mistakes)
+    const found = files.has(source)
+      ? parseTopic(source, topic.text, topic.spoken.back, mistakes)
+      : generatedQuestions(source)
+    if (!found) {
+      const question = askForSimilar(files, source)
+      mistakes.add(outlineFile, line, `there is no "${source}"${question}`)
+      continue
+    }
+    checkTopic(source, found, topic.spoken.back, mistakes)
     checkFiles(source, found, files, mistakes)
     questions.set(source, found)
     if (files.has(source)) spoken.set(source, topic.spoken)
@@ -139,11 +157,9 @@ export function parseContent(files: Files, mistakes: Mistakes) {
     if (megabytes > mostMegabytes && isRecording(file)) {
       mistakes.warn(file, 1, `learners download these ${megabytes} MB; make the recording smaller`)
     }
-    if (
-      /\//.test(file) &&
-      !/^(pictures|sounds|courses|documents)\//.test(file) &&
-      !used.has(file)
-    ) {
+    if (file.startsWith('courses/') && !isCourse(file)) {
+      mistakes.warn(file, 1, 'the name of a course has to end in ".md"')
+    } else if (!hasOtherUse.test(file) && !used.has(file)) {
       mistakes.warn(file, 1, `no topic of ${outlineFile} uses this file`)
     }
   }
@@ -163,8 +179,8 @@ function generatedQuestions(source: string) {
   return generated.get(source)
 }
 
-function parseTopic(source: string, text: string, mistakes: Mistakes) {
-  const questions = parseQuestions(source, text, mistakes)
+function parseTopic(source: string, text: string, language: number, mistakes: Mistakes) {
+  const questions = parseQuestions(source, text, language, mistakes)
   const isList = questions.some(({ isPair }) => isPair)
   return isList ? chooseWrong(questions) : questions
 }

@@ -17,7 +17,7 @@ const approved = 'approved'
 export const isOpenToAll = ({ about }: Course) => factOf(about, 'members') !== approved
 
 const newsFile = 'news.md'
-const isCourse = (file: string) => /^courses\/.+\.md$/.test(file)
+export const isCourse = (file: string) => /^courses\/.+\.md$/.test(file)
 
 /** Reads and checks the courses and news. `sources` are the topics that lessons can refer to. */
 export function readCourses(files: Files, sources: ReadonlySet<string>, mistakes: Mistakes) {

@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { extname, join, relative } from 'node:path'
+import { basename, extname, join, relative } from 'node:path'
 import { EditionConfig } from '../src/model/edition'
 import { general } from '../src/model/editions/general'
 
@@ -50,11 +50,19 @@ const isLeftover = (path: string) =>
 /** The same letter can be stored in two ways, which look alike: as one character, or with its accent apart. */
 const sameLetters = (text: string) => text.normalize('NFC')
 
+/**
+ * The text without what word processors hide in it: marks at its start, and places where a word may be
+ * divided. All line breaks become the same.
+ */
+export const cleanText = (text: string) =>
+  sameLetters(text)
+    .replace(/[\u00AD\u200B\u2060\uFEFF]/g, '')
+    .replace(/\r\n?|[\v\f\u0085\u2028\u2029]/g, '\n')
+
 function read(folder: string, path: string) {
   const bytes = readFileSync(join(folder, path))
   const type = typeOf(path, { ...photographs, ...recordings })
-  // Some programs begin a text with an invisible mark.
-  return type ? addressOf(type, bytes) : sameLetters(bytes.toString().replace(/^\uFEFF/, ''))
+  return type ? addressOf(type, bytes) : cleanText(bytes.toString())
 }
 
 const sourceFiles = (folder: string) => listFiles(folder).filter(path => !isLeftover(path))
@@ -69,6 +77,13 @@ export const readDocuments = (folder: string) =>
       .filter(path => path.startsWith('documents/'))
       .map(path => [sameLetters(path), readFileSync(join(folder, path))]),
   )
+
+/** Asks whether a file was meant that has the same name, but for capital letters, its folder or its ending. */
+export function askForSimilar(files: Files, path: string) {
+  const nameOf = (each: string) => basename(each.toLowerCase(), extname(each).toLowerCase())
+  const similar = [...files.keys()].find(each => nameOf(each) === nameOf(path))
+  return similar ? `; is it "${similar}"?` : ''
+}
 
 /** The line in which text has another encoding than UTF-8; 0 if there is none. */
 export function wronglyEncodedLine(path: string, text: string) {

@@ -13,21 +13,27 @@ export const english: Spoken = { front: LanguageId.english, back: LanguageId.eng
 /** Finds a language by a code such as `de` or `pt-BR`. */
 export const languageOf = (code: string) =>
   languages.find(({ languageCode }) => languageCode === code)?.languageId ??
-  languages.find(({ shortLanguageCode }) => shortLanguageCode === code)?.languageId
+  languages.find(({ shortLanguageCode }) => shortLanguageCode === code.toLowerCase())?.languageId
 
-/** `language: de`, or `language: en => de` if the answers are in another language. */
-const languageLine = /^language: *(\S+)(?: *=> *(\S+))?[ \t]*$/m
+/**
+ * `language: de`, or `language: en => de` if the answers are in another language. Some programs write the
+ * first letter of a file as a capital.
+ */
+const languageLine =
+  /^(?:language|(?<!\S\s*)Language)\s?:[^\S\n]*(\S+)(?:[^\S\n]*=>[^\S\n]*(\S+))?[^\S\n]*$/m
 
 /** Reads the line with the language. Returns the other lines in their places. */
 export function takeLanguage(file: string, source: string, usual: Spoken, mistakes: Mistakes) {
   const found = languageLine.exec(source)
   if (!found) return { spoken: usual, text: source }
   const [line, code = '', backCode = code] = found
-  const [front, back] = [code, backCode].map(each => {
+  const idIn = (each: string) => {
     const id = languageOf(each)
     const at = source.slice(0, found.index).split('\n').length
     if (!id) mistakes.add(file, at, `unknown language "${each}"; write its code, such as "de"`)
     return id ?? usual.front
-  }) as [number, number]
+  }
+  const front = idIn(code)
+  const back = backCode === code ? front : idIn(backCode)
   return { spoken: { front, back }, text: source.replace(line, '') }
 }

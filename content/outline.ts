@@ -38,19 +38,24 @@ export interface Node {
 const tabLine = /^# (?:\[(.+)\]\((.+)\)|(.+)) \((\w+)\)$/
 const itemLine = /^( *)- (?:\[(.+)\]\((.+)\)|(.+?)(?: \((speaking|writing)\))?)(?: #(\d+))?$/
 /** The picture and the colour at the end of a line, as in `{🌍 blue}`. */
-const lookPart = / \{(\S+?)(?: (\w+))?\}$/
+const lookPart = / *\{(\S+?)(?: (\w+))?\}$/
 
 /** Reads the outline: a heading for each tab, followed by nested lists of folders and topics. */
 export function parseOutline(file: string, source: string, mistakes: Mistakes): Node[] {
   const tabs: Node[] = []
   let path: Node[] = []
-  source.split(/\r?\n/).forEach((content, index) => {
+  source.split(/\r?\n/).forEach((raw, index) => {
     const line = index + 1
+    const content = raw.trimEnd().replaceAll('\t', '  ').replace(/\s/g, ' ')
     const [, picture, color] = lookPart.exec(content) ?? []
     const text = content.replace(lookPart, '')
     const look = { picture, color: subjectColors.find(known => known === color) }
     if (color && !look.color) {
       mistakes.add(file, line, `unknown colour "${color}"; known are ${subjectColors.join(', ')}`)
+    }
+    if (/[{}]/.test(text)) {
+      const problem = 'a picture and a colour stand at the end of the line, as in {🌍 blue}'
+      mistakes.add(file, line, problem)
     }
     const heading = tabLine.exec(text)
     const item = itemLine.exec(text)
@@ -70,7 +75,10 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
       const [tab] = path
       const parent = path[depth - 1]
       if (!tab || !parent || parent.source) {
-        mistakes.add(file, line, 'indented wrongly: two blanks more than the folder it belongs to')
+        const problem = tab
+          ? 'indented wrongly: two blanks more than the folder it belongs to'
+          : 'a tab has to come first: "# Practice (tests)"'
+        mistakes.add(file, line, problem)
         return
       }
       const node: Node = {
@@ -84,7 +92,7 @@ export function parseOutline(file: string, source: string, mistakes: Mistakes): 
       }
       parent.children.push(node)
       path = [...path.slice(0, depth), node]
-    } else if (content.trim()) {
+    } else if (content) {
       mistakes.add(file, line, 'neither "# Tab (kind)" nor "- Folder" nor "- [Topic](file)"')
     }
   })

@@ -3,6 +3,7 @@ import { dirname, join, relative } from 'node:path'
 import { packForApp } from './build'
 import { readContent } from './content'
 import { listFiles, readDocuments, readFiles, sourceFolder } from './files'
+import { checkFormulas } from './formulas'
 import { committedIds, isEdited } from './history'
 import { idFile, writeIds } from './id-list'
 import { SourceError } from './mistakes'
@@ -22,6 +23,7 @@ try {
   // Without the file, the content begins anew.
   const ids = files.has(idFile) ? writeIds(committedIds(sourceFolder)) + listed : ''
   const content = readContent(new Map([...files, [idFile, ids]]))
+  await checkFormulas(content)
   const packed = new Map([...packForApp(content, files), ...readDocuments(sourceFolder)])
   for (const [name, bytes] of packed) {
     if (folder) write(join(folder, name), bytes)

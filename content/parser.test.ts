@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { readContent } from './content'
+import { checkFormulas } from './formulas'
+import { toRecords } from './records'
 
 /** A source with one topic and these questions. */
 const sourceOf = (questions: string, more: [string, string][] = []) =>
@@ -17,6 +19,11 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
     'a.txt:5: "Two plus two?" is already',
   ],
   [
+    'the same question with another blank',
+    sourceOf('Qui ?\n= a\n- b\n\nQui\u00a0?\n= a\n- b'),
+    'a.txt:5: "Qui\u00a0?" is already',
+  ],
+  [
     'the same id twice',
     sourceOf('id: x\nTwo?\n= 2\n- 3\n\nid: x\nThree?\n= 3\n- 4'),
     'a.txt:6: "x" is already in line 1',
@@ -31,6 +38,19 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
   ['text after the answers', sourceOf(`${good}\nThree?`), 'a.txt:4: text after the answers'],
   ['two cards with one answer', sourceOf('a => x\nb => x'), 'a.txt:2: "x" is also the answer'],
   ['a line that is no card', sourceOf('a => x\nb = y'), 'a.txt:2: a list of cards needs'],
+  ['cards from a spreadsheet', sourceOf('a\tx\nb\ty'), 'a.txt:1: a card needs " => "'],
+  ['unknown type of cards', sourceOf('type: typing\na => x'), 'a.txt:1: unknown type "typing"'],
+  ['an empty line before the answers', sourceOf('Who?\n\n= a\n- b'), 'a.txt:3: no question text'],
+  [
+    'an answer to a passage that nobody can type',
+    sourceOf('type: passage\nIt is hot.\n\nHow hot?\n= 37 °C'),
+    'a.txt:4: "37 °C" is hard to type',
+  ],
+  [
+    'an answer that keyboards lack',
+    sourceOf(`${good}\n\nWhere?\n= São Paulo`),
+    'a.txt:5: no wrong choices',
+  ],
   ['a long answer to type', sourceOf(`${good}\n\na => b, c or d`), 'a.txt:5: no wrong choices'],
   [
     'a setting below the question',
@@ -60,6 +80,21 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
     'no such file',
     new Map([['outline.md', '# T (tests)\n- [A](b.txt)']]),
     'outline.md:2: there is no',
+  ],
+  [
+    'a file that is called slightly differently',
+    new Map([...sourceOf(good), ['outline.md', '# T (tests)\n- [A](A.TXT)']]),
+    'is it "a.txt"?',
+  ],
+  [
+    'two folders with one name',
+    new Map([...sourceOf(good), ['outline.md', '# T (tests)\n- A\n  - [A](a.txt)\n- A\n  - B']]),
+    'outline.md:4: "A" is already in line 2',
+  ],
+  [
+    'a colour before its picture',
+    new Map([['outline.md', '# T (tests)\n- A {red 🌍}']]),
+    'outline.md:2: a picture and a colour',
   ],
   ['unknown kind of tab', new Map([['outline.md', '# T (games)']]), 'outline.md:1: unknown kind'],
   [
@@ -100,6 +135,38 @@ Type the number of paragraphs
   ])
 })
 
+test('reads what other programs make of the signs', () => {
+  const tabs = '# T (tests) \n- A\u00a0{🌍 blue}\n\t- [B](a.txt) '
+  const pasted =
+    'Language: fr\n\nPicture\u00a0: 🦉\n#1 Qui\u00a0?\n=\tCo\n-\u00a0CO\n\u200f- co\n!\u00a0A => B'
+  const {
+    questions,
+    spoken,
+    tabs: found,
+  } = readContent(
+    new Map([
+      ['outline.md', tabs],
+      ['a.txt', pasted],
+    ]),
+  )
+  expect(found[0]!.children).toMatchObject([{ name: 'A', picture: '🌍', color: 'blue' }])
+  expect(spoken.get('a.txt')).toEqual({ front: 21, back: 21 })
+  expect(questions.get('a.txt')).toMatchObject([
+    { text: '#1 Qui\u00a0?', picture: '🦉', answers: ['Co'], wrong: ['CO', 'co'] },
+  ])
+})
+
+test('finds formulas that learners would see as text', async () => {
+  const check = (text: string) => checkFormulas(readContent(sourceOf(`${text}\n= a\n- b`)))
+  await check('$\\frac{1}{2}$ of \\(x\\), at $5 or \\$6')
+  await check('Between $5 and $6?')
+  await expect(check('$\\ce{H2O}$')).rejects.toThrow(
+    'a.txt:1: the formula "\\ce{H2O}" can\'t be drawn',
+  )
+  await expect(check('\\frac{1}{2}')).rejects.toThrow('needs "$" at both ends')
+  await expect(check('$5 and $\\frac{1}{2}$')).rejects.toThrow('write the sign of a price as')
+})
+
 test('only warns of what learners can live with', () => {
   const long = Array.from({ length: 10 }, (_, index) => `${index}?\n= longer\n- short`)
   const source = sourceOf(
@@ -108,13 +175,15 @@ test('only warns of what learners can live with', () => {
       'Who?\n= Whoever comes first at the crossing\n- You',
       'Which?\n= a\n= b',
       '5+5?\n= ten',
+      'How many?\n= a) 1\n- b) 2',
     ].join('\n\n'),
     [['x/b.txt', good]],
   )
   expect(readContent(source).warnings).toEqual([
     expect.stringContaining('a.txt:41: the right answer is much longer'),
     expect.stringContaining('a.txt:45: all answers are right'),
-    expect.stringContaining('a.txt:1: the right answer is the longest 11 of 11 times'),
+    expect.stringContaining('a.txt:52: answers are shown in any order'),
+    expect.stringContaining('a.txt:1: the right answer is the longest 11 of 12 times'),
     expect.stringContaining('a.txt:49: no wrong choices'),
     expect.stringContaining('x/b.txt:1: no topic of outline.md'),
   ])
@@ -131,6 +200,13 @@ test('the content says in which languages it is', () => {
   expect(() => readContent(sourceOf(`language: german\n${good}`))).toThrow(
     'a.txt:1: unknown language',
   )
+})
+
+test('answers can be typed with an article of their language', () => {
+  const files = sourceOf('language: en => fr\nheart => cœur\ntree => arbre')
+  const { cards } = toRecords(readContent(files), files)
+  expect(cards[0]!.code).toContain('le cœur / ')
+  expect(cards[1]!.code).toContain("l'arbre")
 })
 
 test('many questions can have the same text', () => {

@@ -14,15 +14,15 @@ import {
 
 const settings = ['type', 'id', 'picture', 'notes', 'sound', 'hear']
 /** Some programs write the first letter of a line as a capital. */
-const settingLine = new RegExp(`^(${settings.join('|')}) ?: *(.+)$`, 'i')
+const settingLine = new RegExp(`^(${settings.join('|')})\\s?:\\s*(.+)$`, 'i')
 const unknownSetting = /^([a-z]+): /
 const cardLine = /^(.*?)\s+=>\s+(.+)$/
 /** Recordings for the question, the answer or both: `sound: hot.mp3 => chaud.mp3`. */
-const soundLine = /^sound: *(.*?)(?: *=> *(.+))?$/
-const idLine = /^id: +(.+)$/
-const listLine = new RegExp(`^type: (${[...listTypes.keys()].join('|')})$`)
+const soundLine = /^sound\s?:\s*(.*?)(?:\s*=>\s*(.+))?$/i
+const idLine = /^id\s?:\s*(.+)$/i
+const listLine = new RegExp(`^type\\s?:\\s*(${[...listTypes.keys()].join('|')})$`, 'i')
 /** A line at the start of a file: all answers are read aloud. */
-const heardAnswers = 'answers: heard'
+const heardAnswers = /^answers\s?:\s*heard$/i
 const emoji = /^\p{Extended_Pictographic}\uFE0F?$/u
 
 interface Block {
@@ -30,14 +30,19 @@ interface Block {
   lines: string[]
 }
 
-/** Reads a file of questions. `README.md` describes the format. */
-export function parseQuestions(file: string, source: string, mistakes: Mistakes): Question[] {
+/** Reads a file of questions, with answers in this language. `README.md` describes the format. */
+export function parseQuestions(
+  file: string,
+  source: string,
+  language: number,
+  mistakes: Mistakes,
+): Question[] {
   const questions: Question[] = []
   let passage: Question | undefined
   const [first, ...others] = blocksOf(source)
-  const hearsAnswers = first?.lines.join() === heardAnswers
+  const hearsAnswers = heardAnswers.test(first?.lines.join() ?? '')
   for (const block of hearsAnswers ? others : first ? [first, ...others] : []) {
-    if (block.lines.some(line => cardLine.test(line) && !soundLine.test(line))) {
+    if (isCardList(block)) {
       questions.push(...parseCards(file, block, mistakes))
       continue
     }
@@ -53,10 +58,15 @@ export function parseQuestions(file: string, source: string, mistakes: Mistakes)
   // Borrowed answers would stand out among questions with choices of their own.
   for (const each of questions.some(hasChoices) ? questions : []) {
     const [answer = '', ...others] = each.type || each.wrong.length ? [] : each.answers
-    if (!others.length && canBeTyped(answer)) each.games ??= [GameType.spelling]
+    if (!others.length && canBeTyped(answer, language)) each.games ??= [GameType.spelling]
   }
   return questions
 }
+
+/** Chemical equations have the same arrow as cards, so questions with answers can contain it. */
+const isCardList = ({ lines }: Block) =>
+  lines.some(line => cardLine.test(line) && !soundLine.test(line)) &&
+  !lines.some(line => line.startsWith('= '))
 
 /** Many questions can have the same text, such as "What does this sign mean?". */
 function giveKeys(questions: readonly Question[]) {
@@ -69,13 +79,21 @@ function giveKeys(questions: readonly Question[]) {
   }
 }
 
-/** Splits a file at empty lines. Lines that begin with # are comments. */
+/**
+ * The sign of an answer or explanation. Other programs put tabs or wide blanks after it, and invisible marks
+ * before it where text runs from right to left.
+ */
+const signPart = /^[\u200E\u200F\u202A-\u202E\u2066-\u2069]*([-=!~])(\s+|$)/
+
+const comment = /^#+(\s|$)/
+
+/** Splits a file at empty lines, without its comments. */
 function blocksOf(source: string): Block[] {
   const blocks: Block[] = []
   let open: Block | undefined
   source.split(/\r?\n/).forEach((raw, index) => {
-    const line = raw.trim()
-    if (line.startsWith('#')) return
+    const line = raw.trim().replace(signPart, '$1 ')
+    if (comment.test(line)) return
     if (!line) {
       open = undefined
       return
@@ -95,7 +113,7 @@ function blocksOf(source: string): Block[] {
  */
 function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Question[] {
   const cards: Question[] = []
-  const type = listLine.exec(lines[0]!)?.[1]
+  const type = listLine.exec(lines[0]!)?.[1]?.toLowerCase()
   const games = listTypes.get(type ?? '')
   let id: string | undefined
   let sounds: Question['sounds']
@@ -125,7 +143,14 @@ function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Q
     } else if (last && !last.explanation && content.startsWith('! ')) {
       last.explanation = content.slice(2)
     } else {
-      mistakes.add(file, line + index, 'a list of cards needs "front => back" in each line')
+      const [, setting = '', value] = settingLine.exec(content) ?? []
+      const problem =
+        setting.toLowerCase() === 'type'
+          ? `unknown type "${value}" of cards; known are ${[...listTypes.keys()].join(', ')}`
+          : setting
+            ? `"${setting}:" needs a question with "= " in place of "=>"`
+            : 'a list of cards needs "front => back" in each line'
+      mistakes.add(file, line + index, problem)
     }
   })
   return cards
@@ -140,7 +165,7 @@ function soundsIn(line: string) {
 function lookalike(line: string) {
   const [, setting] = settingLine.exec(line) ?? []
   if (setting) return `"${setting}:" belongs before the question`
-  if (/^[‐‑‒–—―−•·*] /.test(line)) return 'begin wrong answers with a short dash and a blank: "- "'
+  if (/^[‐‑‒–—―−•·*]\s/.test(line)) return 'begin wrong answers with a short dash and a blank: "- "'
   const [sign] = /^[-=!~](?=[\p{L}\d])/u.exec(line) ?? []
   return sign && `a blank is missing after "${sign}"`
 }
@@ -155,18 +180,22 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
     const at = line + index
     const [, given = '', value = ''] = settingLine.exec(content) ?? []
     const name = given.toLowerCase()
+    const type = value.toLowerCase()
     const [, unknown] = (!name && unknownSetting.exec(content)) || []
     const answered = made.answers.length + made.wrong.length > 0
     if (unknown && !texts.length) {
-      mistakes.add(file, at, `unknown setting "${unknown}"; known are ${settings.join(', ')}`)
+      const advice = 'begin the line with a capital letter if it belongs to the question'
+      const known = settings.join(', ')
+      mistakes.add(file, at, `unknown setting "${unknown}"; known are ${known}; ${advice}`)
+      texts.push(content)
     } else if (name && !texts.length) {
-      if (name === 'type' && !(value in cardTypes)) {
+      if (name === 'type' && !(type in cardTypes)) {
         mistakes.add(
           file,
           at,
           `unknown type "${value}"; known are ${Object.keys(cardTypes).join(', ')}`,
         )
-      } else if (name === 'type') made.type = value as SpecialType
+      } else if (name === 'type') made.type = type as SpecialType
       else if (name === 'id') id = value
       else if (name === 'picture') made.picture = value
       else if (name === 'hear') heard.push(value)

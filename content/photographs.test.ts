@@ -99,7 +99,7 @@ test('files are read as different systems leave them', () => {
     'a.txt~',
     'Übung.txt'.normalize('NFD'),
   ]
-  for (const file of files) writeFileSync(join(folder, file), '\uFEFFWo?')
-  expect([...readFiles(folder)]).toEqual([['Übung.txt', 'Wo?']])
+  for (const file of files) writeFileSync(join(folder, file), '\uFEFFWo?\r\n= hi\u00ADer\v- da')
+  expect([...readFiles(folder)]).toEqual([['Übung.txt', 'Wo?\n= hier\n- da']])
   rmSync(folder, { recursive: true })
 })

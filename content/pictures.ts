@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import type { Files } from './files'
+import { askForSimilar, type Files } from './files'
 
 const emojiFolder = dirname(createRequire(import.meta.url).resolve('@twemoji/svg/package.json'))
 
@@ -59,7 +59,7 @@ export function pictureProblem(files: Files, name: string) {
   const file = files.get(`pictures/${name}`)
   if (file === undefined) {
     if (emojiDrawing(name)) return undefined
-    return `the picture "${name}" is neither an emoji nor in pictures/`
+    return `the picture "${name}" is neither an emoji nor in pictures/${askForSimilar(files, name)}`
   }
   if (/^data:|<svg[\s>]/.test(file)) return undefined
   return `the picture "${name}" can't be read; use a JPEG, PNG, WebP or SVG file`

@@ -1,5 +1,6 @@
 import { kinds } from '../src/games/kinds/kinds'
 import { GameType, TopicType } from '../src/model/records/codes'
+import { canType, specialLetters } from '../src/texts/letters'
 
 export const cardTypes = {
   passage: 0,
@@ -67,9 +68,9 @@ export const question = (key: string, given: Partial<Question>): Question => ({
   ...given,
 })
 
-/** Whether learners can type the answer, rather than choose it. */
-export const canBeTyped = (answer: string) =>
-  /^[\p{L}\d ]+$/u.test(answer) && answer.split(' ').length <= 3
+/** Whether learners can type the answer in this language, rather than choose it. */
+export const canBeTyped = (answer: string, language: number) =>
+  canType(answer, specialLetters(language)) && answer.split(' ').length <= 3
 
 /** Whether the question only makes sense with its own choices. */
 export const hasChoices = ({ isPair, wrong }: Question) => !isPair && wrong.length > 0

@@ -7,6 +7,7 @@ import { lookOf, type TopicLook, toAvatar } from '../src/model/learning/topic-lo
 import { Card, CardData, Topic } from '../src/model/records'
 import { LanguageId, TopicType } from '../src/model/records/codes'
 import type { Id } from '../src/model/records/fields'
+import { withArticles } from '../src/texts/articles'
 import type { Content } from './content'
 import type { Files } from './files'
 import { withLetters } from './heard'
@@ -159,7 +160,6 @@ function toCards(
   const children = parts.flatMap((part, index) =>
     toCards(part, `${name}/${part.key}`, id, index + 1, context),
   )
-  const articles = spoken.back === LanguageId.english ? withArticles(question) : []
   const card = Card.create({
     id,
     parentId,
@@ -178,7 +178,7 @@ function toCards(
     backLanguage: spoken.back,
     multiChoices: wrong.map(toMarkup),
     gameTypes: [...(question.games ?? [])],
-    code: [...(question.variants ?? []), ...articles].join('\n'),
+    code: [...(question.variants ?? []), ...formsOf(question, spoken.back)].join('\n'),
     hasChild: children.length ? 1 : 0,
     childIds: children.map(child => child.id!),
     lastUpdate: published,
@@ -187,8 +187,19 @@ function toCards(
 }
 
 /** For things, answers with an article are accepted too: "an octopus" and "the octopus". */
-function withArticles({ answers: [answer = ''], isPair, text, type, wrong }: Question) {
-  const isThing =
-    !type && (isPair || !wrong.length) && !text.includes('___') && /^[a-z ]+$/.test(answer)
-  return isThing ? [`${/^[aeiou]/.test(answer) ? 'an' : 'a'} ${answer} / the ${answer}`] : []
+function formsOf(
+  { answers: [answer = ''], isPair, text, type, wrong }: Question,
+  language: number,
+) {
+  const isTyped = !type && (isPair || !wrong.length) && !text.includes('___')
+  if (!isTyped || !/^[\p{L} ]+$/u.test(answer)) return []
+  const forms =
+    language === LanguageId.english ? englishForms(answer) : withArticles(answer, language)
+  return forms.length ? [forms.join(' / ')] : []
 }
+
+/** Names are written with a capital letter, and have no article. */
+const englishForms = (answer: string) =>
+  /^[a-z ]+$/.test(answer)
+    ? [`${/^[aeiou]/.test(answer) ? 'an' : 'a'} ${answer}`, `the ${answer}`]
+    : []

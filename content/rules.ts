@@ -2,14 +2,20 @@ import { GameType } from '../src/model/records/codes'
 import type { Mistakes } from './mistakes'
 import { canBeTyped, hasChoices, type Question } from './question'
 
-/** Checks the questions of a topic, both written and generated ones. */
-export function checkTopic(file: string, questions: readonly Question[], mistakes: Mistakes) {
+/** Checks the questions of a topic, both written and generated ones. Their answers are in this language. */
+export function checkTopic(
+  file: string,
+  questions: readonly Question[],
+  language: number,
+  mistakes: Mistakes,
+) {
   const plain = questions.filter(({ type }) => !type)
   if (!questions.length) mistakes.add(file, 1, 'no questions')
 
   checkKeys(file, questions, mistakes)
   for (const each of questions) checkQuestion(file, each, mistakes)
   checkLengths(file, questions, mistakes)
+  checkNumbers(file, questions, mistakes)
 
   if (plain.length && plain.length < questions.length) {
     const special = questions.find(({ type }) => type)!
@@ -19,7 +25,7 @@ export function checkTopic(file: string, questions: readonly Question[], mistake
   // The games use answers of other cards as wrong choices, so each answer must fit only one card.
   const cards = plain.filter(each => !hasChoices(each) && each.answers.length === 1)
   if (plain.some(hasChoices)) {
-    for (const card of cards) checkTyped(file, card, mistakes)
+    for (const card of cards) checkTyped(file, card, language, mistakes)
     return
   }
   findDoubles(cards, card => card.answers.join()).forEach(([card, earlier]) => {
@@ -32,10 +38,15 @@ export function checkTopic(file: string, questions: readonly Question[], mistake
 }
 
 /** Among questions with choices, those without any are typed. */
-function checkTyped(file: string, { answers: [answer = ''], line }: Question, mistakes: Mistakes) {
+function checkTyped(
+  file: string,
+  { answers: [answer = ''], line }: Question,
+  language: number,
+  mistakes: Mistakes,
+) {
   const reason = 'no wrong choices, while other questions of this topic have some'
   if (/^\d+$/.test(answer)) return
-  if (canBeTyped(answer)) {
+  if (canBeTyped(answer, language)) {
     mistakes.warn(file, line, `${reason}, so learners type "${answer}"; is a "- " line missing?`)
   } else {
     mistakes.add(file, line, `${reason}, and "${answer}" is hard to type; add some with "- "`)
@@ -43,7 +54,7 @@ function checkTyped(file: string, { answers: [answer = ''], line }: Question, mi
 }
 
 function checkKeys(file: string, questions: readonly Question[], mistakes: Mistakes) {
-  for (const [each, earlier] of findDoubles(questions, ({ key }) => key)) {
+  for (const [each, earlier] of findDoubles(questions, ({ key }) => comparable(key))) {
     const name = each.givenId ?? (each.text || each.key)
     mistakes.add(file, each.line, `"${name}" is already in line ${earlier.line}`)
   }
@@ -56,10 +67,14 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
   const choices = [...each.answers, ...each.wrong]
   const texts = [each.text, ...choices, each.explanation ?? '']
 
-  if (!each.text && !each.picture) wrong('no question text')
+  if (!each.text && !each.picture)
+    wrong('no question text; if it is above, remove the empty line after it')
   if (each.type && each.type !== 'writing' && choices.length)
     wrong(`a ${each.type} has no answers of its own`)
-  if (!each.type && !each.answers.length) wrong('no right answer; begin it with "= "')
+  if (!each.type && !each.answers.length) {
+    const isCard = !each.wrong.length && arrow.test(each.text)
+    wrong(isCard ? 'a card needs " => " between its sides' : 'no right answer; begin it with "= "')
+  }
   if (each.type === 'passage' && !each.parts.length) wrong('no questions after the passage')
   if (!each.type && each.answers.length > 1 && !each.wrong.length) {
     if (each.hearsAnswers) wrong('several right answers but no wrong one')
@@ -68,6 +83,8 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
   if (choices.some(choice => !choice)) wrong('an empty choice')
   if (!each.isHeard && standsOut(each))
     poor('the right answer is much longer than the others, which gives it away')
+  if (areLettered(choices))
+    poor('answers are shown in any order; leave out their letters or numbers')
   for (const [double] of findDoubles(choices, comparable))
     wrong(`the choice "${double}" is doubled`)
   const accepted = (each.variants ?? []).flatMap(text => text.split(' / '))
@@ -84,8 +101,20 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
       if (wordsOf(order) !== sentence) wrong(`"${order}" has other words than the sentence`)
     }
   }
-  for (const part of each.parts) checkQuestion(file, part, mistakes)
+  for (const part of each.parts) {
+    checkQuestion(file, part, mistakes)
+    const [answer = '', ...others] = part.wrong.length ? [] : part.answers
+    if (answer && !others.length && hardToType.test(answer)) {
+      mistakes.add(file, part.line, `"${answer}" is hard to type; add wrong answers with "- "`)
+    }
+  }
 }
+
+/** Signs that keyboards lack, and fractions, since the games overlook the sign in "3.5". */
+const hardToType = /[^\p{L}\p{M}\d\s.,'’-]|\d[.,]\d/u
+
+/** What other programs write between the two sides of a card. */
+const arrow = /\t|=>|->|[→⇒➔]/
 
 /** The words in alphabetical order, for comparing two texts. */
 const wordsOf = (text: string) =>
@@ -105,15 +134,39 @@ function checkLengths(file: string, questions: readonly Question[], mistakes: Mi
   }
 }
 
+/** Reports numbers of questions: these are asked in any order. */
+function checkNumbers(file: string, questions: readonly Question[], mistakes: Mistakes) {
+  const numbered = questions.filter(
+    ({ text }, at) => text.match(/^(\d+)[.)]\s/)?.[1] === `${at + 1}`,
+  )
+  if (numbered.length < 3) return
+  mistakes.warn(
+    file,
+    numbered[0]!.line,
+    'questions are asked in any order; leave out their numbers',
+  )
+}
+
+/** Whether the answers begin with "a)", "b)" and so on, or with numbers. */
+function areLettered(choices: readonly string[]) {
+  const letters = choices.map(choice => /^\(?([a-z\d])[.)]\s/i.exec(choice)?.[1]?.toLowerCase())
+  if (choices.length < 2 || letters.includes(undefined)) return false
+  return 'abcdefghijklm 123456789'.includes(letters.sort().join(''))
+}
+
 /** Whether the right answer is much longer than the others. */
 export const standsOut = ({ answers: [right = ''], wrong }: Question) =>
   wrong.length > 0 && right.length > 10 + 1.4 * Math.max(...wrong.map(({ length }) => length))
 
-const comparable = (choice: string) => choice.replace(/\s+/g, ' ').toLowerCase()
+/** Capital letters can be what is asked: "Co" and "CO", or "Monday" and "monday". */
+const comparable = (text: string) => text.replace(/\s+/g, ' ')
 
-/** Reports formulas that the app would read as prices, since they contain neither a command nor braces. */
+/**
+ * Reports formulas that the app would read as prices, since they contain neither a command nor braces.
+ * "$5 and $6" are prices.
+ */
 export function flatFormula(text: string) {
-  const [formula = '', content = ''] = /\$([^$]+)\$/.exec(text) ?? []
+  const [formula = '', content = ''] = /\$(?!\s)([^$]*[^$\s])\$(?!\d)/.exec(text) ?? []
   if (!formula || /\\|\{.*\}/s.test(text)) return undefined
   const raised = content.replace(/([\^_])(\w)/g, '$1{$2}')
   const drawn = raised === content ? `{${content}}` : raised
@@ -121,7 +174,7 @@ export function flatFormula(text: string) {
 }
 
 /** Finds items with the same value. Returns each with the earlier one. */
-function findDoubles<T>(items: readonly T[], textOf: (item: T) => string): [T, T][] {
+export function findDoubles<T>(items: readonly T[], textOf: (item: T) => string): [T, T][] {
   const first = new Map<string, T>()
   const doubles: [T, T][] = []
   for (const item of items) {

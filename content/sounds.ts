@@ -1,4 +1,4 @@
-import { bytesOf, type Files, isRecording } from './files'
+import { askForSimilar, bytesOf, type Files, isRecording } from './files'
 import { isPlayable } from './recordings'
 
 /** A recording in `sounds/`, as a data address. */
@@ -8,6 +8,8 @@ export const findSound = (files: Files, name: string) => files.get(`sounds/${nam
 export function soundProblem(files: Files, name: string) {
   if (!isRecording(name)) return `"${name}" is no MP3, M4A or WAV file, which all devices play`
   const sound = findSound(files, name)
-  if (sound === undefined) return `the recording "${name}" isn't in sounds/`
+  if (sound === undefined) {
+    return `the recording "${name}" isn't in sounds/${askForSimilar(files, name)}`
+  }
   return isPlayable(name, bytesOf(sound)) ? undefined : `the recording "${name}" is damaged`
 }

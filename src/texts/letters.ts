@@ -24,3 +24,7 @@ const letters: Readonly<Record<number, string>> = {
 }
 
 export const specialLetters = (languageId: number) => letters[languageId] ?? ''
+
+/** Whether the text can be typed on every keyboard, if learners can tap the special letters. */
+export const canType = (text: string, special: string) =>
+  new RegExp(`^[a-z0-9 ${special}]+$`, 'iu').test(text)

@@ -5,6 +5,8 @@ test.each([
   ['New York', ' new  york. ', true],
   ['New\u00a0York', 'New York', true],
   ['its', 'it’s', true],
+  ['crâne', 'cra\u0302ne', true],
+  ['crâne', 'crane', false],
   ['colour / color', 'Color', true],
   ['a/b', 'a', false],
   ['a/b', 'A/B', true],

@@ -3,8 +3,8 @@ import { masteryLevel, needsChoices } from '../../../model/learning/cards'
 import { isShortAnswer } from '../../../model/learning/study'
 import type { Card } from '../../../model/records'
 import { GameType, SourceCode } from '../../../model/records/codes'
-import { specialLetters } from '../../../texts/letters'
-import { withoutArticle } from '../../engine/articles'
+import { withoutArticle } from '../../../texts/articles'
+import { canType, specialLetters } from '../../../texts/letters'
 import { turned } from '../../engine/listening'
 import type { QuestionData } from '../../engine/question'
 import {
@@ -92,9 +92,7 @@ export const spelling: Kind<SpellingQuestion, Written> = {
     const isTurned = listening !== undefined
     const { backText, frontText } = isTurned ? turned(card) : card
     const isSuited = !needsChoices(card) && isShortAnswer(card, isTurned)
-    // Others can't be typed on every keyboard.
-    const typed = new RegExp(`^[a-z0-9 ${offeredLetters(card)}]+$`, 'iu')
-    if (!isSuited || !typed.test(backText.trim())) return undefined
+    if (!isSuited || !canType(backText.trim(), offeredLetters(card))) return undefined
     const question = { ...typedQuestion(isTurned ? turned(card) : card), card, isTurned }
     if (listening?.isOn && isDictated(card, random)) {
       const { answer, ...heard } = dictate(plainText(card.backHint), card.frontText)

@@ -1,4 +1,4 @@
-import { languages } from '../../texts/languages'
+import { languages } from './languages'
 
 /** Words that may stand before a word of the vocabulary: articles, "to" and the classifiers of Vietnamese. */
 const articles: Readonly<Record<string, string>> = {
@@ -20,14 +20,24 @@ const articles: Readonly<Record<string, string>> = {
   vi: 'con cái chiếc quả trái cây',
 }
 
+const codeOf = (languageId?: number) =>
+  languages.find(language => language.languageId === languageId)?.shortLanguageCode ?? ''
+
+/** The word with each article of its language. */
+export function withArticles(word: string, languageId: number) {
+  const code = codeOf(languageId)
+  const before = (articles[code]?.split(' ') ?? []).map(article => `${article} `)
+  if (['ca', 'fr', 'it'].includes(code)) before.push("l'")
+  return before.map(article => article + word)
+}
+
 /** The word without an article, for comparison. */
 export function withoutArticle(text: string, languageId?: number) {
-  const code = languages.find(language => language.languageId === languageId)?.shortLanguageCode
   const [first = '', ...others] = text
     .trim()
     .replace(/^(l|un)['’](?=\p{L})/iu, '')
     .split(/\s+/)
   const isArticle =
-    others.length > 0 && articles[code ?? '']?.split(' ').includes(first.toLowerCase())
+    others.length > 0 && articles[codeOf(languageId)]?.split(' ').includes(first.toLowerCase())
   return isArticle ? others.join(' ') : [first, ...others].join(' ')
 }

@@ -1,0 +1,56 @@
+import mathjax from 'mathjax'
+import { isMath } from '../src/model/basics/is-math'
+import type { Content } from './content'
+import { Mistakes } from './mistakes'
+
+/** Throws a `SourceError` with the formulas of which learners would see the source instead. */
+export async function checkFormulas({ courses, questions, spoken }: Content) {
+  const mistakes = new Mistakes()
+  // As in the app; see `src/widgets/media/typesetter.ts`.
+  const inlineMath = [
+    ['$', '$'],
+    ['\\(', '\\)'],
+  ]
+  const autoload = { bbm: [], bboldx: [], dsfont: [], mhchem: [] }
+  const packages = { '[-]': ['noundefined'] }
+  await mathjax.init({
+    loader: { load: ['input/tex'] },
+    tex: { autoload, inlineMath, packages },
+    startup: { typeset: false },
+  })
+
+  async function check(file: string, line: number, text: string) {
+    let rest = text
+    const found = isMath(text) ? mathjax.startup.input[0].findMath([text]) : []
+    for (const { display, end, math, start } of found) {
+      rest = rest.replace(text.slice(start.n, end.n), '')
+      if (display === null) continue
+      const drawn = await mathjax.tex2mmlPromise(math)
+      const [, problem] = /data-mjx-error="([^"]*)"/.exec(drawn) ?? []
+      if (problem) mistakes.add(file, line, `the formula "${math}" can't be drawn: ${problem}`)
+      if (/^\d.*\s$/.test(math)) mistakes.add(file, line, priceAdvice)
+    }
+    const [open] = /\S*\\[a-z]+[{$]\S*|\$\S*\\[a-z]\S*/i.exec(rest) ?? []
+    if (open) mistakes.add(file, line, `"${open}" needs "$" at both ends; ${priceAdvice}`)
+  }
+
+  for (const [file, asked] of questions) {
+    if (!spoken.has(file)) continue
+    for (const each of asked.flatMap(question => [question, ...question.parts])) {
+      const { answers, explanation = '', line, text, wrong } = each
+      for (const part of [text, ...answers, ...wrong, explanation]) await check(file, line, part)
+    }
+  }
+  for (const { file, lessons } of courses) {
+    for (const { line, markup } of lessons) await check(file, line, shownText(markup))
+  }
+  mistakes.throwIfAny()
+}
+
+const signs: Readonly<Record<string, string>> = { '&amp;': '&', '&gt;': '>', '&lt;': '<' }
+
+/** The text that the learner sees of HTML. */
+const shownText = (markup: string) =>
+  markup.replace(/<[^>]+>/g, ' ').replace(/&\w+;/g, entity => signs[entity] ?? entity)
+
+const priceAdvice = 'beside formulas, write the sign of a price as "\\$"'
