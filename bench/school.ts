@@ -8,10 +8,14 @@ import type { Bench, Row } from './bench'
 import { startService } from './start-service'
 
 const pupils = 500
+/** So many of them have accounts that somebody guesses at. */
+const guessedAt = 100
 /** More pupils on a machine that is slower or busy only wait longer, so a morning takes so many times what they need. */
 const ease = 1.5
 /** In halves of a second: about as long as the app repeats a call that the service was too busy for. */
 const patience = 20
+/** The next place for a password may be free only after some seconds. */
+const longPatience = 60
 
 /**
  * All pupils of a school begin at the same address, while somebody there tries to keep them out and to guess
@@ -37,15 +41,21 @@ async function morning(engine: string, database: string): Promise<Row[]> {
   const elsewhere = { 'X-Forwarded-For': '192.0.2.1' }
   for (const account of known) await new Device(address, elsewhere).signUp(account)
 
-  const isOver = new AbortController()
   const victim = new Device(address)
   await victim.signUp('victim')
   const morningMs = (await timeOf(() => victim.signIn('victim'))) * pupils * ease
+  const guessers = [
+    new Guesser(address, ['victim']),
+    new Guesser(address, known.slice(0, guessedAt)),
+  ]
+  // They use up what is free before the first pupil comes.
+  for (const guesser of guessers) await guesser.run(() => !guesser.isSlowed)
+  const isOver = new AbortController()
+  const goesOn = () => !isOver.signal.aborted
   const attack = [
-    nameInventor(address, isOver.signal),
+    nameInventor(address, goesOn),
     accountMaker(address),
-    guesser(address, ['victim'], isOver.signal),
-    guesser(address, known, isOver.signal),
+    ...guessers.map(guesser => guesser.run(goesOn)),
   ] as const
   const waits = await Promise.all(
     Array.from({ length: pupils }, async (_, index) => {
@@ -56,16 +66,35 @@ async function morning(engine: string, database: string): Promise<Row[]> {
   // On the own device, this works in the middle of the attack.
   await victim.signIn('victim')
   isOver.abort()
-  const [invented, made, one, many] = await Promise.all(attack)
+  const [invented, made] = await Promise.all(attack)
+  const [one = 0, many = 0] = guessers.map(({ looked }) => looked)
+  const late = await Promise.all(
+    known
+      .slice(0, guessedAt)
+      .filter((_, index) => waits[index] === undefined)
+      .map(account => begin(new Device(address), account, longPatience)),
+  )
   child.kill()
   console.log(`${engine}: ${invented} names invented, ${made} accounts made in bad faith`)
-  const entered = waits.filter(ms => ms !== undefined)
+  console.log(
+    `${engine}: ${late.length} of ${guessedAt} could begin only when nobody guessed at them`,
+  )
   const minutes = morningMs / 60_000
+  // Two more for each account whose owner has signed in meanwhile.
+  const guesses = Math.ceil(4 * guessedAt + 200 + 7 * minutes)
   return [
-    { name: `${engine}: kept out`, ours: pupils - entered.length, aim: 0, unit: 'pupils' },
-    { name: `${engine}: longest start`, ours: Math.max(...entered) / 1000, aim: 15, unit: 's' },
+    ...rowsOf(engine, waits.slice(guessedAt), 15),
+    ...rowsOf(`${engine}, after the guesses`, late, 30),
     { name: `${engine}: guesses at one`, ours: one, aim: 10, unit: 'passwords' },
-    { name: `${engine}: guesses at all`, ours: many, aim: 200 + 7 * minutes, unit: 'passwords' },
+    { name: `${engine}: guesses at many`, ours: many, aim: guesses, unit: 'passwords' },
+  ]
+}
+
+function rowsOf(name: string, waits: readonly (number | undefined)[], aim: number): Row[] {
+  const entered = waits.filter(ms => ms !== undefined)
+  return [
+    { name: `${name}: kept out`, ours: waits.length - entered.length, aim: 0, unit: 'pupils' },
+    { name: `${name}: longest start`, ours: Math.max(0, ...entered) / 1000, aim, unit: 's' },
   ]
 }
 
@@ -78,8 +107,8 @@ async function timeOf(work: () => Promise<unknown>) {
 }
 
 /** Half of the pupils already have an account, but are on a new device. Returns how long it took. */
-async function begin(device: Device, account: string | undefined) {
-  device.maxTries = patience
+async function begin(device: Device, account: string | undefined, tries = patience) {
+  device.maxTries = tries
   const start = performance.now()
   try {
     const user = account
@@ -88,15 +117,14 @@ async function begin(device: Device, account: string | undefined) {
     if (user?.loginResult !== 0) return undefined
     await device.call('updateCardProgress', { records: [device.progress('7')] })
     return performance.now() - start
-  } catch (error) {
-    console.warn(error)
+  } catch {
     return undefined
   }
 }
 
-async function nameInventor(address: string, signal: AbortSignal) {
+async function nameInventor(address: string, goesOn: () => boolean) {
   let count = 0
-  for (; !signal.aborted; count++) await new Device(address).signIn(`invented-${count}`)
+  for (; goesOn(); count++) await new Device(address).signIn(`invented-${count}`)
   return count
 }
 
@@ -106,15 +134,26 @@ async function accountMaker(address: string) {
   return count
 }
 
-/** Tries passwords for these accounts in turn. Returns how many the service has looked at. */
-async function guesser(address: string, accounts: readonly string[], signal: AbortSignal) {
-  let looked = 0
-  for (let guess = 0; !signal.aborted; guess++) {
-    const device = new Device(address)
-    device.maxTries = 1
-    const account = accounts[guess % accounts.length]!
-    const user = await device.signIn(account, `guess ${guess}`).catch(() => undefined)
-    if (user) looked++
+/** Tries passwords for these accounts in turn. */
+class Guesser {
+  private guesses = 0
+  /** How many passwords the service has looked at. */
+  looked = 0
+  isSlowed = false
+
+  constructor(
+    private readonly address: string,
+    private readonly accounts: readonly string[],
+  ) {}
+
+  async run(goesOn: () => boolean) {
+    while (goesOn()) {
+      const device = new Device(this.address)
+      device.maxTries = 1
+      const account = this.accounts[this.guesses++ % this.accounts.length]!
+      const user = await device.signIn(account, `guess ${this.guesses}`).catch(() => undefined)
+      if (user) this.looked++
+      else this.isSlowed = true
+    }
   }
-  return looked
 }

@@ -27,15 +27,12 @@ afterEach(() => vi.useRealTimers())
 const wait = (minutes: number) => vi.setSystemTime(Date.now() + minutes * minuteMs)
 
 const guesses = { name: 'guesses', most: 10, periodMs: 150 * minuteMs }
-const guess = () => attempts.countAll([guesses])
+const guess = () => attempts.count(guesses.name, guesses.most, guesses.periodMs)
 
 test('some attempts may come at once, and others one by one, however many were refused', async () => {
   for (let time = 0; time < 10; time++) await guess()
   for (let time = 0; time < 50; time++) await expect(guess()).rejects.toThrow('in 15 min')
   wait(15)
-  await guess()
-  await expect(guess()).rejects.toThrow('in 15 min')
-  await attempts.forgive(guesses)
   await guess()
   await expect(guess()).rejects.toThrow('in 15 min')
   wait(150)
@@ -44,25 +41,27 @@ test('some attempts may come at once, and others one by one, however many were r
   await guess()
 })
 
-test('an attempt that one limit refuses uses up no other', async () => {
+test('failures count once they are known, and are checked without being counted', async () => {
   const [own, shared] = [
     { name: 'own', most: 2 },
     { name: 'shared', most: 1 },
   ]
-  await attempts.countAll([shared])
-  for (let time = 0; time < 5; time++) {
-    await expect(attempts.countAll([own, shared])).rejects.toThrow('in 15 min')
-  }
-  await attempts.countAll([own])
-  await attempts.countAll([own])
+  for (let time = 0; time < 5; time++) await attempts.check([own, shared])
+  expect(await attempts.recent(own)).toBe(0)
+  await attempts.add(own)
+  await attempts.check([own, shared])
+  await attempts.add(shared)
+  await expect(attempts.check([own, shared])).rejects.toThrow('in 15 min')
+  await attempts.check([own])
+  expect(await attempts.recent(own)).toBe(1)
 })
 
 test('where the next place is free soon, the app only has to try again', async () => {
   const many = { name: 'many', most: 200 }
-  for (let time = 0; time < 200; time++) await attempts.countAll([many])
-  await expect(attempts.countAll([many])).rejects.toThrow(Unavailable)
+  for (let time = 0; time < 200; time++) await attempts.count(many.name, many.most)
+  await expect(attempts.count(many.name, many.most)).rejects.toThrow(Unavailable)
   vi.setSystemTime(Date.now() + 5000)
-  await attempts.countAll([many])
+  await attempts.count(many.name, many.most)
 })
 
 test('what was counted while the clock was ahead locks nobody out later', async () => {

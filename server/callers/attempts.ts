@@ -22,39 +22,52 @@ export class Attempts {
   constructor(private readonly store: Store) {}
 
   /** Counts one attempt, or refuses it. */
-  count(name: string, most: number) {
-    return this.countAll([{ name, most }])
-  }
-
-  /** Counts an attempt towards all of these limits, or towards none if one of them refuses it. */
-  countAll(limits: readonly Limit[]) {
+  count(name: string, most: number, periodMs = quarterMs) {
     return this.store.write(async () => {
-      for (const limit of limits) {
-        const waitMs = await this.add(limit, 1)
-        if (waitMs > 0) throw tooMany(waitMs)
-      }
+      const waitMs = await this.add({ name, most, periodMs })
+      if (waitMs > 0) throw tooMany(waitMs)
     })
   }
 
-  /**
-   * Counts attempts whether there was room for them or not, and returns for how long there was none. Each is
-   * forgotten some time after the one before, so one time tells how many still count.
-   */
-  async add({ name, most, periodMs = quarterMs }: Limit, times: number) {
-    const eachMs = Math.floor(periodMs / most)
+  /** Refuses, without counting it, what one of these limits has no room for. */
+  async check(limits: readonly Limit[]) {
+    for (const limit of limits) {
+      const waitMs = waitOf(await this.recentMs(limit), limit)
+      if (waitMs > 0) throw tooMany(waitMs)
+    }
+  }
+
+  /** Counts attempts whether there is room for them or not, and returns for how long there was none. */
+  async add(limit: Limit, times = 1) {
+    const { name } = limit
     // Also locks the row.
     const sql = `INSERT INTO RecentAttempt(name, forgottenAt) VALUES(?, 0)
-      ON CONFLICT(name) DO UPDATE SET name = excluded.name RETURNING forgottenAt`
+      ON CONFLICT(name) DO UPDATE SET name = excluded.name`
     return this.store.write(async () => {
-      const { forgottenAt } = (await this.store.first<{ forgottenAt: number }>(sql, name))!
-      const now = Date.now()
-      // A time far ahead was written while the clock was ahead.
-      const isRunning = forgottenAt > now && forgottenAt < now + 2 * periodMs
-      const start = isRunning ? forgottenAt : now
-      const change = 'UPDATE RecentAttempt SET forgottenAt = ? WHERE name = ?'
-      await this.store.run(change, start + times * eachMs, name)
-      return start + eachMs - now - periodMs
+      await this.store.run(sql, name)
+      const recentMs = await this.recentMs(limit)
+      const forgottenAt = Date.now() + recentMs + times * eachMs(limit)
+      await this.store.run(
+        'UPDATE RecentAttempt SET forgottenAt = ? WHERE name = ?',
+        forgottenAt,
+        name,
+      )
+      return waitOf(recentMs, limit)
     })
+  }
+
+  /** How many still count. */
+  async recent(limit: Limit) {
+    return Math.ceil((await this.recentMs(limit)) / eachMs(limit))
+  }
+
+  /** Each attempt is forgotten some time after the one before, so the time of the last one tells how many still count. */
+  private async recentMs({ name, periodMs = quarterMs }: Limit) {
+    const sql = 'SELECT forgottenAt FROM RecentAttempt WHERE name = ?'
+    const { forgottenAt = 0 } = (await this.store.first<{ forgottenAt: number }>(sql, name)) ?? {}
+    const ms = forgottenAt - Date.now()
+    // A time far ahead was written while the clock was ahead.
+    return ms > 0 && ms < 2 * periodMs ? ms : 0
   }
 
   async deleteOld(pause: () => Promise<unknown>) {
@@ -63,16 +76,16 @@ export class Attempts {
     while (await this.store.run(sql, Date.now())) await pause()
   }
 
-  /** Takes back one that was no failure. */
-  async forgive({ name, most, periodMs = quarterMs }: Limit) {
-    const sql = 'UPDATE RecentAttempt SET forgottenAt = forgottenAt - ? WHERE name = ?'
-    await this.store.run(sql, Math.floor(periodMs / most), name)
-  }
-
   async forget({ name }: Limit) {
     await this.store.run('DELETE FROM RecentAttempt WHERE name = ?', name)
   }
 }
+
+const eachMs = ({ most, periodMs = quarterMs }: Limit) => Math.floor(periodMs / most)
+
+/** How long it takes until there is room for one more. */
+const waitOf = (recentMs: number, limit: Limit) =>
+  recentMs + eachMs(limit) - (limit.periodMs ?? quarterMs)
 
 /** Refuses for some time. If that is short, the app tries again, and the learner doesn't notice. */
 export function tooMany(waitMs: number) {

@@ -3,7 +3,6 @@ import { isEmail, isUserName, longestName, tidyName } from '../../src/model/peop
 import { UserInfo } from '../../src/model/records'
 import { unsentFields } from '../../src/model/records/record'
 import { Refused } from '../basics/refused'
-import type { Limit } from '../callers/attempts'
 import {
   type Account,
   type Caller,
@@ -13,6 +12,7 @@ import {
   nameOf,
   newSession,
 } from '../callers/caller'
+import { isRightPassword } from '../callers/guesses'
 import { withPasswords } from '../callers/passwords'
 import type { SocialPerson } from '../outside/social-network'
 import type { Store } from '../store/store'
@@ -27,15 +27,9 @@ const wrongPassword = 3
 const badName = 4
 const socialTaken = 6
 
-const minuteMs = 60_000
-/** Wrong passwords for one account, on a device that its owner has used, or from one address: then one each quarter of an hour. */
-const perAccountThere = { most: 10, periodMs: 150 * minuteMs }
-/** The same from all addresses, since somebody may have many. */
-const perAccount = { most: 100, periodMs: 480 * minuteMs }
-/** Wrong passwords for any accounts from one address, on new devices. Many learners may share that of a school. */
-const perAddress = { most: 200, periodMs: 30 * minuteMs }
 /** New accounts from one address: enough for a school on its first morning, also if somebody makes many more. */
-const newAccounts = { most: 3000, periodMs: 150 * minuteMs }
+const mostNew = 3000
+const newPeriodMs = 150 * 60_000
 /** Failures only. */
 const mostSocial = 200
 /** New passwords of one account. */
@@ -66,7 +60,7 @@ export const signingIn = defineMethods({
       }
       if (await accountNamed(store, account)) return () => refusedUser(taken)
       return withPasswords(caller, async passwords => {
-        await attempts.countAll([{ name: `new accounts from ${caller.network}`, ...newAccounts }])
+        await attempts.count(`new accounts from ${caller.network}`, mostNew, newPeriodMs)
         const hash = await passwords.hash(password)
         return async () => {
           if (await accountNamed(store, account)) return refusedUser(taken)
@@ -83,23 +77,16 @@ export const signingIn = defineMethods({
     callers: anybody,
     storesMore: false,
     async run(caller, { session: next = '', account = '', password = '' }, context) {
-      const { attempts, store } = context
+      const { store } = context
       const session = newSession(next, caller.headers)
       const name = account.trim().toLowerCase()
       const found = await accountNamed(store, name)
       // Not counted, or invented names would keep out the others at the address.
       if (!found) return () => refusedUser(unknown)
-      return withPasswords(caller, async passwords => {
-        const limits = await limitsOf(store, caller, session.device, found)
-        await attempts.countAll(limits)
-        if (!(await passwords.matches(password, found.password))) {
-          return () => refusedUser(wrongPassword)
-        }
-        const [own, ...shared] = limits
-        await attempts.forget(own!)
-        for (const limit of shared) await attempts.forgive(limit)
-        return () => openSession(caller, found.id, session, context)
-      })
+      const signIn = { account: found, password, device: session.device }
+      const isRight = await isRightPassword(signIn, caller, context)
+      return () =>
+        isRight ? openSession(caller, found.id, session, context) : refusedUser(wrongPassword)
     },
   },
   loginWith3RD: {
@@ -258,34 +245,16 @@ async function save(
   await store.run('DELETE FROM Answer WHERE userId = ?', id)
 }
 
-/** Runs what may fail too often from one address. */
+/** Runs what may only fail so often from one address. */
 async function tried<T>(caller: Caller, { attempts }: ServiceContext, run: () => Promise<T>) {
   const limit = { name: `social sign-ins from ${caller.network}`, most: mostSocial }
-  await attempts.countAll([limit])
-  const result = await run()
-  await attempts.forgive(limit)
-  return result
-}
-
-/**
- * How often the password of an account may be wrong. On a device that its owner has used, failures elsewhere
- * don't matter.
- */
-async function limitsOf(
-  store: Store,
-  { network }: Caller,
-  device: string,
-  { id }: Account,
-): Promise<readonly Limit[]> {
-  const sql = 'SELECT 1 FROM KnownDevice WHERE userId = ? AND device = ?'
-  if (await store.first(sql, id, device)) {
-    return [{ name: `passwords of ${id} on ${device}`, ...perAccountThere }]
+  await attempts.check([limit])
+  try {
+    return await run()
+  } catch (error) {
+    await attempts.add(limit)
+    throw error
   }
-  return [
-    { name: `passwords of ${id} from ${network}`, ...perAccountThere },
-    { name: `passwords from ${network}`, ...perAddress },
-    { name: `passwords of ${id}`, ...perAccount },
-  ]
 }
 
 /** Whose token it is, which the social network alone can say. */

@@ -130,14 +130,18 @@ test('strangers lock nobody out of a device that they used before, nor a school 
   for (let time = 0; time < 250; time++) {
     expect(await signIn(`invented-${time}`, 'guess', school)).toMatchObject({ loginResult: 2 })
   }
-  const failures = { name: `passwords from ${school}`, forgottenAt: Date.now() + 10 * 60_000 }
-  await store.put('RecentAttempt', failures)
+  // Somebody guesses at other accounts there.
+  await useUp(`passwords from ${school}`, 50 * 60_000)
+  const first = { name: `first passwords from ${school}`, forgottenAt: Date.now() + 60 * 60_000 }
+  await store.put('RecentAttempt', first)
   for (let pupil = 0; pupil < 3; pupil++) {
     expect(await signIn(account, `of ${account}`, school)).toMatchObject(isIn)
   }
   const sql = 'SELECT * FROM RecentAttempt WHERE name = ?'
-  expect(await store.first(sql, failures.name)).toEqual(failures)
-  await useUp(failures.name, 50 * 60_000)
+  expect(await store.first(sql, first.name)).toEqual(first)
+  for (let time = 0; time < 2; time++) {
+    expect(await signIn(account, 'guess', school)).toMatchObject({ loginResult: 3 })
+  }
   await expect(signIn(account, 'guess', school)).rejects.toEqual(tooMany)
   await store.close()
 })

@@ -1,0 +1,63 @@
+import type { Store } from '../store/store'
+import type { Attempts } from './attempts'
+import type { Account, Caller } from './caller'
+import { withPasswords } from './passwords'
+
+const minuteMs = 60_000
+/** Wrong passwords for one account, on a device that its owner has used, or from one address: then one each quarter of an hour. */
+const perAccountThere = { most: 10, periodMs: 150 * minuteMs }
+/** The same from all addresses, since somebody may have many. */
+const perAccount = { most: 100, periodMs: 480 * minuteMs }
+/** Wrong passwords for any accounts from one address, on new devices. Many learners may share that of a school. */
+const perAddress = { most: 200, periodMs: 30 * minuteMs }
+/**
+ * The first few for each account count here instead. So somebody who guesses at hundreds of accounts uses up
+ * what is left for these, but not for the other learners at the address.
+ */
+const firstPerAddress = { most: 1000, periodMs: 150 * minuteMs }
+const mostFirst = 2
+
+interface SignIn {
+  readonly account: Account
+  readonly password: string
+  /** As the tables name it. */
+  readonly device: string
+}
+
+/**
+ * Tells whether a password is right, or refuses to if too many were wrong. Only wrong ones are counted, once they
+ * are known, so any number of learners can sign in at the same time.
+ */
+export async function isRightPassword(
+  { account: { id, password: stored }, password, device }: SignIn,
+  caller: Caller,
+  { attempts, store }: { readonly attempts: Attempts; readonly store: Store },
+): Promise<boolean> {
+  const { network } = caller
+  const sql = 'SELECT 1 FROM KnownDevice WHERE userId = ? AND device = ?'
+  const isKnown = (await store.first(sql, id, device)) !== undefined
+  const place = isKnown ? `on ${device}` : `from ${network}`
+  const own = { name: `passwords of ${id} ${place}`, ...perAccountThere }
+  async function checkedLimits() {
+    const isFirst = (await attempts.recent(own)) < mostFirst
+    const shared = [
+      isFirst
+        ? { name: `first passwords from ${network}`, ...firstPerAddress }
+        : { name: `passwords from ${network}`, ...perAddress },
+      { name: `passwords of ${id}`, ...perAccount },
+    ]
+    const limits = isKnown ? [own] : [own, ...shared]
+    await attempts.check(limits)
+    return limits
+  }
+
+  // What is refused now doesn't have to wait for that.
+  await checkedLimits()
+  return withPasswords(caller, async ({ matches }) => {
+    const limits = await checkedLimits()
+    const isRight = await matches(password, stored)
+    if (isRight) await attempts.forget(own)
+    else for (const limit of limits) await attempts.add(limit)
+    return isRight
+  })
+}
