@@ -43,6 +43,21 @@ test('a practice asks until all is right, saves, and leads on', async ({ page })
   await expect(choices(page)).toHaveCount(3)
 })
 
+test('a double tap and a held key leave alone what comes next', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 400 })
+  await page.goto(address)
+  await answerRight(page)
+  await page.getByRole('button', { name: 'Continue' }).dblclick()
+  await expect(page.getByText('2/3')).toBeVisible()
+  await expect(page.locator('app-choice-question button:disabled')).toHaveCount(0)
+
+  await choices(page).first().focus()
+  for (let press = 0; press < 3; press++) await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  await expect(page.getByRole('button', { name: 'Continue' })).toBeFocused()
+  await expect(page.getByText('2/3')).toBeVisible()
+})
+
 test('what is bookmarked or ignored in the review counts at once', async ({ page }) => {
   await page.goto(address)
   for (let question = 0; question < 3; question++) {

@@ -23,6 +23,7 @@ import type { CardStatistic, Topic, UserSetting } from '../../model/records'
 import { LanguageId } from '../../model/records/codes'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
+import { noteChange } from '../../widgets/controls/double-tap'
 import '../../widgets/controls/icon-button'
 import '../../widgets/layout/message'
 import '../../widgets/signs/progress-bar'
@@ -168,6 +169,8 @@ export class GameView extends View {
   }
 
   protected override updated(changed: PropertyValues<this>) {
+    // The feedback may cover answers, and the next question has some where the button to continue was.
+    if (changed.has('turn') || changed.has('answered')) noteChange()
     if (this.answered) void this.makeRoom()
     if (changed.has('answered') && this.answered) void this.focusOn('.next')
     else if (changed.has('turn') || changed.has('state')) void this.focusOn('.question')

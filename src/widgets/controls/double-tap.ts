@@ -9,10 +9,15 @@ interface Press {
 const never: Press = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 }
 /** The last two taps or key presses. */
 let [before, last] = [never, never]
+/** Whether the last key is still down, so that it presses the focused button again and again. */
+let isHeld = false
 let changedAt = never.time
 let closedAt = never.time
 
-/** Call this when a tap at the same spot gets another meaning: a dialog or a screen opens, or is about to. */
+/**
+ * Call this when a tap at the same spot gets another meaning: a dialog, a screen or the next question
+ * opens, or is about to.
+ */
 export function noteChange() {
   changedAt = performance.now()
 }
@@ -27,8 +32,18 @@ export function endDoubleTap() {
 }
 
 const notePress = (event: Event) => {
-  const { clientX: x = 0, clientY: y = 0, key } = event as PointerEvent & KeyboardEvent
-  ;[before, last] = [last, { time: event.timeStamp, key, x, y }]
+  const {
+    clientX: x = 0,
+    clientY: y = 0,
+    key,
+    repeat = false,
+  } = event as PointerEvent & KeyboardEvent
+  isHeld = repeat
+  if (!isHeld) [before, last] = [last, { time: event.timeStamp, key, x, y }]
+}
+
+const letGo = () => {
+  isHeld = false
 }
 
 const isDouble = () =>
@@ -37,13 +52,14 @@ const isDouble = () =>
   Math.hypot(last.x - before.x, last.y - before.y) < 20
 
 /**
- * Ignores the second click of a double tap if the first one opened another screen, or opened or closed a
- * dialog, since it would hit something else.
+ * Ignores the second click of a double tap, and those of a key that is held down, if the first one opened
+ * another screen, or opened or closed a dialog, since they would hit something else.
  */
 function dropSecondTap(event: Event) {
   // After a dialog closes, keys already reach the page below, while taps still hit the closing dialog.
   const since = last.key ? Math.max(changedAt, closedAt) : changedAt
-  if (!event.isTrusted || !isDouble() || since < before.time) return
+  const first = isHeld ? last : before
+  if (!event.isTrusted || !(isHeld || isDouble()) || since < first.time) return
   event.preventDefault()
   event.stopPropagation()
 }
@@ -51,6 +67,7 @@ function dropSecondTap(event: Event) {
 for (const [name, listener] of [
   ['pointerdown', notePress],
   ['keydown', notePress],
+  ['keyup', letGo],
   ['click', dropSecondTap],
 ] as const) {
   globalThis.document?.addEventListener(name, listener, { capture: true })
