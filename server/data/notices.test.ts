@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newUserSetting } from '../../src/model/learning/settings'
-import { Discussion, MessageInfo } from '../../src/model/records'
+import { Discussion, MessageInfo, SystemLog, UserInfo } from '../../src/model/records'
 import { LanguageId, TalkType } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { appId, type Device } from '../testing/device'
@@ -59,6 +59,22 @@ test('notices come from the service alone, in the language and with the name of 
     ['overtaken', 'tom-jones đã vượt qua bạn', 'tom-jones'],
     ['friend', 'tom-jones muốn trở thành bạn của bạn', 'tom-jones'],
   ])
+})
+
+test('whoever takes another name has it on what they did before too', async () => {
+  const [may, kit] = [await learner('may-jones'), await learner('kit-young')]
+  const { userId } = may
+  const deed = { appId, userId, time: Date.now() }
+  const records = [{ userName: 'may-jones', message: 'has won' }, { message: 'Practised' }]
+  await may.call('updateObjects', {
+    records: records.map(one => SystemLog.create({ ...deed, ...one })),
+  })
+  await may.call('addFriends', { userId, friendId: kit.userId })
+  const user = UserInfo.create({ id: userId, account: 'may-jones', name: 'May Hill' })
+  await may.call('updateUserInfor', { user, fromEditor: true })
+  expect(await noticesOf(kit)).toMatchObject([{ content: { FRIEND_NAME: 'May Hill' } }])
+  const deeds = await kit.call('getFriendsActivities', { friendId: userId, appId })
+  expect(deeds.map(({ userName }) => userName || '').sort()).toEqual(['', 'May Hill'])
 })
 
 test('in the discussion of the app, a reply is only for its author one to their comment', async () => {

@@ -1,6 +1,6 @@
 import { SystemLog } from '../../src/model/records'
 import { Refused } from '../basics/refused'
-import { type Caller, everyone, nameOf } from '../callers/caller'
+import { type Caller, everyone, nameOf, shownName } from '../callers/caller'
 import type { ServiceContext } from './context'
 import { defineMethods } from './method'
 
@@ -16,8 +16,10 @@ export const activities = defineMethods({
     callers: everyone,
     async run(caller, { friendId = '', appId }, { people, store }) {
       if (!(await people.isShown(friendId, caller))) return []
-      const sql = `SELECT id, appId, userId, userName, message, time FROM Activity
-        WHERE userId = ? AND appId = ? ORDER BY time DESC, id DESC LIMIT ${mostShown}`
+      const sql = `SELECT Activity.id, appId, userId, message, time,
+        CASE WHEN userName <> '' THEN ${shownName} END AS userName
+        FROM Activity JOIN Account ON Account.id = userId
+        WHERE userId = ? AND appId = ? ORDER BY time DESC, Activity.id DESC LIMIT ${mostShown}`
       const found = await store.all<Partial<SystemLog>>(sql, friendId, appId)
       return found.map(row => SystemLog.create(row))
     },
@@ -34,7 +36,7 @@ export async function saveActivities(
     if (Buffer.byteLength(message) > longest) {
       throw new Refused('impossible', 'This activity is too long')
     }
-    // Some texts have a name before them: that is always the account's.
+    // Some texts have a name before them: that is always the account's, as it is called when it is read.
     // A time in the future counts as now; a repeated entry is ignored.
     const now = Date.now()
     const sql = `INSERT INTO Activity(id, appId, userId, userName, message, time)

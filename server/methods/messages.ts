@@ -3,7 +3,7 @@ import { CursorResults, MessageInfo } from '../../src/model/records'
 import { versionNotice } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { parseJson } from '../../src/model/records/json'
-import { type Caller, everyone, learners } from '../callers/caller'
+import { type Caller, everyone, learners, shownName } from '../callers/caller'
 import { type NoticeCarriers, notify } from '../data/notices'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
@@ -92,6 +92,8 @@ export async function saveMessages(
   }
 }
 
+type Row = Partial<MessageInfo> & { name: string | null }
+
 /** The messages to somebody that fit a condition. */
 async function find(
   store: Store,
@@ -100,8 +102,18 @@ async function find(
   condition: string,
   ...values: number[]
 ) {
-  const sql = `SELECT id, appId, senderId, receiverId, objectId, content, kind, sendTime, status
+  const sql = `SELECT id, appId, senderId, receiverId, objectId, content, kind, sendTime, status,
+    (SELECT ${shownName} FROM Account WHERE Account.id = senderId) AS name
     FROM Message WHERE receiverId = ? AND appId = ? AND ${condition}`
-  const found = await store.all<Partial<MessageInfo>>(sql, receiver, appId, ...values)
-  return found.map(row => MessageInfo.create(row))
+  const found = await store.all<Row>(sql, receiver, appId, ...values)
+  return found.map(({ name, ...row }) =>
+    MessageInfo.create({ ...row, content: withName(row.content ?? '', name) }),
+  )
+}
+
+/** A notice with what its sender is called now; with the name of then if the account was deleted. */
+function withName(content: string, name: string | null) {
+  const notice = parseJson(content) as Record<string, unknown> | undefined
+  if (!name || !notice?.FRIEND_NAME || notice.FRIEND_NAME === name) return content
+  return JSON.stringify({ ...notice, FRIEND_NAME: name })
 }

@@ -17,7 +17,7 @@ export interface Panels {
    * that comment.
    */
   discussion(parentId: Id, type: number, commentId?: Id): void
-  replies(commentId: Id, known?: Discussion): void
+  replies(comment: Id | Discussion, replyId?: Id): void
   /** Opens the learner's conversations. */
   chats(): void
   conversation(id: Id): void

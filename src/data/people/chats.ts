@@ -27,14 +27,15 @@ export const chats = perSession(() => {
     /** The service returns all conversations at once, but not their latest messages. */
     loadChanges: async () => {
       const { result } = await ask('getConversations', { userId: userId() })
-      const times = new Map(list.items.map(({ activeTime, id }) => [id, activeTime]))
-      const known = result.filter(({ id }) => times.has(id))
-      const oldest = list.hasMore ? Math.min(...times.values()) : 0
-      const changed = result.filter(
-        ({ activeTime, id }) => activeTime !== times.get(id) && activeTime >= oldest,
-      )
+      const shown = new Map(list.items.map(chat => [chat.id, chat]))
+      const oldest = list.hasMore ? Math.min(...list.items.map(chat => chat.activeTime)) : 0
+      const changed = result.filter(chat => {
+        const before = shown.get(chat.id)
+        const isSame = chat.activeTime === before?.activeTime && titleOf(chat) === titleOf(before)
+        return !isSame && chat.activeTime >= oldest
+      })
       if (changed.length > 2 * pageSize) return undefined
-      const gone = [...times.keys()].filter(id => !known.some(chat => chat.id === id))
+      const gone = [...shown.keys()].filter(id => !result.some(chat => chat.id === id))
       return { items: await Promise.all(changed.map(withLatest)), gone, mark: 0 }
     },
     timeOf: ({ activeTime }) => activeTime,

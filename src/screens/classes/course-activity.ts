@@ -78,7 +78,10 @@ export class CourseActivity extends Activity<'course'> {
   /** Creates the lists of comments and members, which depend on the signed-in learner. */
   private openLists() {
     const { course } = this.view
-    const members = membersOf(course, count => ui.toast(text('membersLoaded', count)))
+    // The list also loads while another tab is open.
+    const tellMore = (count: number) =>
+      this.view.showsMembers && ui.toast(text('membersLoaded', count))
+    const members = membersOf(course, tellMore)
     fill(this.view, { members, talk: talkAbout({ parentId: course.id!, type: TalkType.item }) })
   }
 

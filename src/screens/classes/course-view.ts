@@ -41,6 +41,10 @@ export class CourseView extends PagedView {
   @property({ attribute: false }) talk!: Talk
   @property({ type: Number }) commentCount = 0
 
+  get showsMembers() {
+    return this.selected === 2
+  }
+
   protected override content() {
     const { memberNum } = this.course
     return this.pages([

@@ -28,7 +28,7 @@ it.each([
     { type: '2', COMMENT_CARD_ID: Number(appId()), COMMENT_ID: 9 },
     [appId(), 1, '9'],
   ],
-  ['replies', { kind: 3 }, { type: '3', COMMENT_ID: 9 }, ['9']],
+  ['replies', { kind: 3 }, { type: '3', COMMENT_ID: 9, REPLY_ID: 10 }, ['9', '10']],
   ['conversation', { kind: 4 }, { type: 'chat', CONVERSATION_ID: '5' }, ['5']],
 ] as const)('%s opens for a message about it', (name, values, content, args) => {
   const panel = vi.fn()

@@ -46,7 +46,7 @@ function wayTo(
       return () => panels.discussion(about, type, id('COMMENT_ID'))
     }
     case MessageKind.reply:
-      return () => panels.replies(id('COMMENT_ID'))
+      return () => panels.replies(id('COMMENT_ID'), id('REPLY_ID'))
     case MessageKind.chat:
       return () => panels.conversation(id('CONVERSATION_ID'))
     case MessageKind.friend:

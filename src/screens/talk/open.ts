@@ -34,17 +34,18 @@ async function find(panel: TalkPanel, commentId: Id) {
   else if (!talk.entries.failed) ui.toast(text('commentRemoved'))
 }
 
-/** Opens the replies to a comment. It is only loaded if `known` is missing. */
-export async function openReplies(commentId: Id, known?: Discussion) {
-  const found = async () => (await ask('getDiscussion', { id: commentId })).result
+/** Opens the replies to a comment, which is loaded if only its id is known. With `replyId`, scrolls to that reply. */
+export async function openReplies(about: Id | Discussion, replyId?: Id) {
+  const found = async (id: Id) => (await ask('getDiscussion', { id })).result
   await attempt(async () => {
-    const comment = known ?? (await withLoading(found))
+    const comment = typeof about === 'string' ? await withLoading(() => found(about)) : about
     if (!comment) return ui.toast(text('commentRemoved'))
     const entry = { ...comment, replies: [] }
-    const about = html`<app-comment class="about" still .entry=${entry}></app-comment>`
-    const talk = talkAbout({ parentId: commentId, type: TalkType.reply })
-    const panel = new TalkPanel()
-    void fill(panel, { heading: text('reply'), talk, kind: 'replies', about }).show()
+    const talk = talkAbout({ parentId: comment.id!, type: TalkType.reply })
+    const panel = fill(new TalkPanel(), { heading: text('reply'), talk, kind: 'replies' })
+    panel.about = html`<app-comment class="about" still .entry=${entry}></app-comment>`
+    if (replyId) void find(panel, replyId)
+    void panel.show()
   })
 }
 

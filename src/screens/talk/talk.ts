@@ -194,7 +194,7 @@ export class TalkView extends LitElement {
 
   private openReplies({ detail: entry }: CustomEvent<Entry>) {
     if (this.look === 'posts') goTo({ name: 'postItem', post: entry, previous: currentPlace() })
-    else panels.replies(entry.id!, entry)
+    else panels.replies(entry)
   }
 
   private async openAuthor({ detail: { userId: id } }: CustomEvent<Entry>) {
