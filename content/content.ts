@@ -1,7 +1,7 @@
 import { groupBy } from '../src/model/basics/group'
 import type { Id } from '../src/model/records/fields'
 import { type Course, isCourse, readCourses } from './courses'
-import { askForSimilar, type Files, isRecording, wronglyEncodedLine } from './files'
+import { askForSimilar, conflictLine, type Files, isRecording, wronglyEncodedLine } from './files'
 import { generate } from './generators'
 import { chooseWrong } from './generators/choose'
 import { type Entry, idFile, readIds, writeIds } from './id-list'
@@ -53,6 +53,12 @@ export interface Content {
 /** Reads and checks all source files. Throws a `SourceError` that lists every mistake. */
 export function readContent(files: Files): Content {
   const mistakes = new Mistakes()
+  for (const [file, text] of files) {
+    const line = conflictLine(file, text)
+    const advice = 'keep what is right, and remove the lines that begin with <<<, === and >>>'
+    if (line) mistakes.add(file, line, `two people have changed this; ${advice}`)
+  }
+  mistakes.throwIfAny()
   const content = parseContent(files, mistakes)
   mistakes.throwIfAny()
   const { ids, entries, lost } = keepIds(itemsOf(content), readIds(files.get(idFile) ?? ''))

@@ -48,7 +48,7 @@ const isLeftover = (path: string) =>
   /(^|\/)(\.|~\$|#|Icon\r|Thumbs\.db|desktop\.ini)|(~|\.(bak|orig|swp|tmp))$/i.test(path)
 
 /** The same letter can be stored in two ways, which look alike: as one character, or with its accent apart. */
-const sameLetters = (text: string) => text.normalize('NFC')
+export const sameLetters = (text: string) => text.normalize('NFC')
 
 /**
  * The text without what word processors hide in it: marks at its start, and places where a word may be
@@ -85,8 +85,14 @@ export function askForSimilar(files: Files, path: string) {
   return similar ? `; is it "${similar}"?` : ''
 }
 
-/** The line in which text has another encoding than UTF-8; 0 if there is none. */
-export function wronglyEncodedLine(path: string, text: string) {
-  const at = /\.(html|md|svg|txt)$/i.test(path) ? text.indexOf('\uFFFD') : -1
+/** The line in which a text file has this sign; 0 if it doesn't. */
+function lineWith(sign: RegExp, path: string, text: string) {
+  const at = /\.(html|md|svg|txt)$/i.test(path) ? text.search(sign) : -1
   return at < 0 ? 0 : text.slice(0, at).split('\n').length
 }
+
+/** The line in which text has another encoding than UTF-8; 0 if there is none. */
+export const wronglyEncodedLine = (path: string, text: string) => lineWith(/\uFFFD/, path, text)
+
+/** The line in which Git has marked that two people changed the same; 0 if there is none. */
+export const conflictLine = (path: string, text: string) => lineWith(/^<{7} /m, path, text)

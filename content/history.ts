@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { parseContent } from './content'
-import type { Files } from './files'
+import { cleanText, type Files, sameLetters } from './files'
 import { type Entry, idFile, readIds } from './id-list'
 import { keepIds } from './ids'
 import { itemsOf } from './items'
@@ -41,7 +41,7 @@ function versionsSince(folder: string): Files[] {
   const versions = (listed ? [listed, ...later()] : ['HEAD']).map(commit =>
     linesOf(git(folder, ['-c', 'core.quotePath=false', 'ls-tree', '-r', commit])).flatMap(line => {
       const [, hash = '', path = ''] = /^\S+ blob (\S+)\t(.+\.(?:txt|md))$/.exec(line) ?? []
-      return path ? [{ hash, path }] : []
+      return path ? [{ hash, path: sameLetters(path) }] : []
     }),
   )
   const texts = readBlobs(folder, [...new Set(versions.flat().map(({ hash }) => hash))])
@@ -56,7 +56,7 @@ function readBlobs(folder: string, hashes: readonly string[]) {
   for (const hash of hashes) {
     const start = output.indexOf('\n', at) + 1
     const end = start + Number(output.toString('utf8', at, start).split(' ')[2])
-    texts.set(hash, output.toString('utf8', start, end))
+    texts.set(hash, cleanText(output.toString('utf8', start, end)))
     at = end + 1
   }
   return texts

@@ -1,5 +1,10 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { readContent } from './content'
+import { committedIds } from './history'
 import { idFile } from './id-list'
 
 const outline = `# Tests (tests)
@@ -114,4 +119,16 @@ test.each<[string, ...Texts[]]>([
   expect([...after.values()]).toEqual(expect.arrayContaining([...before.values()]))
   for (const [text, id] of after) expect(before.get(text) ?? id, text).toBe(id)
   expect(publish(published, ...versions, published)).toEqual(before)
+})
+
+test('published files are read like the present ones', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'content-'))
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: folder })
+  writeFileSync(join(folder, 'outline.md'), '# T (tests)\r\n- [A](a.txt)')
+  writeFileSync(join(folder, 'a.txt'), '\uFEFFlanguage: fr\r\n\r\nQui ?\r\n= a\r\n- b')
+  git('init', '-q')
+  git('add', '.')
+  git('-c', 'user.name=A', '-c', 'user.email=a@example.org', 'commit', '-qm', 'A')
+  expect(committedIds(folder).map(({ text }) => text)).toEqual(['[T]', '[a.txt]', 'Qui ?'])
+  rmSync(folder, { recursive: true })
 })

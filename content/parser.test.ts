@@ -38,6 +38,11 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
   ['text after the answers', sourceOf(`${good}\nThree?`), 'a.txt:4: text after the answers'],
   ['two cards with one answer', sourceOf('a => x\nb => x'), 'a.txt:2: "x" is also the answer'],
   ['a line that is no card', sourceOf('a => x\nb = y'), 'a.txt:2: a list of cards needs'],
+  [
+    'a merge that was left open',
+    sourceOf(`${good}\n\n<<<<<<< HEAD\n${good}\n=======\n>>>>>>> other`),
+    'a.txt:5: two people have changed this',
+  ],
   ['cards from a spreadsheet', sourceOf('a\tx\nb\ty'), 'a.txt:1: a card needs " => "'],
   ['unknown type of cards', sourceOf('type: typing\na => x'), 'a.txt:1: unknown type "typing"'],
   ['an empty line before the answers', sourceOf('Who?\n\n= a\n- b'), 'a.txt:3: no question text'],
