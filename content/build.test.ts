@@ -14,8 +14,10 @@ import { languages } from '../src/texts/languages'
 import { packAll, topicPictures } from './build'
 import { readContent } from './content'
 import { readFiles, sourceFolder } from './files'
+import { toFirstContent } from './first'
 import { makeMedia } from './media'
 import { playNotes } from './melody'
+import { toRecords } from './records'
 import categoryNames from './tables/category-names.json'
 
 const files = readFiles(sourceFolder)
@@ -140,6 +142,16 @@ test('every question can be asked', () => {
     return !isAsked || !(isTask || isAnswered)
   })
   expect(wrong).toEqual([])
+})
+
+test('the first screen of content with a single tab has all its topics', () => {
+  const own = new Map([
+    ['outline.md', '# Mine (tests)\n- [A](a.txt)\n- B\n  - [C](c.txt)'],
+    ['a.txt', 'One?\n= 1\n- 2'],
+    ['c.txt', 'Two?\n= 2\n- 1'],
+  ])
+  const { topics } = toFirstContent(toRecords(readContent(own), own))
+  expect(topics.map(({ name }) => name)).toEqual(['Mine', 'A', 'B', 'C'])
 })
 
 test('nobody can guess numbers from their order: the right one is often the largest or smallest', () => {

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, extname, join, relative } from 'node:path'
+import { plainLetters } from '../src/model/basics/accents'
 import { EditionConfig } from '../src/model/edition'
 import { general } from '../src/model/editions/general'
 
@@ -78,11 +79,13 @@ export const readDocuments = (folder: string) =>
       .map(path => [sameLetters(path), readFileSync(join(folder, path))]),
   )
 
-/** Asks whether a file was meant that has the same name, but for capital letters, its folder or its ending. */
-export function askForSimilar(files: Files, path: string) {
-  const nameOf = (each: string) => basename(each.toLowerCase(), extname(each).toLowerCase())
-  const similar = [...files.keys()].find(each => nameOf(each) === nameOf(path))
-  return similar ? `; is it "${similar}"?` : ''
+/** Asks whether a file was meant that has the same name, but for its folder, ending, accents or capital letters. */
+export function askForSimilar(files: Files, path: string, folder = '') {
+  const nameOf = (each: string) => plainLetters(basename(each, extname(each)))
+  const similar = [...files.keys()].find(
+    each => each.startsWith(folder) && nameOf(each) === nameOf(path),
+  )
+  return similar ? `; is it "${similar.slice(folder.length)}"?` : ''
 }
 
 /** The line in which a text file has this sign; 0 if it doesn't. */

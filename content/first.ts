@@ -14,7 +14,7 @@ export function toFirstContent({ topics, lists, cards }: ContentRecords): FirstC
   const [root] = topics
   const tabs = topics.filter(({ parentId }) => parentId === root!.id)
   const hasPackages = tabs.some(({ type }) => type === TopicType.package)
-  const end = hasPackages ? topics.length : topics.indexOf(tabs[1] ?? topics.at(-1)!)
+  const end = hasPackages || !tabs[1] ? topics.length : topics.indexOf(tabs[1])
   const inside = topics.slice(2, end).filter(topic => !tabs.includes(topic))
   const offered = inside.find(hasPractice)
   return {

@@ -19,9 +19,11 @@ const idPath = join(sourceFolder, idFile)
 try {
   const files = await shrinkPhotographs(readFiles(sourceFolder))
   const listed = files.get(idFile) ?? ''
-  // What was published counts more than the file, which may have been written for a draft.
-  // Without the file, the content begins anew.
-  const ids = files.has(idFile) ? writeIds(committedIds(sourceFolder)) + listed : ''
+  // What was published counts more than the file, which may have been written for a draft. If the file was
+  // deleted, the content begins anew, and the next list has none of the published ids.
+  const published = committedIds(sourceFolder)
+  const kept = published.filter(({ id }) => listed.includes(id))
+  const ids = kept.length > published.length / 2 ? writeIds(published) + listed : listed
   const content = readContent(new Map([...files, [idFile, ids]]))
   await checkFormulas(content)
   const packed = new Map([...packForApp(content, files), ...readDocuments(sourceFolder)])

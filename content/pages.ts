@@ -16,12 +16,13 @@ export interface Fact {
   line: number
 }
 
-const heading = /^(##?) (.+)$/
-const fact = /^(\w+): (.+)$/
+const heading = /^(##?)\s+(.+)$/
+const unknownFact = /^(\w+): (.+)$/
 
 /** Reads `# Heading`, followed by properties like `picture: …` and text up to the next heading. */
 export function parsePage(file: string, source: string, known: string[], mistakes: Mistakes) {
   const sections: (Section & { facts: Fact[] })[] = []
+  const fact = new RegExp(`^(${known.join('|')})\\s?:\\s*(.+)$`, 'i')
   source.split(/\r?\n/).forEach((text, index) => {
     const line = index + 1
     const [, marks, name] = heading.exec(text) ?? []
@@ -34,13 +35,15 @@ export function parsePage(file: string, source: string, known: string[], mistake
       if (text.trim()) mistakes.add(file, line, 'begin with a heading: "# Name"')
       return
     }
-    const [, key, value] = (!section.markup && fact.exec(text)) || []
+    const found = !section.markup && (fact.exec(text) ?? unknownFact.exec(text))
+    const [, given = '', value] = found || []
+    const key = given.toLowerCase()
     if (!key || !value) {
       section.markup += text.trim() && `${text}\n`
       return
     }
     if (!known.includes(key)) {
-      mistakes.add(file, line, `unknown "${key}:"; known are ${known.join(', ')}`)
+      mistakes.add(file, line, `unknown "${given}:"; known are ${known.join(', ')}`)
     }
     section.facts.push({ key, value: value.trim(), line })
   })

@@ -59,7 +59,8 @@ export function pictureProblem(files: Files, name: string) {
   const file = files.get(`pictures/${name}`)
   if (file === undefined) {
     if (emojiDrawing(name)) return undefined
-    return `the picture "${name}" is neither an emoji nor in pictures/${askForSimilar(files, name)}`
+    const question = askForSimilar(files, name, 'pictures/')
+    return `the picture "${name}" is neither an emoji nor in pictures/${question}`
   }
   if (/^data:|<svg[\s>]/.test(file)) return undefined
   return `the picture "${name}" can't be read; use a JPEG, PNG, WebP or SVG file`

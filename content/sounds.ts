@@ -9,7 +9,7 @@ export function soundProblem(files: Files, name: string) {
   if (!isRecording(name)) return `"${name}" is no MP3, M4A or WAV file, which all devices play`
   const sound = findSound(files, name)
   if (sound === undefined) {
-    return `the recording "${name}" isn't in sounds/${askForSimilar(files, name)}`
+    return `the recording "${name}" isn't in sounds/${askForSimilar(files, name, 'sounds/')}`
   }
   return isPlayable(name, bytesOf(sound)) ? undefined : `the recording "${name}" is damaged`
 }
