@@ -1,8 +1,10 @@
+import { existsSync } from 'node:fs'
 import { createServer } from 'node:net'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { DatabaseError } from 'pg'
 import { Unavailable } from './basics/refused'
+import { readSettings, SettingsError } from './basics/settings'
 import { phoneApps } from './http/phone-apps'
 import { startServer } from './http/server'
 import { lookupsOf } from './outside/lookups'
@@ -11,9 +13,11 @@ import { pushSettings } from './outside/push'
 import { socialSettings } from './outside/social-network'
 import { fileProblem } from './store/sqlite-store'
 
-const { HOST = '127.0.0.1', PORT, DATABASE_URL, DATA_FILE, UPLOAD_FOLDER } = process.env
+const settings = readOrExit()
+const { HOST = '127.0.0.1', PORT, DATABASE_URL, DATA_FILE, UPLOAD_FOLDER } = settings
 const usualPort = 8080
-const file = DATA_FILE ?? join(import.meta.dirname, '../data/study.sqlite')
+const file = resolve(DATA_FILE ?? join(import.meta.dirname, '../data/study.sqlite'))
+const place = DATABASE_URL ? 'PostgreSQL' : existsSync(file) ? file : `${file}, which is new`
 const port = PORT === undefined ? await freePort(usualPort) : Number(PORT)
 /** For running requests when the service ends; apps send again what was cut off. */
 const patienceMs = 5000
@@ -28,7 +32,18 @@ const { address, close } = await start().catch(error => {
 if (PORT === undefined && port !== usualPort) {
   console.log(`Port ${usualPort} is taken, so this takes port ${port}.`)
 }
+console.log(`The data of learners are in ${place}`)
 console.log(`The study app is ready at ${address}`)
+
+function readOrExit() {
+  try {
+    return readSettings(process.env, console.warn)
+  } catch (error) {
+    if (!(error instanceof SettingsError)) throw error
+    console.error(error.message)
+    process.exit(1)
+  }
+}
 
 /** After a restart of the machine, the database may take longer to come up. */
 async function start(): ReturnType<typeof startServer> {
@@ -37,13 +52,13 @@ async function start(): ReturnType<typeof startServer> {
       host: HOST,
       port,
       database: DATABASE_URL ?? file,
-      outside: outsideServices(process.env),
-      social: socialSettings(process.env),
+      outside: outsideServices(settings),
+      social: socialSettings(settings),
       uploadFolder: UPLOAD_FOLDER,
-      lookups: lookupsOf(process.env),
-      apps: phoneApps(process.env),
-      push: pushSettings(process.env),
-      newestApp: process.env.APP_VERSION,
+      lookups: lookupsOf(settings),
+      apps: phoneApps(settings),
+      push: pushSettings(settings),
+      newestApp: settings.APP_VERSION,
     })
   } catch (error) {
     if (!(error instanceof Unavailable)) throw error
@@ -58,7 +73,13 @@ function problemOf(error: NodeJS.ErrnoException) {
   if (error.code === 'EADDRINUSE') {
     return `Port ${port} is taken. Choose another one: PORT=${port + 1} npm start`
   }
-  if (error.code === 'ERR_SOCKET_BAD_PORT') return `There is no port ${PORT}.`
+  if (error.code === 'EACCES' && error.syscall === 'listen') {
+    return `Port ${port} is only for the administrator of this machine. Choose one from 1024 on.`
+  }
+  if (/^(EADDRNOTAVAIL|ENOTFOUND|EAI_AGAIN)$/.test(error.code ?? '')) {
+    return `HOST is ${HOST}, which is not an address of this machine. 0.0.0.0 stands for all that it has.`
+  }
+  if (error instanceof SettingsError) return error.message
   const problem = fileProblem(error)
   if (problem) return `${problem} (${file})`
   if (error instanceof DatabaseError) return `The database can't be used: ${error.message}`

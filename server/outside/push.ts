@@ -1,7 +1,9 @@
+import { createPrivateKey } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
 import { importPKCS8, SignJWT } from 'jose'
 import { EditionConfig } from '../../src/model/edition'
+import { SettingsError } from '../basics/settings'
 import type { Store } from '../store/store'
 
 export interface PushSettings {
@@ -45,8 +47,7 @@ export class Push {
     private readonly store: Store,
     { keyFile, address = 'https://fcm.googleapis.com' }: PushSettings,
   ) {
-    this.key = JSON.parse(readFileSync(keyFile, 'utf8'))
-    if (!this.key.private_key) throw new Error(`${keyFile} holds no key of a service account`)
+    this.key = readKey(keyFile)
     this.address = `${address}/v1/projects/${this.key.project_id}/messages:send`
   }
 
@@ -157,6 +158,19 @@ export class Push {
   close() {
     this.closing.abort()
     this.waiting.length = 0
+  }
+}
+
+function readKey(file: string): Key {
+  try {
+    const key = JSON.parse(readFileSync(file, 'utf8')) as Key
+    createPrivateKey(key.private_key)
+    return key
+  } catch (error) {
+    const expected = 'the JSON file with the key of a service account, as Firebase gives it'
+    throw new SettingsError(
+      `PUSH_KEY_FILE must be ${expected}. ${file}: ${(error as Error).message}`,
+    )
   }
 }
 
