@@ -1,6 +1,6 @@
-import { existsSync } from 'node:fs'
+import { existsSync, statfsSync } from 'node:fs'
 import { createServer } from 'node:net'
-import { join, resolve } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { DatabaseError } from 'pg'
 import { Unavailable } from './basics/refused'
@@ -81,9 +81,14 @@ function problemOf(error: NodeJS.ErrnoException) {
   }
   if (error instanceof SettingsError) return error.message
   const problem = fileProblem(error)
-  if (problem) return `${problem} (${file})`
+  if (problem) return `${problem} (${file})${isDiskFull() ? '. Its disk is full' : ''}`
   if (error instanceof DatabaseError) return `The database can't be used: ${error.message}`
   return error.syscall && `The service can't start: ${error.message}`
+}
+
+function isDiskFull() {
+  const { bavail, bsize } = statfsSync(dirname(file))
+  return bavail * bsize < 1024 * 1024
 }
 
 let isClosing = false

@@ -15,9 +15,12 @@ export class Presence {
   constructor(private readonly store: Store) {}
 
   async of(userId: string): Promise<PresenceNow> {
-    const sql = 'SELECT max(until) AS until FROM Presence WHERE userId = ?'
-    const { until } = (await this.store.first<{ until: number | null }>(sql, userId))!
-    if (until && until > Date.now()) return { isOnline: true }
+    const now = Date.now()
+    // A time far ahead was written while the clock was ahead.
+    const sql = 'SELECT max(until) AS until FROM Presence WHERE userId = ? AND until < ?'
+    const found = await this.store.first<{ until: number | null }>(sql, userId, now + 2 * restMs)
+    const { until } = found!
+    if (until && until > now) return { isOnline: true }
     return { isOnline: false, lastActive: until ?? undefined }
   }
 
