@@ -286,7 +286,7 @@ const dialogs: Record<string, () => unknown> = {
   job: async () => {
     const job = startJob(text('updatingContent'))
     for (let percent = 0; percent <= 100; percent += 20) {
-      job.say(`${text('updatingContent')} ${percent}%`)
+      job.say(`${text('updatingContent')} ${text('percent', percent)}`)
       await wait(600)
     }
     job.end()

@@ -1,5 +1,9 @@
 /** Every message of the app. The other languages are checked against these keys. */
 export const en = {
+  // Punctuation: a label before its value, and a percentage
+  label: '{0}:',
+  percent: '{0}%',
+
   // Common words, buttons and notices
   account: 'Account',
   timeAgo: '{0} ago',

@@ -1,6 +1,10 @@
 import type { Messages } from './en'
 
 export const fr: Messages = {
+  // Punctuation: a label before its value, and a percentage
+  label: '{0} :',
+  percent: '{0} %',
+
   // Common words, buttons and notices
   account: 'Compte',
   timeAgo: 'Il y a {0}',
@@ -154,7 +158,7 @@ export const fr: Messages = {
   ignoredQuestions: 'Questions ignorées',
   bringBack: 'Ne plus ignorer',
   broughtBack: 'La question sera de nouveau posée',
-  levels: 'Niveaux',
+  levels: 'niveaux',
   updatingNewData: 'Mise à jour des données',
   myData: 'Mes données',
   noCorrectAnswer: 'Veuillez entrer une réponse correcte',

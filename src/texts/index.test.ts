@@ -1,7 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { en } from './en'
 import { fr } from './fr'
-import { language, markupText, onLanguageChange, setLanguage, text } from './index'
+import {
+  decimal,
+  labelled,
+  language,
+  markupText,
+  onLanguageChange,
+  setLanguage,
+  text,
+} from './index'
 import { vi as vietnamese } from './vi'
 
 afterEach(() => setLanguage(16))
@@ -57,6 +65,18 @@ test('words follow the number as each language counts', async () => {
   expect(said()).toEqual(['0 question', '1 question', '2 questions'])
   await setLanguage(62)
   expect(said()).toEqual(['0 câu', '1 câu', '2 câu'])
+})
+
+test('labels, percentages and decimals are written as in each language', async () => {
+  for (const [id, written] of [
+    [16, 'Time: 4.5 s, 4.0, 64%'],
+    [21, 'Temps\u00a0: 4,5 s, 4,0, 64\u00a0%'],
+    [62, 'Thời gian: 4,5 s, 4,0, 64%'],
+  ] as const) {
+    await setLanguage(id)
+    const time = labelled(text('time'), `${decimal(4.5, 2, 0)} s`)
+    expect([time, decimal(4), text('percent', 64)].join(', ')).toBe(written)
+  }
 })
 
 test('arguments of messages with markup can not add markup', () => {

@@ -35,6 +35,18 @@ export function text<K extends MessageKey>(key: K, ...args: Arguments<K>) {
 /** The text with its first letter capitalised. */
 export const capital = (words: string) => words.charAt(0).toUpperCase() + words.slice(1)
 
+/** A label and its value, such as "Time: 3 s". */
+export const labelled = (label: string, value: string | number) =>
+  `${text('label', label)} ${value}`
+
+/** A rounded number with at most, and at least, so many decimals: "4.5", or "4,5" in French. */
+export const decimal = (value: number, digits = 1, least = digits) =>
+  value.toLocaleString(current, {
+    maximumFractionDigits: digits,
+    minimumFractionDigits: least,
+    useGrouping: false,
+  })
+
 /** A message that contains HTML. Its arguments are escaped. */
 export function markupText<K extends MarkupKey>(key: K, ...args: Arguments<K>) {
   return fill(messages[key], args.map(escapeHtml))
@@ -88,7 +100,7 @@ const keepSigns = (messages: Messages) =>
   Object.fromEntries(
     Object.entries(messages).map(([key, message]) => [
       key,
-      message.replace(/ (?=[:;?!»])/g, '\u00a0'),
+      message.replace(/ (?=[:;?!»%])/g, '\u00a0'),
     ]),
   ) as Messages
 

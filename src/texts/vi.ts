@@ -1,6 +1,10 @@
 import type { Messages } from './en'
 
 export const vi: Messages = {
+  // Punctuation: a label before its value, and a percentage
+  label: '{0}:',
+  percent: '{0}%',
+
   // Common words, buttons and notices
   account: 'Tài khoản',
   timeAgo: '{0} trước',
@@ -154,7 +158,7 @@ export const vi: Messages = {
   ignoredQuestions: 'Câu hỏi bỏ qua',
   bringBack: 'Không bỏ qua nữa',
   broughtBack: 'Câu hỏi sẽ xuất hiện trở lại',
-  levels: 'Cấp độ',
+  levels: 'cấp độ',
   updatingNewData: 'Đang cập nhật dữ liệu mới',
   myData: 'Dữ liệu của tôi',
   noCorrectAnswer: 'Chưa nhập đáp án đúng',

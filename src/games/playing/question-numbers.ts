@@ -1,6 +1,6 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { text } from '../../texts'
+import { labelled, text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import { tell } from '../../widgets/tell'
 import { Swipe } from '../parts/swipe'
@@ -37,7 +37,7 @@ export class QuestionNumbers extends LitElement {
         class=${result}
         ?disabled=${this.still}
         aria-current=${position === index}
-        aria-label=${result ? `${label}: ${text(result === 'right' ? 'correct' : 'incorrect')}` : label}
+        aria-label=${result ? labelled(label, text(result === 'right' ? 'correct' : 'incorrect')) : label}
         @click=${() => tell(this, 'question', position)}
       ><span>${position + 1}</span></button>`
     })

@@ -48,7 +48,7 @@ export class CategoryView extends View {
       <p>${
         EditionConfig.nestsContent
           ? html`<strong>${reached}/${levels}</strong> ${text('levels')}`
-          : html`<strong>${percent}%</strong>`
+          : html`<strong>${text('percent', percent)}</strong>`
       }</p>
       <app-progress-bar .value=${percent}></app-progress-bar>
     </section>`

@@ -13,7 +13,7 @@ import {
 } from '../../model/learning/challenges'
 import type { ChallengeCoupleInfo } from '../../model/records'
 import { GameType } from '../../model/records/codes'
-import { isolated, text } from '../../texts'
+import { decimal, isolated, text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import { fill } from '../../widgets/tell'
@@ -61,7 +61,7 @@ export class ChallengeAnswersView extends LitElement {
         )}
       </ol>
       <p class="speed">
-        ${text('speedPoints')}:
+        ${text('label', text('speedPoints'))}
         ${players.map(({ name }, index) => html`<span>${name} <b>${points[index]}</b></span> `)}
       </p>`
   }
@@ -185,7 +185,7 @@ export class ChallengeAnswersView extends LitElement {
   ]
 }
 
-const seconds = (ms: number) => `${(ms / 1000).toFixed(1)} s`
+const seconds = (ms: number) => `${decimal(ms / 1000)} s`
 
 interface Given {
   readonly name: string
@@ -199,7 +199,7 @@ const answerOf = ({ name, answer, missed }: Given) => {
   const words = answer ? answer.text : missed
   return html`<p class="player">
     ${sign(answer, missed)}
-    <span><b>${name}</b>${words ? `: ${words}` : nothing}</span>
+    <span><b>${words ? text('label', name) : name}</b> ${words}</span>
     ${answer ? html`<small>${seconds(answer.time)}</small>` : nothing}
   </p>`
 }

@@ -5,7 +5,7 @@ import { View } from '../../frame/view'
 import { plainLetters } from '../../model/basics/accents'
 import { mostOpponents } from '../../model/learning/challenges'
 import type { Profile } from '../../model/records'
-import { capital, text } from '../../texts'
+import { capital, labelled, text } from '../../texts'
 import '../../widgets/controls/button'
 import '../../widgets/layout/expander'
 import '../../widgets/controls/icon-button'
@@ -170,7 +170,7 @@ export class NewChallengeView extends View {
       icon="inbox"
       more
       heading=${text('myChallenges')}
-      text=${received ? `${capital(text('yourTurn'))}: ${received}` : ''}
+      text=${received ? labelled(capital(text('yourTurn')), received) : ''}
       @click=${() => tell(this, 'show-challenges')}
     ></app-list-item>`
   }

@@ -26,7 +26,7 @@ import {
 } from '../../model/learning/challenges'
 import { ChallengeCoupleInfo, type ChallengeGame, Profile } from '../../model/records'
 import { listen } from '../../remote/live'
-import { isolated, text } from '../../texts'
+import { decimal, isolated, labelled, text } from '../../texts'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/icons'
@@ -142,7 +142,7 @@ export class ChallengeResult extends Dialog {
       return html`<section>
         <h2>${turn}</h2>
         ${versus(host, right, '– : –')}
-        ${this.summary ? html`<p>${text('challengeInfo')}: ${this.summary}</p>` : nothing}
+        ${this.summary ? html`<p>${labelled(text('challengeInfo'), this.summary)}</p>` : nothing}
       </section>`
     }
     const { code, crown, scores, times, winner } = outcomeOf(couple)
@@ -150,7 +150,7 @@ export class ChallengeResult extends Dialog {
     const won = winner && text((winner === 'host') === isHost ? 'youWin' : 'youLose')
     const note = (id: string | undefined, said: string) =>
       [this.levelOf(id), said].filter(Boolean).join('\n')
-    const time = (ms: number) => `${text('time')}: ${Number((ms / 1000).toFixed(2))} s`
+    const time = (ms: number) => labelled(text('time'), `${decimal(ms / 1000, 2, 0)} s`)
     const ended = code === 5 ? text('timeUp') : scores ? '' : text('surrender')
     return html`<section class=${won && (winner === 'host') === isHost ? 'won' : ''}>
       ${won ? html`<h2>${won}</h2>` : nothing}

@@ -6,7 +6,7 @@ import type { Listing } from '../../data/sync/listing'
 import { PagedView } from '../../frame/paged-view'
 import { Access } from '../../model/people/classes'
 import { Course, Profile, type Topic, type UserCourse } from '../../model/records'
-import { text } from '../../texts'
+import { decimal, labelled, text } from '../../texts'
 import { languages } from '../../texts/languages'
 import '../../widgets/controls/button'
 import '../../widgets/layout/listing'
@@ -97,7 +97,7 @@ export class CourseView extends PagedView {
   private rating() {
     const { vote, voteNum } = this.course
     const average = html`<dt>${text('ratingLabel')}</dt>
-      <dd class="stars">${vote.toFixed(1)} <app-stars .value=${vote}></app-stars> (${voteNum})</dd>`
+      <dd class="stars">${decimal(vote)} <app-stars .value=${vote}></app-stars> (${voteNum})</dd>`
     const own = html`<dt class="whole">${text('yourRating')}</dt>
       <dd class="whole">
         <app-stars
@@ -123,7 +123,7 @@ export class CourseView extends PagedView {
       .listing=${this.members}
       .row=${({ lastAccess, status, user }: UserCourse) => {
         const person = Profile.create({ userId: user?.id, userName: user?.name || user?.account })
-        const seen = `${text('lastAccess')}: ${timeAgo(lastAccess)}`
+        const seen = labelled(text('lastAccess'), timeAgo(lastAccess))
         return html`<app-person
           .person=${person}
           text=${status === Access.waiting ? text('awaitingApproval') : seen}

@@ -159,7 +159,9 @@ export class HomeExtras implements Extras {
   private async update(root: Topic) {
     const job = startJob(text('updatingNewData'))
     const done = await attempt(() =>
-      downloadTopic(root, percent => job.say(`${text('updatingContent')} ${percent}%`)),
+      downloadTopic(root, percent =>
+        job.say(`${text('updatingContent')} ${text('percent', percent)}`),
+      ),
     )
     job.end()
     if (!done) return

@@ -121,7 +121,7 @@ export class ResultView extends View {
       <p>
         ${mood ? html`<img alt="" src=${pictureAddress(`images/icon/${mood}.png`)} />` : nothing}${title}
       </p>
-      <app-progress-bar .value=${percent} .label=${`${percent}%`}></app-progress-bar>
+      <app-progress-bar .value=${percent} .label=${text('percent', percent)}></app-progress-bar>
       ${
         counts
           ? html`<app-bucket-picker .counts=${counts} .selected=${this.bucket}></app-bucket-picker>`

@@ -2,7 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { PagedView } from '../../frame/paged-view'
 import type { CardUserStatistic } from '../../model/records'
-import { text } from '../../texts'
+import { labelled, text } from '../../texts'
 import { list } from '../../widgets/layout/list'
 import type { IconName } from '../../widgets/signs/icons'
 import '../../widgets/layout/list-item'
@@ -42,7 +42,7 @@ export class StatisticsView extends PagedView {
     const percent = percentOf(corrects, corrects + incorrects)
     const rest = corrects + incorrects > 0 ? 100 - percent : 0
     const label = (name: string, share: number, times: number) =>
-      `${name}: ${share}% (${text('timesCount', times)})`
+      labelled(name, `${text('percent', share)} (${text('timesCount', times)})`)
     return html`<app-pie
         class="card"
         .segments=${[
@@ -59,7 +59,7 @@ export class StatisticsView extends PagedView {
             label: label(text('incorrectsLabel'), rest, incorrects),
           },
         ]}
-        ><strong>${percent}%</strong></app-pie
+        ><strong>${text('percent', percent)}</strong></app-pie
       >
       <div class="list">
         ${this.row('list', text('totalAnswers'), text('totalAnswersHint'), all, questions.all, answers)}
@@ -113,12 +113,12 @@ export class StatisticsView extends PagedView {
         return html`<app-list-item
           still
           icon=${icon}
-          heading="${text(label)}: ${percentOf(correctNum, answerNum)}%"
-          text="${text('totalAnswers')}: ${answerNum}"
+          heading=${labelled(text(label), text('percent', percentOf(correctNum, answerNum)))}
+          text=${labelled(text('totalAnswers'), answerNum)}
         >
           <small class="marks">
-            <span><app-icon class="right" name="right"></app-icon>${text('correctAnswers')}: ${correctNum}</span>
-            <span><app-icon class="wrong" name="wrong"></app-icon>${text('incorrectAnswers')}: ${incorrectNum}</span>
+            <span><app-icon class="right" name="right"></app-icon>${labelled(text('correctAnswers'), correctNum)}</span>
+            <span><app-icon class="wrong" name="wrong"></app-icon>${labelled(text('incorrectAnswers'), incorrectNum)}</span>
           </small>
         </app-list-item>`
       })}

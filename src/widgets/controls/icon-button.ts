@@ -4,6 +4,7 @@ import '../signs/badge'
 import type { IconName } from '../signs/icons'
 import { controls } from './controls'
 import '../signs/icons'
+import { labelled } from '../../texts'
 
 /** A button with an icon. `label` is its accessible name. */
 @customElement('app-icon-button')
@@ -20,7 +21,7 @@ export class IconButton extends LitElement {
 
   protected override render() {
     return html`<button
-      aria-label=${this.count > 0 ? `${this.label}: ${this.count}` : this.label}
+      aria-label=${this.count > 0 ? labelled(this.label, this.count) : this.label}
       title=${this.label}
       aria-pressed=${this.pressed ?? nothing}
       ?disabled=${this.disabled}

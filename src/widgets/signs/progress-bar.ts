@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { text } from '../../texts'
 
 /** A progress bar, in percent. */
 @customElement('app-progress-bar')
@@ -14,7 +15,7 @@ export class ProgressBar extends LitElement {
         class="track"
         role="progressbar"
         aria-valuenow=${percent}
-        aria-label=${this.label || `${percent}%`}
+        aria-label=${this.label || text('percent', percent)}
       >
         <div class="fill" style="width: ${percent}%" ?hidden=${percent === 0}></div>
       </div>

@@ -1,6 +1,7 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import './icons'
+import { text } from '../../texts'
 
 /**
  * A progress ring, in percent, with a tick when it is full. The slot replaces its text, for instance by a
@@ -15,7 +16,7 @@ export class ProgressRing extends LitElement {
     return html`<div
       role="progressbar"
       aria-valuenow=${Math.round(percent)}
-      aria-label="${Math.round(percent)}%"
+      aria-label=${text('percent', Math.round(percent))}
     >
       <svg viewBox="0 0 100 100" aria-hidden="true">
         <circle class="track" cx="50" cy="50" r="45" />
@@ -32,7 +33,7 @@ export class ProgressRing extends LitElement {
       <slot>${
         percent >= 100
           ? html`<app-icon name="check"></app-icon>`
-          : html`<span>${Math.round(percent)}%</span>`
+          : html`<span>${text('percent', Math.round(percent))}</span>`
       }</slot>
     </div>`
   }

@@ -9,7 +9,7 @@ import {
 } from '../../model/learning/topics'
 import type { ItemInfo, Topic } from '../../model/records'
 import { TopicStatus } from '../../model/records/codes'
-import { text } from '../../texts'
+import { decimal, text } from '../../texts'
 import '../controls/stars'
 import '../signs/icons'
 import type { IconName } from '../signs/icons'
@@ -27,7 +27,7 @@ export class TopicFacts extends LitElement {
     }
     if (isRated(topic)) {
       const { rating = 0, ratingNum = 0 } = this.rating ?? {}
-      return html`<span>${rating.toFixed(1)}</span>
+      return html`<span>${decimal(rating)}</span>
         <app-stars .value=${rating}></app-stars>
         <span>(${ratingNum})</span>`
     }

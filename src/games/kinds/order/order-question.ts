@@ -62,7 +62,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
       </div>
       ${
         answered && placed.some((word, place) => this.markOf(word, place) === 'wrong')
-          ? html`<p class="answer"><b>${text('correctAnswer')}:</b> <app-markup .text=${sentences[0]}></app-markup></p>`
+          ? html`<p class="answer"><b>${text('label', text('correctAnswer'))}</b> <app-markup .text=${sentences[0]}></app-markup></p>`
           : nothing
       }`
   }

@@ -48,7 +48,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       ${answered ? nothing : letters ? this.tiles(letters) : this.input()}
       ${
         answered && given !== answer
-          ? html`<p class="answer"><b>${text('correctAnswer')}:</b> ${answer}</p>`
+          ? html`<p class="answer"><b>${text('label', text('correctAnswer'))}</b> ${answer}</p>`
           : nothing
       }`
   }

@@ -3,6 +3,7 @@ import { masteryLevel, needsChoices } from '../../../model/learning/cards'
 import { isShortAnswer } from '../../../model/learning/study'
 import type { Card } from '../../../model/records'
 import { GameType, SourceCode } from '../../../model/records/codes'
+import { labelled } from '../../../texts'
 import { withoutArticle } from '../../../texts/articles'
 import { canType, specialLetters } from '../../../texts/letters'
 import { turned } from '../../engine/listening'
@@ -96,7 +97,7 @@ export const spelling: Kind<SpellingQuestion, Written> = {
     const question = { ...typedQuestion(isTurned ? turned(card) : card), card, isTurned }
     if (listening?.isOn && isDictated(card, random)) {
       const { answer, ...heard } = dictate(plainText(card.backHint), card.frontText)
-      const hint = `${card.frontText}: ${card.backText}`
+      const hint = labelled(card.frontText, card.backText)
       const front = { ...frontOf(card), ...heard, hint, image: card.backImage, isHeard: true }
       return { ...question, front, answer, isSentence: true }
     }
