@@ -140,8 +140,20 @@ class SideMenu extends LitElement {
         gap: var(--space-4);
         width: 100%;
         min-height: 48px;
-        padding: 0 var(--space-2) 0 var(--space-5);
+        padding: var(--space-1) var(--space-2) var(--space-1) var(--space-5);
+        line-height: var(--line-tight);
         overflow-wrap: anywhere;
+      }
+      .group app-icon {
+        width: min(1.5em, 9vw);
+        height: min(1.5em, 9vw);
+      }
+      /* With large text on a small phone. */
+      @container (max-width: 12rem) {
+        .group button {
+          gap: var(--space-2);
+          padding-left: var(--space-3);
+        }
       }
       button:hover,
       button:active {

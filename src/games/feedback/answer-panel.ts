@@ -1,8 +1,8 @@
 import { css, html, LitElement, nothing } from 'lit'
-import { customElement, property, state } from 'lit/decorators.js'
+import { customElement, property } from 'lit/decorators.js'
 import { withPictures } from '../../model/basics/media'
 import type { CardStatistic } from '../../model/records'
-import { text } from '../../texts'
+import { labelled, text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/controls/icon-button'
 import '../../widgets/signs/icons'
@@ -12,8 +12,11 @@ import type { Explanation } from '../engine/question'
 import { plainText } from '../engine/typed'
 import { kindOf, type Question } from '../kinds/kinds'
 
-/** With less space than this, in pixels, the explanation starts closed and opens on tap. */
-const leastRoom = 64
+/** With less space than this, in rem, the explanation starts closed and opens on tap. */
+const leastRoom = 4
+
+/** The learner's text size: the pixels of 1 rem. */
+export const textSize = () => Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
 
 /** Feedback after an answer: the result and an explanation. Buttons are slotted in. */
 @customElement('app-answer-panel')
@@ -29,12 +32,14 @@ export class AnswerPanel extends LitElement {
 
   /** The height in pixels that is left for the explanation; unlimited if not set. */
   @property({ type: Number }) room?: number
+  /** With large text on a phone, only shows a sign of the result, until the learner wants more. */
+  @property({ type: Boolean, reflect: true }) brief = false
 
   /** Whether the learner opened or closed the explanation; undefined until then. */
-  @state() private wantsMore?: boolean
+  @property({ type: Boolean, reflect: true, attribute: 'more' }) private wantsMore?: boolean
 
   private get isOpen() {
-    return this.wantsMore ?? (this.room === undefined || this.room >= leastRoom)
+    return this.wantsMore ?? (this.room === undefined || this.room >= leastRoom * textSize())
   }
 
   /** The current height of the explanation. */
@@ -56,18 +61,15 @@ export class AnswerPanel extends LitElement {
           // Announced with the result, since screen readers don't read the explanation by themselves.
           this.right || !answer
             ? nothing
-            : html`<span class="said">${text('answer')}: ${plainText(answer)}</span>`
+            : html`<span class="said">${labelled(text('answer'), plainText(answer))}</span>`
         }
         ${this.points > 0 ? html`<span>+${this.points}</span>` : nothing}
-        ${
-          details.length
-            ? html`<app-icon-button
-                icon=${this.isOpen ? 'open' : 'shut'}
-                label=${text(this.isOpen ? 'hide' : 'showMore')}
-                @click=${this.toggle}
-              ></app-icon-button>`
-            : nothing
-        }
+        <app-icon-button
+          class=${details.length ? '' : 'spare'}
+          icon=${this.isOpen ? 'open' : 'shut'}
+          label=${text(this.isOpen ? 'hide' : 'showMore')}
+          @click=${this.toggle}
+        ></app-icon-button>
       </div>
       ${
         this.isOpen && details.length
@@ -152,8 +154,12 @@ export class AnswerPanel extends LitElement {
         font-variant-numeric: tabular-nums;
       }
       .head app-icon-button {
+        flex: none;
         margin-right: calc(-1 * var(--space-3));
         color: var(--color-text-soft);
+      }
+      .spare {
+        display: none;
       }
       .more {
         display: grid;
@@ -166,15 +172,6 @@ export class AnswerPanel extends LitElement {
         background: var(--card-background, none);
         color: var(--card-color, inherit);
         font-size: max(var(--text-s), 0.72 * var(--card-size, 1.4rem));
-      }
-      /* Keeps the "next" button on the screen with large text on a small phone. */
-      @container (max-width: 14rem) {
-        .head {
-          font-size: var(--text-s);
-        }
-        .more {
-          max-height: 18dvh;
-        }
       }
       @media (max-height: 30rem) and (min-width: 30rem) {
         :host {
@@ -207,6 +204,37 @@ export class AnswerPanel extends LitElement {
         margin: 0;
         white-space: pre-line;
         overflow-wrap: anywhere;
+      }
+      /* Keeps the answers and the "next" button on the screen with large text on a phone. */
+      @container (max-width: 14rem) {
+        .head {
+          font-size: var(--text-s);
+        }
+        :host([brief]) .more {
+          max-height: 18dvh;
+        }
+        .short {
+          grid-template-columns: minmax(0, 1fr);
+          gap: 0;
+        }
+        :host([brief]:not([more])) {
+          grid-template-columns: auto minmax(0, 1fr);
+          align-items: center;
+          padding-top: var(--space-3);
+        }
+        :host([brief]:not([more])) .head > :is(strong, span) {
+          position: absolute;
+          width: 1px;
+          height: 1px;
+          overflow: hidden;
+          clip-path: inset(50%);
+        }
+        :host([brief]:not([more])) .more {
+          grid-area: 1 / 1 / auto / -1;
+        }
+        :host([brief]) .spare {
+          display: inline-flex;
+        }
       }
     `,
   ]

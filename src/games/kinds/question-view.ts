@@ -77,9 +77,9 @@ export const askedQuestion = (turn: number, asked: Asked, look = '') =>
   )
 
 /** Shows the question in the learner's text size, or in the largest smaller one that fits. */
-export function fitQuestion(screen: HTMLElement, { gameFont }: UserSetting) {
+export function fitQuestion(screen: HTMLElement, { gameFont }: UserSetting, covered = 0) {
   const question = screen.querySelector('app-question')
-  if (question) void fitText(screen, question, usableFont(gameFont))
+  if (question) void fitText(screen, question, usableFont(gameFont), covered)
 }
 
 /** Styles for a dialog with one question and its feedback. It needs `useCardLook`. */

@@ -121,8 +121,7 @@ export class ClassesView extends View {
         display: flex;
         flex: 0 0 88%;
         flex-direction: column;
-        height: 33dvh;
-        min-height: 160px;
+        min-height: max(33dvh, 160px);
         overflow: hidden;
         border-radius: var(--radius-m);
         scroll-snap-align: start;
@@ -140,12 +139,11 @@ export class ClassesView extends View {
         }
         .slides button {
           flex-basis: calc((100% - var(--space-3)) / 2);
-          height: 15rem;
+          min-height: 15rem;
         }
       }
       .slides app-cover {
-        flex: 1;
-        min-height: 0;
+        flex: 1 0 110px;
         aspect-ratio: auto;
       }
       .slides span {

@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { Course } from '../../model/records'
-import { text } from '../../texts'
+import { labelled, text } from '../../texts'
 import { controls, wholeRow } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import '../../widgets/controls/stars'
@@ -26,7 +26,7 @@ export class CourseItem extends LitElement {
         <div class="facts">
           ${
             memberNum
-              ? html`<span aria-label="${text('member')}: ${memberNum}"
+              ? html`<span aria-label=${labelled(text('member'), memberNum)}
                   ><app-icon name="friends"></app-icon>${memberNum}</span
                 >`
               : nothing
@@ -48,6 +48,7 @@ export class CourseItem extends LitElement {
       :host {
         position: relative;
         display: flex;
+        flex-wrap: wrap;
         gap: var(--space-3);
         padding: var(--space-3);
         border-radius: var(--radius-m);
@@ -63,12 +64,11 @@ export class CourseItem extends LitElement {
       }
       .texts {
         display: grid;
-        flex: 1;
+        flex: 1 1 9rem;
         align-content: start;
         gap: 2px;
         min-width: 0;
       }
-      .main,
       .summary {
         display: -webkit-box;
         overflow: hidden;

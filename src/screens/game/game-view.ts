@@ -2,9 +2,8 @@ import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
-import '../../games/feedback/answer-panel'
 import { plainText } from '../../games/engine/typed'
-import type { AnswerPanel } from '../../games/feedback/answer-panel'
+import { type AnswerPanel, textSize } from '../../games/feedback/answer-panel'
 import { CardPanel } from '../../games/feedback/card-panel'
 import { kindOf, type Question } from '../../games/kinds/kinds'
 import { askedQuestion, fitQuestion, questionScreen } from '../../games/kinds/question-view'
@@ -33,9 +32,12 @@ import { useTone } from '../../widgets/topics/topic-picture'
 /** The height in pixels that a long text and its questions need above the feedback. */
 const leastQuestion = 340
 
+/** The height in pixels of the feedback with large text on a phone, which is brief at first. */
+const briefFeedback = 96
+
 /** Estimates the height in pixels of the feedback after a wrong answer, with the space around it. */
 function feedbackHeight(question: Question, width: number) {
-  const rem = Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+  const rem = textSize()
   const { why = '' } = kindOf(question).explain(question)
   const lines = Math.ceil((plainText(why).length * 0.52 * rem) / (width - 32))
   const explanation = rem * (lines ? 4 + 1.5 * lines : 2)
@@ -147,6 +149,7 @@ export class GameView extends View {
         ? text(isRight ? (mark.first?.right ? 'correctAnswer' : 'questionPassed') : 'wrongSeeAgain')
         : text(isRight ? 'questionPassed' : 'noMoreTries')
     return html`<app-answer-panel
+      brief
       .question=${mark.question}
       .response=${this.response}
       ?right=${isRight}
@@ -183,13 +186,14 @@ export class GameView extends View {
   /** Leaves room for the feedback below the question, so that nothing moves when it appears. */
   private fit() {
     const { box, questionElement, round } = this
+    const covered = box.clientWidth <= 14 * textSize() ? briefFeedback : 0
     if (questionElement && round) {
-      const room = feedbackHeight(currentMark(round).question, box.clientWidth)
+      const room = covered || feedbackHeight(currentMark(round).question, box.clientWidth)
       const above = questionElement.offsetTop - box.offsetTop
       const height = Math.floor(box.clientHeight - above - room)
       this.style.setProperty('--question-height', `${Math.max(height, 0)}px`)
     }
-    fitQuestion(box, this.settings)
+    fitQuestion(box, this.settings, covered)
   }
 
   /** Limits the height of the feedback, so that the chosen and the right answer stay visible. */
@@ -323,6 +327,11 @@ export class GameView extends View {
       }
       .next {
         flex: 1 1 7rem;
+      }
+      @container (max-width: 14rem) {
+        app-answer-panel:not([more]) .actions app-icon-button {
+          display: none;
+        }
       }
       .actions app-icon-button:last-of-type {
         margin-right: var(--space-2);

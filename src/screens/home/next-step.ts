@@ -7,6 +7,7 @@ import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import '../../widgets/signs/progress-bar'
+import { fitWords, longestWord } from '../../widgets/layout/fit-words'
 import { tell } from '../../widgets/tell'
 import '../../widgets/topics/topic-picture'
 import { bigStep, type Next, pathOf } from './next-topic'
@@ -66,13 +67,13 @@ export class NextStep extends LitElement {
     return html`<button class=${isBig ? 'big' : 'more'} @click=${() => tell(this, 'go-on', next)}>
       <span class="texts">
         <small>${text(topic.progress ? 'continueButton' : 'startNow')}</small>
-        <strong>${topic.name}</strong>
+        <strong class="fits" style=${longestWord(topic.name)}>${topic.name}</strong>
         <small>${pathOf(next)}</small>
       </span>
       <span class="sign"><app-topic-picture .topic=${topic}></app-topic-picture>${play}</span>
       ${
         isBig
-          ? html`<app-progress-bar .value=${percent} .label=${EditionConfig.nestsContent ? `${reached}/${levels}` : `${percent}%`}></app-progress-bar>`
+          ? html`<app-progress-bar .value=${percent} .label=${EditionConfig.nestsContent ? `${reached}/${levels}` : text('percent', percent)}></app-progress-bar>`
           : nothing
       }
     </button>`
@@ -94,6 +95,7 @@ export class NextStep extends LitElement {
 
   static override styles = [
     controls,
+    fitWords,
     css`
       :host {
         display: grid;
@@ -150,16 +152,18 @@ export class NextStep extends LitElement {
       .texts {
         display: grid;
         flex: 1 1 7.5rem;
+        container-type: inline-size;
         gap: 2px;
         min-width: 0;
       }
       strong {
-        font-size: var(--text-xl);
+        --largest: var(--text-xl);
+        font-size: var(--largest);
         line-height: var(--line-tight);
         overflow-wrap: anywhere;
       }
       .more strong {
-        font-size: var(--text-l);
+        --largest: var(--text-l);
       }
       small {
         color: var(--color-text-soft);

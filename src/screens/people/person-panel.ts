@@ -14,6 +14,7 @@ import { hasExamScore } from '../../model/learning/exam-scores'
 import { Profile, ScoreData, type SystemLog, type TopicProgress } from '../../model/records'
 import type { Presence } from '../../model/wire/live'
 import { isolated, text } from '../../texts'
+import { fitWords, longestWord } from '../../widgets/layout/fit-words'
 import '../../widgets/controls/button'
 import { ago } from '../../widgets/ago'
 import { Dialog } from '../../widgets/dialogs/dialog'
@@ -75,7 +76,7 @@ export class PersonPanel extends Dialog {
     return html`<section>
         <app-portrait user-id=${id} name=${userName}></app-portrait>
         <div>
-          <h2>${userName || id}</h2>
+          <h2 class="fits" style=${longestWord(userName || id)}>${userName || id}</h2>
           <p>${isLoaded ? `${text('level')} ${level} · ${text('experienceAmount', experience)}` : '\u00a0'}</p>
           ${this.whereabouts()}
         </div>
@@ -153,6 +154,7 @@ export class PersonPanel extends Dialog {
 
   static override styles = [
     Dialog.styles,
+    fitWords,
     css`
       section {
         display: flex;
@@ -163,12 +165,13 @@ export class PersonPanel extends Dialog {
         font-size: 1.75rem;
       }
       section div {
+        container-type: inline-size;
         flex: 1;
         min-width: 0;
       }
       section h2 {
+        --largest: var(--text-xl);
         padding: 0;
-        font-size: var(--text-xl);
         line-height: var(--line-tight);
         overflow-wrap: anywhere;
       }
@@ -216,7 +219,7 @@ const topicRow = (topic: TopicProgress) => {
   return html`<app-list-item still heading=${topic.categoryName || text('content')}>
     <app-progress-bar .value=${percent}></app-progress-bar>
     <span slot="end" style="min-width: 2.8em; text-align: end"
-      >${topic.passed === 1 ? html`<app-icon name="right"></app-icon>` : nothing} ${percent}%</span
+      >${topic.passed === 1 ? html`<app-icon name="right"></app-icon>` : nothing} ${text('percent', percent)}</span
     >
   </app-list-item>`
 }

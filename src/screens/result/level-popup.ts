@@ -37,7 +37,9 @@ export class LevelPopup extends Dialog {
     css`
       .content,
       .content button {
+        --circle: min(11rem, 56vw, 36dvh);
         display: grid;
+        grid-template-columns: minmax(0, 1fr);
         place-items: center;
         gap: var(--space-4);
         width: 100%;
@@ -48,14 +50,14 @@ export class LevelPopup extends Dialog {
       span {
         display: grid;
         place-items: center;
-        width: 11rem;
-        height: 11rem;
+        width: var(--circle);
+        height: var(--circle);
         border-radius: 50%;
         background: var(--subject-soft);
         animation: grow 700ms cubic-bezier(0.3, 1.6, 0.6, 1);
       }
       app-topic-picture {
-        font-size: 6.5rem;
+        font-size: calc(0.6 * var(--circle));
       }
       strong {
         font-size: var(--text-l);

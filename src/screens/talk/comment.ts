@@ -4,7 +4,7 @@ import { currentUser, userId } from '../../core/session'
 import type { Entry } from '../../data/people/talk'
 import { isAdmin } from '../../model/people/users'
 import { TalkType } from '../../model/records/codes'
-import { text } from '../../texts'
+import { labelled, text } from '../../texts'
 import { ago } from '../../widgets/ago'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
@@ -102,7 +102,7 @@ export class Comment extends LitElement {
       </button>
       ${
         likeIds.length
-          ? html`<span class="likes" role="img" aria-label="${text('like')}: ${likeIds.length}"
+          ? html`<span class="likes" role="img" aria-label=${labelled(text('like'), likeIds.length)}
               ><app-icon name="like" filled></app-icon>${likeIds.length}</span
             >`
           : nothing
@@ -194,10 +194,17 @@ export class Comment extends LitElement {
       }
       .line button {
         min-width: var(--touch);
-        height: var(--touch);
+        min-height: var(--touch);
         padding: 0 var(--space-2);
+        line-height: var(--line-tight);
         color: var(--color-action);
         font-weight: var(--weight-medium);
+      }
+      /* With large text on a small phone, replies need the room. */
+      @container (max-width: 12rem) {
+        :host([small]) .author {
+          display: none;
+        }
       }
       /* With the padding of the buttons, so that those in a second line start at the same edge. */
       time,

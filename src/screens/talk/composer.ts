@@ -148,6 +148,17 @@ export class Composer extends LitElement {
         max-height: 30dvh;
         overflow: auto;
       }
+      /* With large text on a phone, the text has its own line. */
+      @container (max-width: 14rem) {
+        .bar {
+          flex-wrap: wrap;
+          justify-content: space-between;
+        }
+        app-text-field {
+          order: -1;
+          flex-basis: 100%;
+        }
+      }
       .choice {
         display: grid;
         grid-template-columns: repeat(auto-fill, minmax(var(--touch), 1fr));

@@ -88,7 +88,7 @@ export class ChatMessage extends LitElement {
       }
       .author {
         flex: none;
-        width: 2.5em;
+        width: var(--avatar-size);
       }
       .text {
         min-width: 0;
@@ -100,6 +100,12 @@ export class ChatMessage extends LitElement {
       .own .text {
         background: var(--color-action);
         color: #fff;
+      }
+      /* With large text on a small phone. */
+      @container (max-width: 14rem) {
+        .row {
+          padding-inline: 0;
+        }
       }
       small {
         display: inline-flex;

@@ -181,9 +181,6 @@ export class TextField extends LitElement {
         color: var(--color-text-soft);
         opacity: 1;
       }
-      [rows='1']::placeholder {
-        white-space: nowrap;
-      }
       .grow {
         display: grid;
         flex: 1;

@@ -4,6 +4,7 @@ import { text } from '../../texts'
 import { controls } from '../controls/controls'
 import '../controls/icon-button'
 import { tell } from '../tell'
+import { fitWords, longestWord } from './fit-words'
 
 /** Longer headings use smaller text. */
 const longHeading = 16
@@ -48,7 +49,7 @@ export class Header extends LitElement {
 
   private headings() {
     return html`<div class="headings">
-      <h1 class=${this.heading.length > longHeading ? 'long' : ''}>${this.heading}</h1>
+      <h1 class="fits ${this.heading.length > longHeading ? 'long' : ''}" style=${longestWord(this.heading)}>${this.heading}</h1>
       ${this.subheading ? html`<p>${this.subheading}</p>` : nothing}
     </div>`
   }
@@ -85,6 +86,7 @@ export class Header extends LitElement {
 
   static override styles = [
     controls,
+    fitWords,
     css`
       :host {
         display: block;
@@ -127,34 +129,37 @@ export class Header extends LitElement {
       p {
         margin: 0;
         overflow: hidden;
-        font-size: var(--text-l);
         font-weight: var(--weight-bold);
         line-height: var(--line-tight);
         text-overflow: ellipsis;
       }
       /* Long headings need two lines on a phone. */
       h1 {
+        --largest: var(--text-l);
         display: -webkit-box;
         -webkit-box-orient: vertical;
         -webkit-line-clamp: var(--heading-lines, 2);
         overflow-wrap: anywhere;
       }
       .long {
-        font-size: var(--text-m);
+        --largest: var(--text-m);
         line-height: 1.2;
-      }
-      /* Beside many buttons. */
-      @container (max-width: 5.5rem) {
-        h1 {
-          font-size: var(--text-s);
-          letter-spacing: -0.03em;
-        }
       }
       p {
         white-space: nowrap;
         color: var(--color-on-dark-soft);
         font-size: var(--text-s);
         font-weight: var(--weight-medium);
+      }
+      /* With large text, or beside many buttons. */
+      @container (max-width: 7rem) {
+        h1 {
+          --largest: var(--text-s);
+          -webkit-line-clamp: var(--heading-lines, 3);
+        }
+        p {
+          display: none;
+        }
       }
       input {
         flex: 1;

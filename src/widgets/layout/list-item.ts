@@ -110,6 +110,16 @@ export class ListItem extends LitElement {
         height: 20px;
         color: var(--color-control);
       }
+      /* With large text on a small phone, the texts need the room. */
+      @container (max-width: 12rem) {
+        .next {
+          display: none;
+        }
+        .sign {
+          width: 1em;
+          height: 1em;
+        }
+      }
     `,
   ]
 }

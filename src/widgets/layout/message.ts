@@ -31,6 +31,12 @@ export class Empty extends LitElement {
       color: var(--color-text-soft);
       text-align: center;
     }
+    /* With large text on a small phone. */
+    @container (max-width: 14rem) {
+      :host {
+        padding-inline: 0;
+      }
+    }
     app-icon {
       width: 36px;
       height: 36px;

@@ -25,7 +25,7 @@ export class Avatar extends LitElement {
     const isNamed = this.name !== text('anonymous')
     const letter = isNamed && [...this.name.trim()][0]?.toLocaleUpperCase()
     return html`
-      ${this.isShown ? nothing : letter || html`<app-icon name="user"></app-icon>`}
+      ${this.isShown ? nothing : html`<span>${letter || html`<app-icon name="user"></app-icon>`}</span>`}
       ${
         address
           ? html`<img
@@ -51,8 +51,8 @@ export class Avatar extends LitElement {
       display: inline-grid;
       flex: none;
       place-items: center;
-      width: 2.5em;
-      height: 2.5em;
+      width: var(--avatar-size);
+      height: var(--avatar-size);
       overflow: hidden;
       border-radius: 50%;
       background: var(--avatar-back, var(--color-theme-soft));
@@ -60,6 +60,9 @@ export class Avatar extends LitElement {
       font-weight: var(--weight-bold);
       line-height: 1;
       user-select: none;
+    }
+    span {
+      font-size: calc(var(--avatar-size) / 2.5);
     }
     img {
       position: absolute;

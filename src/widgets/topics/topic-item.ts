@@ -257,6 +257,17 @@ export class TopicItem extends LitElement {
           grid-row: 1 / span 3;
         }
       }
+      /* Then there is no room beside the picture. */
+      @container (width < 10rem) {
+        :host(:not([tile])) app-topic-picture {
+          grid-row: 1;
+          justify-self: start;
+        }
+        :host(:not([tile])) :is(.main, .about, app-progress-bar) {
+          grid-column: 1 / -1;
+          grid-row: auto;
+        }
+      }
       @container (width > 280px) {
         :host([tile]) .row {
           grid-template: auto auto / auto minmax(0, 1fr) auto;

@@ -194,7 +194,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         border: 2px solid var(--color-line);
         border-radius: inherit;
         font-size: clamp(
-          0.8rem,
+          min(0.8rem, 18px),
           var(--room) / (0.6 * var(--longest)),
           max(1rem, 0.75 * var(--question-size))
         );

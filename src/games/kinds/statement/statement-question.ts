@@ -120,6 +120,15 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       :host([tight]) {
         min-height: 0;
       }
+      :host([tight]) .statement {
+        grid-template-rows: auto;
+      }
+      /* With large text on a phone, there is no room for equal heights. */
+      @container (max-width: 14rem) {
+        .statement {
+          grid-template-rows: auto;
+        }
+      }
       :host([tight]) .part {
         gap: var(--space-2);
         min-height: 0;
