@@ -9,7 +9,7 @@ import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
 import { openStore } from './open-store'
 import { createTables } from './tables'
-import { upgrade, upgrades } from './upgrades'
+import { indexOtherLetters, upgrade, upgrades } from './upgrades'
 
 const lastMark = 4_000_000_000_000
 
@@ -93,7 +93,22 @@ test('published upgrades never change: new ones come last, and their checksums h
     3850301748,
     'beginSessionTimes',
     1588524464,
+    'indexOtherLetters',
   ])
+})
+
+test('names that were stored with letters of their own are found without them', async () => {
+  const data = await emptyDatabase()
+  const store = openStore(data.database)
+  await createTables(store)
+  for (const word of ['søren', 'soren', 'øster', 'smith']) {
+    await store.put('SearchWord', { kind: 'account', word, id: 'ann' })
+  }
+  await indexOtherLetters(store)
+  const found = await store.all<{ word: string }>('SELECT word FROM SearchWord ORDER BY word')
+  expect(found.map(({ word }) => word)).toEqual(['oster', 'smith', 'soren'])
+  await store.close()
+  data.remove()
 })
 
 test('an upgrade runs once, also when two processes begin together, and others go on', async () => {

@@ -1,3 +1,4 @@
+import { otherLetters, plainLetters } from '../../src/model/basics/accents'
 import type { Store } from './store'
 import { Words } from './words'
 
@@ -260,6 +261,7 @@ export const upgrades: readonly Upgrade[] = [
     CREATE INDEX UploadTime ON Upload(time);
     CREATE TABLE CommentCount(parentId TEXT PRIMARY KEY, count INTEGER NOT NULL) WITHOUT ROWID;
   `,
+  indexOtherLetters,
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */
@@ -275,6 +277,21 @@ async function indexAccounts(store: Store) {
   for (const { id, name } of await store.all<{ id: string; name: string }>(sql)) {
     await words.save('account', id, name)
   }
+}
+
+/** A name with "ø" was only found by who typed this letter before. */
+export async function indexOtherLetters(store: Store) {
+  const isOld = otherLetters.map(() => 'word LIKE ?').join(' OR ')
+  const found = await store.all<{ kind: string; word: string; id: string }>(
+    `SELECT kind, word, id FROM SearchWord WHERE ${isOld}`,
+    ...otherLetters.map(letter => `%${letter}%`),
+  )
+  const rows = found.map(({ kind, word, id }) => [kind, word, id])
+  await store.runAll('DELETE FROM SearchWord WHERE kind = ? AND word = ? AND id = ?', rows)
+  await store.runAll(
+    'INSERT INTO SearchWord(kind, word, id) VALUES(?, ?, ?) ON CONFLICT DO NOTHING',
+    found.map(({ kind, word, id }) => [kind, plainLetters(word), id]),
+  )
 }
 
 /** Runs the upgrades that the database doesn't have yet. */

@@ -441,6 +441,7 @@ export const en = {
   pullDown: 'Pull down',
   releaseToLoad: 'Release to load',
   recommendedUsers: 'Recommended users',
+  nameOrAccount: 'Name or account',
   nobodyFound: 'Nobody found. Type a name, or the whole name of an account.',
   reply: 'Reply',
   unlike: 'Unlike',

@@ -447,6 +447,7 @@ export const fr: Messages = {
   pullDown: 'Tirez vers le bas',
   releaseToLoad: 'Relâchez pour charger',
   recommendedUsers: 'Suggestions',
+  nameOrAccount: 'Nom ou compte',
   nobodyFound: 'Personne ne correspond. Tapez un nom, ou un nom de compte entier.',
   reply: 'Répondre',
   unlike: 'Aimé',

@@ -443,6 +443,7 @@ export const vi: Messages = {
   pullDown: 'Kéo xuống',
   releaseToLoad: 'Thả ra để tải dữ liệu',
   recommendedUsers: 'Gợi ý bạn bè',
+  nameOrAccount: 'Tên hoặc tài khoản',
   nobodyFound: 'Không tìm thấy ai. Hãy nhập tên, hoặc tên tài khoản đầy đủ.',
   reply: 'Trả lời',
   unlike: 'Bỏ thích',

@@ -6,6 +6,7 @@ it.each([
   ['Đường đến trường', 'duong den truong'],
   ['Ỳ ỷ ỹ ỵ', 'y y y y'],
   ['Élève, 12 × $3', 'eleve, 12 × $3'],
+  ['Søren Strauß, Œuvres', 'soren strauss, oeuvres'],
   ['', ''],
 ])('finds %s by %s', (text, typed) => {
   expect(plainLetters(text)).toBe(typed)

@@ -20,7 +20,7 @@ export class AddFriendsView extends View {
   @property({ type: Boolean }) hasSearched = false
 
   protected override content() {
-    return html`<app-search></app-search>
+    return html`<app-search placeholder=${text('nameOrAccount')}></app-search>
       ${this.hasSearched || !this.people ? nothing : html`<h2>${text('recommendedUsers')}</h2>`}
       ${
         this.people

@@ -90,6 +90,7 @@ export async function openChats() {
 function chatRow(chat: Chat) {
   const name = titleOf(chat)
   return html`<app-list-item
+    style="--text-lines: 2"
     heading=${name}
     text=${chat.latest && (imageOf(chat.latest) ? text('picture') : chat.latest.content)}
     @click=${() => showChat(chat)}

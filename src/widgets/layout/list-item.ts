@@ -6,7 +6,7 @@ import type { IconName } from '../signs/icons'
 
 /**
  * A row of a list, with an icon or picture (slot `start`), two texts, further content, and controls at
- * the end (slot `end`). Listen to `click`; clicks on these controls aren't included.
+ * the end (slot `end`). Listen to `click`; clicks on these controls aren't included. `--text-lines` limits the text.
  */
 @customElement('app-list-item')
 export class ListItem extends LitElement {
@@ -97,10 +97,14 @@ export class ListItem extends LitElement {
         unicode-bidi: plaintext;
       }
       .text {
+        display: -webkit-box;
+        overflow: hidden;
         color: var(--color-text-soft);
         font-size: var(--text-s);
         line-height: 1.4;
         overflow-wrap: anywhere;
+        -webkit-box-orient: vertical;
+        -webkit-line-clamp: var(--text-lines, none);
       }
       .sign {
         color: var(--color-action);

@@ -4,6 +4,9 @@ import { text } from '../../texts'
 import { avatarAddresses } from './avatar-addresses'
 import '../signs/icons'
 
+/** With its accents; flags are two characters. A name from right to left can begin with a mark. */
+const firstLetter = /(\p{RI}{2}|[^\s\u2068])\p{M}*/u
+
 /** A user's picture, or the first letter of the name. `font-size` sets the size. */
 @customElement('app-avatar')
 export class Avatar extends LitElement {
@@ -23,7 +26,7 @@ export class Avatar extends LitElement {
   protected override render() {
     const address = avatarAddresses(this.picture ?? '')[this.failures]
     const isNamed = this.name !== text('anonymous')
-    const letter = isNamed && [...this.name.trim()][0]?.toLocaleUpperCase()
+    const letter = isNamed && firstLetter.exec(this.name)?.[0].toLocaleUpperCase()
     return html`
       ${this.isShown ? nothing : html`<span>${letter || html`<app-icon name="user"></app-icon>`}</span>`}
       ${
