@@ -84,6 +84,14 @@ test('leaving in the middle saves what was answered', async ({ page }) => {
   expect((await kept(page)).histories).toEqual(['1'])
 })
 
+test('a reminder that leads away from a game saves what was answered', async ({ page }) => {
+  await page.goto(address)
+  await answerRight(page)
+  await page.evaluate(() => (window as unknown as { openCalendar(): void }).openCalendar())
+  await expect.poll(async () => (await kept(page)).histories).toEqual(['1'])
+  await expect(page.getByText('You practiced 1 question today')).toBeVisible()
+})
+
 test('a failed save says so and loses nothing', async ({ page }) => {
   await page.goto(`${address}?full`)
   await answerRight(page)

@@ -1,4 +1,4 @@
-import { navigateThrough } from '../../src/core/places'
+import { goTo, navigateThrough } from '../../src/core/places'
 import { settings, useSettings } from '../../src/core/settings'
 import { speakThrough } from '../../src/core/ui'
 import { learner } from '../../src/data/learner/learner'
@@ -104,7 +104,7 @@ async function kept() {
     noted: (await practice.keptLogs())[0]?.answers.length,
   }
 }
-Object.assign(window, { kept })
+Object.assign(window, { kept, openCalendar: () => goTo({ name: 'calendar' }) })
 
 const stage = new Stage(document.querySelector<HTMLElement>('#stage')!, {
   ...routes,

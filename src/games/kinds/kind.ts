@@ -38,11 +38,12 @@ export interface Kind<Q extends QuestionData = QuestionData, R = unknown> {
   make(card: Card, deck: Deck): Q | undefined
   /** Returns nothing while the response is incomplete. */
   judge(question: Q, response: R): Verdict | undefined
-  /** Completes a response when the time is up. Without it, incomplete responses aren't counted. */
+  /** Completes a response when a practice is left after a part of the question was answered. */
   finish?(response: R): R
   /**
-   * For a test that is left: the part of the question that was answered, if any. The rest stays open,
-   * so the learner's first answer to it can still count.
+   * The part of the question that was answered when the game is left, if any. In a test the rest stays
+   * open, so the learner's first answer to it can still count. Without this, incomplete responses aren't
+   * counted.
    */
   leave?(question: Q, response: R): Left<Q, R> | undefined
   explain(question: Q, response?: R): Explanation

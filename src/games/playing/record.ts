@@ -78,7 +78,7 @@ async function recordUnsaved() {
 
 let search: Promise<void> | undefined
 
-/** Saves games that were interrupted when the app was closed. Called at each start. */
+/** Saves games that were interrupted, such as by closing the app. Called at each start. */
 export function recordLostGame() {
   // Two searches at the same time would find the same games.
   search ??= recordKept().finally(() => {
@@ -88,8 +88,8 @@ export function recordLostGame() {
 }
 
 async function recordKept() {
-  for (const log of await practice.keptLogs()) {
-    // `unsaved` has the complete log, while the stored one may lack the last answers.
-    if (!unsaved.has(log.id)) await practice.record(log)
-  }
+  // `unsaved` has the complete logs, while the stored ones may lack the last answers.
+  const lost = (await practice.keptLogs()).filter(({ id }) => !unsaved.has(id))
+  for (const log of lost) await practice.record(log)
+  if (lost.length) fire('LearnerDataChangedEvent')
 }

@@ -108,9 +108,10 @@ export function finishRound(round: Round, time: number): Round {
 function finishQuestion(round: Round, time: number): Round {
   const { isOnce, question, response } = currentMark(round)
   const { finish, judge, leave } = kindOf(question)
+  const left = leave?.(question, response)
+  // The learner may have typed and deleted something, or chosen only one of two answers.
+  if (!left) return round
   if (isOnce) {
-    const left = leave?.(question, response)
-    if (!left) return round
     const answered = withMark(round, round.index, { question: left.question })
     return answerQuestion(answered, left.verdict, left.response, time)
   }

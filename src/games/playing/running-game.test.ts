@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { beginSession } from '../../core/session'
 import { learner } from '../../data/learner/learner'
 import { useEdition } from '../../data/testing/edition'
 import { openTopic } from '../../data/testing/topic'
 import { randomInt } from '../../model/basics/random'
 import { listening } from '../../model/editions/listening'
-import { type Card, Topic } from '../../model/records'
+import { type Card, Topic, UserInfo } from '../../model/records'
 import { askCards } from '../asking/ask'
 import type { Question } from '../kinds/kinds'
 import { card, deck, seeded } from '../testing/fixtures'
@@ -35,10 +36,22 @@ const texts = [4, 5].map(textWithQuestions)
 
 const questionsOf = (cards: readonly Card[]) => askCards(cards, cards.length, deck())
 
-const open = (signal = new AbortController().signal) =>
-  new RunningGame({ mode: 'practice', source: 'TOPIC', topic, topics: [topic] }, signal)
+let screen = new AbortController()
 
-beforeEach(() => openTopic(topic, [...words, ...texts]))
+/** Leaves the game before and opens another. */
+function open() {
+  screen.abort()
+  screen = new AbortController()
+  return new RunningGame(
+    { mode: 'practice', source: 'TOPIC', topic, topics: [topic] },
+    screen.signal,
+  )
+}
+
+beforeEach(() => {
+  screen.abort()
+  return openTopic(topic, [...words, ...texts])
+})
 
 /** The position of a right or wrong choice. */
 const pick = (question: Question, isRight: boolean) =>
@@ -73,6 +86,18 @@ test('a text that is left half-answered waits as it was, and only its answers co
   const ended = await game.end()
   expect(ended?.round.marks.map(({ first }) => first?.parts)).toEqual([[true, false], undefined])
   expect(await histories()).toEqual({ 40: '1', 42: '0' })
+})
+
+test.each([false, true])('a text without any answer does not count (a test: %s)', async isTest => {
+  const typed = card(7, {
+    hasChild: 1,
+    childCards: [card(70), choice(71, { backText: '', backTexts: ['1', '2'] })],
+  })
+  const game = open()
+  await game.begin(async () => questionsOf([typed]), isTest)
+  game.respond({ parts: [{ text: ' ' }, [0]] })
+  expect(await game.end()).toBeUndefined()
+  expect(await histories()).toEqual({})
 })
 
 test('the questions of a test that stayed open can still count for the score', async () => {
@@ -114,9 +139,25 @@ test('a game that gives way to another is saved once, even if the learner leaves
   expect(await learner().statistics.about('content')).toMatchObject([{ answerNum: 1 }])
 })
 
+test('a guest who signs in during a game takes its answers along, but nobody else gets them', async () => {
+  const game = open()
+  await game.begin(async () => questionsOf(words))
+  const answer = () => game.respond(pick(currentMark(game.round!).question, true))
+  const signIn = (id: string) => beginSession(UserInfo.create({ id }))
+  answer()
+  signIn('ann')
+  game.next()
+  answer()
+  signIn('ben')
+  await recordLostGame()
+  expect(await histories()).toEqual({})
+  signIn('ann')
+  await recordLostGame()
+  expect(Object.values(await histories())).toEqual(['1', '1'])
+})
+
 test('nothing begins on a screen that was left', async () => {
-  const screen = new AbortController()
-  const game = open(screen.signal)
+  const game = open()
   const hasBegun = game.begin(async signal => {
     screen.abort()
     expect(signal.aborted).toBe(true)

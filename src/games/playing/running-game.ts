@@ -1,4 +1,5 @@
 import type { GameOptions } from '../../core/places'
+import { onSession, session } from '../../core/session'
 import { ui } from '../../core/ui'
 import { practice, type Recorded } from '../../data/study/practice'
 import { anyOf } from '../../model/basics/signals'
@@ -44,12 +45,15 @@ export class RunningGame {
   private hasWarned = false
   private ending?: Promise<Ended | undefined>
   private loading?: AbortController
+  private readonly person = session().person
 
   /** The signal is aborted when the screen is left. */
   constructor(
     private readonly options: GameOptions,
     private readonly signal: AbortSignal,
-  ) {}
+  ) {
+    onSession(() => this.goOnWithAccount(), signal)
+  }
 
   /** Whether the learner can answer. */
   get isOpen() {
@@ -143,6 +147,11 @@ export class RunningGame {
     const seconds = Math.trunc((now - this.startTime) / 1000)
     const recorded = await recordNow(this.logOf(round))
     return recorded && { round, seconds, recorded }
+  }
+
+  /** A guest who signs in during a game takes its answers along. */
+  private goOnWithAccount() {
+    if (this.keptCount && this.isOpen && session().person === this.person) this.keepAnswers(0)
   }
 
   /** Stores the answers from this position on, with those to questions that aren't finished. */

@@ -199,6 +199,12 @@ export class GameActivity extends Activity<'game'> {
     void fill(new part.SlideShow(), { slides, index }).show()
   }
 
+  /** A reminder that the learner taps, for instance, leads away in the middle of a game. */
+  override stop() {
+    super.stop()
+    recordLostGame().catch(console.warn)
+  }
+
   /** Shows the result when the practice is saved. Without any answers, leads back. */
   private async endPractice() {
     const ended = await this.game.end()
