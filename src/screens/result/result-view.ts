@@ -143,10 +143,15 @@ export class ResultView extends View {
   protected override footer() {
     const { due, isDone } = this.today
     const goesOn = due === 0 && !isDone && this.standing !== undefined
+    const day = this.standingOfDay()
     return html`<div class="next">
-      <p class=${due > 0 ? '' : 'done'}>
-        <app-icon name=${due > 0 ? 'calendar' : 'right'}></app-icon>${this.standingOfDay()}
-      </p>
+      ${
+        day
+          ? html`<p class=${due > 0 ? '' : 'done'}>
+              <app-icon name=${due > 0 ? 'calendar' : 'right'}></app-icon>${day}
+            </p>`
+          : nothing
+      }
       <div class="buttons">
         ${
           this.standing
@@ -166,11 +171,15 @@ export class ResultView extends View {
     if (changed.has('played') && this.played) useTone(this, this.played)
   }
 
+  /**
+   * Leaves out how many questions were practised today. That is more than the result says if the game had
+   * pairs: the day counts each card, the result each question.
+   */
   private standingOfDay() {
-    const { due, isDone, practised, reviewed } = this.today
+    const { due, isDone, reviewed } = this.today
     if (due > 0) return text('questionsDueToday', due)
     if (isDone) return text('todayDone')
-    return reviewed > 0 ? text('reviewsDone') : text('practicedToday', practised)
+    return reviewed > 0 ? text('reviewsDone') : undefined
   }
 
   static override styles = [
