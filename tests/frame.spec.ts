@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { answerRight, goOffline, leaveGame } from './app'
+import { answerAll, goOffline } from './app'
 
 const menuButton = (page: Page) => page.getByRole('button', { name: 'Menu' })
 
@@ -73,13 +73,12 @@ test('a first visit that is cut off says so, and goes on when the network is bac
   await page.route(/\.(wasm|sqlite)/, route => route.abort())
   await openApp(page)
   await expect(page.getByText('The app isn’t complete yet.')).toBeVisible()
+  await context.setOffline(true)
   await page.getByRole('button', { name: /^Start/ }).click()
-  await answerRight(page)
+  await answerAll(page)
 
   await page.unroute(/\.(wasm|sqlite)/)
-  await context.setOffline(true)
   await context.setOffline(false)
-  await leaveGame(page)
   await goOffline(page)
   await openApp(page)
   await page.getByRole('tab', { name: 'Cards' }).click()

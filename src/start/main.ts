@@ -18,6 +18,7 @@ import { storedNumber } from '../device/preferences'
 import { followFullScreen } from '../device/screen'
 import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
+import { mixedKinds } from '../games/kinds/kinds'
 import { recordLostGame } from '../games/playing/record'
 import { Day } from '../model/basics/day'
 import { speaking } from '../model/learning/settings'
@@ -52,6 +53,7 @@ async function start() {
     await openFirstScreen()
     // Gives the browser time to draw the first screen.
     await pause(200)
+    void loadGame().catch(console.warn)
     await complete
     if (isTemporary() && !isLoggedIn()) void offerLogin()
     // Accounts are brought up to date as soon as they are restored.
@@ -60,8 +62,6 @@ async function start() {
     // Android's reminders may be set for the hour of another time zone.
     learner().remind()
     keepForOffline()
-    // Loaded in advance, since most learners start a game next.
-    void routes.game.load().catch(console.warn)
     void import('./challenges').then(part => part.followChallenges(forever)).catch(console.warn)
     void import('./letters').then(part => part.followLetters(forever)).catch(console.warn)
     await loadWords().catch(console.warn)
@@ -70,6 +70,12 @@ async function start() {
     lastHome.release()
     cover.showFailure(error)
   }
+}
+
+/** Most learners start a game next, and on a first visit the network may go before the rest is stored. */
+async function loadGame() {
+  await Promise.all([routes.game.load(), ...mixedKinds.map(kind => kind.view())])
+  await routes.endGame.load()
 }
 
 /** For browsers that keep no data, such as some private windows. */

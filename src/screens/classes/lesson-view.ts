@@ -114,7 +114,7 @@ export class LessonView extends PagedView {
   }
 
   private documentList() {
-    if (this.documentsFailed) return html`<app-failed ?offline=${!navigator.onLine}></app-failed>`
+    if (this.documentsFailed) return html`<app-failed></app-failed>`
     return html`<div class="list">
       ${this.documents?.map(
         document => html`<app-list-item

@@ -54,6 +54,7 @@ export class TextForm extends Dialog {
           .error=${field === this.wrong ? problemOf(field, this.texts[position]) : ''}
           ?disabled=${this.isSaving}
           @input=${(event: Event) => this.type(position, (event.target as HTMLInputElement).value)}
+          @enter=${this.submit}
         ></app-text-field>`,
       )}
     </div>`

@@ -49,12 +49,7 @@ export class ListingView<T = unknown> extends LitElement {
   protected override render() {
     const { items, hasMore, failed, running } = this.listing
     if (!items.length) {
-      if (failed)
-        return html`<app-failed
-          ?offline=${!navigator.onLine}
-          .text=${this.reason}
-          @retry=${this.retry}
-        ></app-failed>`
+      if (failed) return html`<app-failed .text=${this.reason} @retry=${this.retry}></app-failed>`
       if (!hasMore) return this.pullable(html`<slot><app-empty></app-empty></slot>`)
     }
     const isLoading = running === 'more' || !items.length

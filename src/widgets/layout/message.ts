@@ -59,7 +59,8 @@ export class Failed extends LitElement {
   declare readonly tells: { retry: undefined }
 
   @property() text = text('errorOccurred')
-  @property({ type: Boolean }) offline = false
+  /** Without a network, that is the likely reason. */
+  @property({ type: Boolean }) offline = !navigator.onLine
 
   protected override render() {
     if (isLoggedIn() && session().isRefused) {
