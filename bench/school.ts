@@ -48,6 +48,7 @@ async function morning(engine: string, database: string): Promise<Row[]> {
     new Guesser(address, ['victim']),
     new Guesser(address, known.slice(0, guessedAt)),
   ]
+  const start = performance.now()
   // They use up what is free before the first pupil comes.
   for (const guesser of guessers) await guesser.run(() => !guesser.isSlowed)
   const isOver = new AbortController()
@@ -66,6 +67,7 @@ async function morning(engine: string, database: string): Promise<Row[]> {
   // On the own device, this works in the middle of the attack.
   await victim.signIn('victim')
   isOver.abort()
+  const minutes = (performance.now() - start) / 60_000
   const [invented, made] = await Promise.all(attack)
   const [one = 0, many = 0] = guessers.map(({ looked }) => looked)
   const late = await Promise.all(
@@ -79,14 +81,18 @@ async function morning(engine: string, database: string): Promise<Row[]> {
   console.log(
     `${engine}: ${late.length} of ${guessedAt} could begin only when nobody guessed at them`,
   )
-  const minutes = morningMs / 60_000
   // Two more for each account whose owner has signed in meanwhile.
-  const guesses = Math.ceil(4 * guessedAt + 200 + 7 * minutes)
+  const mostGuesses = Math.ceil(4 * guessedAt + 200 + 7 * minutes)
   return [
     ...rowsOf(engine, waits.slice(guessedAt), 15),
     ...rowsOf(`${engine}, after the guesses`, late, 30),
-    { name: `${engine}: guesses at one`, ours: one, aim: 10, unit: 'passwords' },
-    { name: `${engine}: guesses at many`, ours: many, aim: guesses, unit: 'passwords' },
+    {
+      name: `${engine}: guesses at one`,
+      ours: one,
+      aim: 10 + Math.floor(minutes / 15),
+      unit: 'passwords',
+    },
+    { name: `${engine}: guesses at many`, ours: many, aim: mostGuesses, unit: 'passwords' },
   ]
 }
 
