@@ -1,7 +1,7 @@
 import { groupBy } from '../src/model/basics/group'
 import type { Id } from '../src/model/records/fields'
 import { type Course, isCourse, readCourses } from './courses'
-import { askForSimilar, conflictLine, type Files, isRecording, wronglyEncodedLine } from './files'
+import { askForSimilar, type Files, fileProblem, isRecording } from './files'
 import { generate } from './generators'
 import { chooseWrong } from './generators/choose'
 import { type Entry, idFile, readIds, writeIds } from './id-list'
@@ -54,9 +54,11 @@ export interface Content {
 export function readContent(files: Files): Content {
   const mistakes = new Mistakes()
   for (const [file, text] of files) {
-    const line = conflictLine(file, text)
-    const advice = 'keep what is right, and remove the lines that begin with <<<, === and >>>'
-    if (line) mistakes.add(file, line, `two people have changed this; ${advice}`)
+    const problem = fileProblem(file, text)
+    if (problem) mistakes.add(file, problem.line, problem.reason)
+  }
+  if (!files.get(outlineFile)?.trim()) {
+    mistakes.add(outlineFile, 1, 'this file is missing or empty; it lists all topics')
   }
   mistakes.throwIfAny()
   const content = parseContent(files, mistakes)
@@ -157,8 +159,6 @@ export function parseContent(files: Files, mistakes: Mistakes) {
 
   const used = new Set([...questions.keys()].flatMap(source => [source, theoryFile(source)]))
   for (const [file, text] of files) {
-    const line = wronglyEncodedLine(file, text)
-    if (line) mistakes.add(file, line, 'unreadable letters; save the file as UTF-8')
     const megabytes = Math.round(text.length / 1_400_000)
     if (megabytes > mostMegabytes && isRecording(file)) {
       mistakes.warn(file, 1, `learners download these ${megabytes} MB; make the recording smaller`)

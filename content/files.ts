@@ -52,18 +52,20 @@ const isLeftover = (path: string) =>
 export const sameLetters = (text: string) => text.normalize('NFC')
 
 /**
- * The text without what word processors hide in it: marks at its start, and places where a word may be
- * divided. All line breaks become the same.
+ * The text of a file without what word processors hide in it: marks at its start, and places where a word may
+ * be divided. All line breaks become the same. Files are in UTF-8, or begin with the sign of UTF-16.
  */
-export const cleanText = (text: string) =>
-  sameLetters(text)
+export function textIn(bytes: Buffer) {
+  const isWide = bytes[0] === 0xff && bytes[1] === 0xfe
+  return sameLetters(bytes.toString(isWide ? 'utf16le' : 'utf8'))
     .replace(/[\u00AD\u200B\u2060\uFEFF]/g, '')
     .replace(/\r\n?|[\v\f\u0085\u2028\u2029]/g, '\n')
+}
 
 function read(folder: string, path: string) {
   const bytes = readFileSync(join(folder, path))
   const type = typeOf(path, { ...photographs, ...recordings })
-  return type ? addressOf(type, bytes) : cleanText(bytes.toString())
+  return type ? addressOf(type, bytes) : textIn(bytes)
 }
 
 const sourceFiles = (folder: string) => listFiles(folder).filter(path => !isLeftover(path))
@@ -88,14 +90,18 @@ export function askForSimilar(files: Files, path: string, folder = '') {
   return similar ? `; is it "${similar.slice(folder.length)}"?` : ''
 }
 
-/** The line in which a text file has this sign; 0 if it doesn't. */
-function lineWith(sign: RegExp, path: string, text: string) {
-  const at = /\.(html|md|svg|txt)$/i.test(path) ? text.search(sign) : -1
-  return at < 0 ? 0 : text.slice(0, at).split('\n').length
+const openMerge = 'keep what is right, and remove the lines that begin with <<<, === and >>>'
+const unreadable: readonly [RegExp, string][] = [
+  [/\uFFFD/, 'unreadable letters; save the file as UTF-8'],
+  [/^<{7} /m, `two people have changed this; ${openMerge}`],
+]
+
+/** Finds why a text file can't be read at all, with the line. */
+export function fileProblem(path: string, text: string) {
+  if (!/\.(html|md|svg|txt)$/i.test(path)) return undefined
+  for (const [sign, reason] of unreadable) {
+    const at = text.search(sign)
+    if (at >= 0) return { line: text.slice(0, at).split('\n').length, reason }
+  }
+  return undefined
 }
-
-/** The line in which text has another encoding than UTF-8; 0 if there is none. */
-export const wronglyEncodedLine = (path: string, text: string) => lineWith(/\uFFFD/, path, text)
-
-/** The line in which Git has marked that two people changed the same; 0 if there is none. */
-export const conflictLine = (path: string, text: string) => lineWith(/^<{7} /m, path, text)

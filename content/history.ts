@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { parseContent } from './content'
-import { cleanText, type Files, sameLetters } from './files'
+import { type Files, sameLetters, textIn } from './files'
 import { type Entry, idFile, readIds } from './id-list'
 import { keepIds } from './ids'
 import { itemsOf } from './items'
@@ -56,7 +56,7 @@ function readBlobs(folder: string, hashes: readonly string[]) {
   for (const hash of hashes) {
     const start = output.indexOf('\n', at) + 1
     const end = start + Number(output.toString('utf8', at, start).split(' ')[2])
-    texts.set(hash, cleanText(output.toString('utf8', start, end)))
+    texts.set(hash, textIn(output.subarray(start, end)))
     at = end + 1
   }
   return texts

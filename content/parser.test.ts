@@ -44,6 +44,12 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
     'a.txt:5: two people have changed this',
   ],
   ['cards from a spreadsheet', sourceOf('a\tx\nb\ty'), 'a.txt:1: a card needs " => "'],
+  [
+    'a type of cards without cards',
+    sourceOf('type: order\nIt rains.'),
+    '"type: order" needs cards',
+  ],
+  ['no outline', new Map([['a.txt', good]]), 'outline.md:1: this file is missing'],
   ['unknown type of cards', sourceOf('type: typing\na => x'), 'a.txt:1: unknown type "typing"'],
   ['an empty line before the answers', sourceOf('Who?\n\n= a\n- b'), 'a.txt:3: no question text'],
   [

@@ -189,7 +189,9 @@ function parseBlock(file: string, { line, lines }: Block, mistakes: Mistakes): Q
       mistakes.add(file, at, `unknown setting "${unknown}"; known are ${known}; ${advice}`)
       texts.push(content)
     } else if (name && !texts.length) {
-      if (name === 'type' && !(type in cardTypes)) {
+      if (name === 'type' && listTypes.has(type)) {
+        mistakes.add(file, at, `"type: ${type}" needs cards: "front => back" in each line`)
+      } else if (name === 'type' && !(type in cardTypes)) {
         mistakes.add(
           file,
           at,

@@ -100,6 +100,9 @@ test('files are read as different systems leave them', () => {
     'Übung.txt'.normalize('NFD'),
   ]
   for (const file of files) writeFileSync(join(folder, file), '\uFEFFWo?\r\n= hi\u00ADer\v- da')
-  expect([...readFiles(folder)]).toEqual([['Übung.txt', 'Wo?\n= hier\n- da']])
+  const text = 'Wo?\n= hier\n- da'
+  expect([...readFiles(folder)]).toEqual([['Übung.txt', text]])
+  writeFileSync(join(folder, 'Übung.txt'.normalize('NFD')), `\uFEFF${text}`, 'utf16le')
+  expect([...readFiles(folder)]).toEqual([['Übung.txt', text]])
   rmSync(folder, { recursive: true })
 })

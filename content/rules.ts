@@ -87,6 +87,7 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
     poor('answers are shown in any order; leave out their letters or numbers')
   for (const [double] of findDoubles(choices, comparable))
     wrong(`the choice "${double}" is doubled`)
+  if (hasChoices(each) && each.variants) poor('"~ " is for typed answers, and this one is chosen')
   const accepted = (each.variants ?? []).flatMap(text => text.split(' / '))
   for (const text of each.wrong)
     if (accepted.includes(text)) wrong(`"${text}" is both accepted and wrong`)

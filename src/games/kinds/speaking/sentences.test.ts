@@ -7,5 +7,7 @@ test.each([
   ['A line<br>and another.<br><br>Last', ['A line<br>', 'and another.<br><br>', 'Last']],
   ['He said: "Wait..." Then he left', ['He said:', '"Wait..."', 'Then he left']],
   ['At 7:15 it costs 3.50.', ['At 7:15 it costs 3.50.']],
+  ['Il dit : « Bonjour ! » Et toi ?', ['Il dit :', '« Bonjour ! »', 'Et toi ?']],
+  ['你好！她说：“我很好。”再见', ['你好！', '她说：“我很好。”', '再见']],
   [' ', []],
 ])('%j', (text, sentences) => expect(sentencesOf(text)).toEqual(sentences))

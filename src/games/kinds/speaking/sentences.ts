@@ -1,5 +1,5 @@
 /** The end of a sentence: punctuation with closing quotes or brackets, or a line break. */
-const end = /((?:[.?!:]+["'”’)]*(?=\s|<|$))|<br\s*\/?>)/i
+const end = /((?:[.?!:؟]+["'”’)]*(?:\s?»)?(?=\s|<|$))|[。！？]+[”’」』）]*|<br\s*\/?>)/i
 
 /** Splits a text into sentences, including their punctuation and tags. */
 export function sentencesOf(markup: string): string[] {
