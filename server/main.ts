@@ -61,11 +61,16 @@ async function start(): ReturnType<typeof startServer> {
       newestApp: settings.APP_VERSION,
     })
   } catch (error) {
-    if (!(error instanceof Unavailable)) throw error
+    if (!(error instanceof Unavailable) || isRefused(error)) throw error
     console.error(`${error.message}. The service waits for it.`)
     await setTimeout(retryMs)
     return start()
   }
+}
+
+/** Whether the database is there, but asks for a password or has no encryption. */
+function isRefused({ cause }: Unavailable) {
+  return cause instanceof Error && /^SASL|SSL connections/.test(cause.message)
 }
 
 /** A plain message for problems with the settings or the machine. */
@@ -80,6 +85,9 @@ function problemOf(error: NodeJS.ErrnoException) {
     return `HOST is ${HOST}, which is not an address of this machine. 0.0.0.0 stands for all that it has.`
   }
   if (error instanceof SettingsError) return error.message
+  if (error instanceof Unavailable) {
+    return `DATABASE_URL does not fit the database: ${(error.cause as Error).message}`
+  }
   const problem = fileProblem(error)
   if (problem) return `${problem} (${file})${isDiskFull() ? '. Its disk is full' : ''}`
   if (error instanceof DatabaseError) return `The database can't be used: ${error.message}`

@@ -10,6 +10,7 @@ const ownWords = [
   'DATABASE',
   'SEQUENCE',
   'current_schema',
+  'current_setting',
   'generate_series',
   'nextval',
   'pg_advisory_xact_lock',
@@ -118,13 +119,23 @@ export class PostgresStore extends Store<pg.PoolClient> {
     await reached((this.transaction?.connection ?? this.pool).query(statement))
   }
 
-  setUp(run: () => Promise<void>) {
+  async setUp(run: () => Promise<void>) {
+    await this.checkEncoding()
     return this.write(async () => {
       await this.define(`SELECT pg_advisory_xact_lock(${setUpLock})`)
       await this.define('CREATE SEQUENCE IF NOT EXISTS ids')
       await this.skipNumbers()
       await run()
     })
+  }
+
+  private async checkEncoding() {
+    const sql = "SELECT current_setting('server_encoding') AS encoding"
+    const { encoding } = (await this.first<{ encoding: string }>(sql))!
+    if (/^(UTF8|SQL_ASCII)$/.test(encoding)) return
+    console.warn(
+      `The database is encoded as ${encoding}, which lacks letters of some languages. Make a new one with --encoding UTF8.`,
+    )
   }
 
   async columnsOf(table: string) {
