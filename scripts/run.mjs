@@ -2,6 +2,8 @@
 // installed.
 import { spawn, spawnSync } from 'node:child_process'
 import {
+  accessSync,
+  constants,
   existsSync,
   linkSync,
   mkdirSync,
@@ -13,8 +15,21 @@ import {
 import { uptime } from 'node:os'
 import { join } from 'node:path'
 
+const [major, minor] = process.versions.node.split('.').map(Number)
+if (major < 20 || (major === 20 && minor < 19)) {
+  console.error(`Node.js ${process.version} is too old. Get a newer one from https://nodejs.org`)
+  process.exit(1)
+}
+
 process.chdir(join(import.meta.dirname, '..'))
 
+try {
+  mkdirSync('.cache', { recursive: true })
+  accessSync('.cache', constants.W_OK)
+} catch ({ message }) {
+  console.error(`This folder and all in it must belong to the user who runs the app: ${message}`)
+  process.exit(1)
+}
 const lock = '.cache/lock'
 
 const commands = {
@@ -67,7 +82,6 @@ function build(edition = process.env.EDITION) {
 
 /** Runs what must not happen twice at once, when several services start together. */
 function alone(work) {
-  mkdirSync('.cache', { recursive: true })
   while (!takeLock()) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300)
   const free = () => rmSync(lock, { force: true })
   process.once('exit', free)
@@ -102,7 +116,8 @@ function isLeftOver() {
 }
 
 function run(command, args, env = process.env) {
-  const { status, signal } = spawnSync(command, args, { stdio: 'inherit', env })
+  const { status, signal, error } = spawnSync(command, args, { stdio: 'inherit', env })
+  if (error) console.error(`${command}, which belongs to Node.js, can't be run: ${error.message}`)
   if (signal || status !== 0) process.exit(status ?? 1)
 }
 

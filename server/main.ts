@@ -89,14 +89,18 @@ function problemOf(error: NodeJS.ErrnoException) {
     return `DATABASE_URL does not fit the database: ${(error.cause as Error).message}`
   }
   const problem = fileProblem(error)
-  if (problem) return `${problem} (${file})${isDiskFull() ? '. Its disk is full' : ''}`
+  if (problem) return `${problem} (${file})${hintFor(error)}`
   if (error instanceof DatabaseError) return `The database can't be used: ${error.message}`
   return error.syscall && `The service can't start: ${error.message}`
 }
 
-function isDiskFull() {
+/** What SQLite doesn't say of the file. */
+function hintFor({ code = '' }: NodeJS.ErrnoException) {
+  if (/CANTOPEN|READONLY/.test(code)) {
+    return '. It and its folder must belong to the user who runs the service'
+  }
   const { bavail, bsize } = statfsSync(dirname(file))
-  return bavail * bsize < 1024 * 1024
+  return bavail * bsize < 1024 * 1024 ? '. Its disk is full' : ''
 }
 
 let isClosing = false
