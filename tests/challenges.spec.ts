@@ -112,8 +112,15 @@ test('a challenge that was rejected on another device is not won on this one', a
   await expect(page.locator('app-challenges app-person')).toHaveCount(0)
 
   reject = await sendChallenge()
-  await button(page, 'Back').tap()
-  await openChallenge()
+  // The comments, above which the notification was opened, make way for the game.
+  await open(page)
+  await openMenu(page, 'Discussion')
+  await button(page, /^Notifications/)
+    .last()
+    .tap()
+  await button(page, /gone-ann has sent you a challenge/)
+    .first()
+    .tap()
   await button(page, 'Play').tap()
   await expect(heading(page, '1/1')).toBeVisible()
   await reject()

@@ -14,6 +14,7 @@ import { readQuiz } from '../../games/challenges/quizzes'
 import { type ChallengeRun, isPlayed, proceed } from '../../model/learning/challenge-run'
 import type { ChallengeCoupleInfo, Profile } from '../../model/records'
 import { text } from '../../texts'
+import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 
 /** Draws more cards than needed, since not every card is suitable for a challenge. */
 const choiceOfCards = 3
@@ -35,6 +36,7 @@ export async function challenge(
   { questions, seconds }: ChallengeOptions = usualOptions,
 ): Promise<void> {
   if (!opponents.length) return ui.toast(text('selectOnePlayer'))
+  if (isPlaying()) return ui.toast(text('runningChallenge'))
   sounds.play('SFX_Play.mp3')
   await attempt(() =>
     withLoading(async () => {
@@ -47,6 +49,7 @@ export async function challenge(
 
 /** Starts the learner's turn in a challenge from somebody else. */
 export async function accept(couple: ChallengeCoupleInfo): Promise<void> {
+  if (isPlaying()) return ui.toast(text('runningChallenge'))
   await attempt(() =>
     withLoading(async () => {
       const running = (await keptRuns()).find(run => run.received?.coupleId === couple.id)
@@ -63,10 +66,15 @@ export async function accept(couple: ChallengeCoupleInfo): Promise<void> {
 
 const lobby: Place = { name: 'challenge' }
 
+/** Notifications also lead to challenges while the learner plays one. */
+const isPlaying = () => currentPlace()?.name === 'challengeGame'
+
 /** Ignores a second tap on "Play", which would start another challenge. */
 export function play(run: ChallengeRun) {
-  if (currentPlace()?.name !== 'challengeGame')
-    goTo({ name: 'challengeGame', run, previous: lobby })
+  if (isPlaying()) return
+  // The clock runs, so nothing may cover the game, such as the comments above which a notification was opened.
+  dialogStack.closeAll()
+  goTo({ name: 'challengeGame', run, previous: lobby })
 }
 
 /** The unfinished challenge, if the learner left one or closed the app during it. */
