@@ -24,7 +24,7 @@ export class Uploads {
     const kind = uploadOf(content)
     if (!kind) throw new Refused('impossible', 'This is neither a picture nor a recording')
     const name = basename(kind.path)
-    await this.count({ name, userId, bucket, size: content.length, time: Date.now() })
+    await this.count({ name, userId, bucket, size: content.length, time: this.store.now() })
     const file = join(this.folder, name)
     if (existsSync(file)) return { path: kind.path, isNew: false }
     // Readers find all of the file or nothing.

@@ -1,10 +1,16 @@
-import { expect, test } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
 import { AppConstants } from '../../src/model/edition'
 import { Card, Topic, UserInfo } from '../../src/model/records'
 import { requestHeader, sessionHeader } from '../../src/model/wire/wire'
+import { Service } from '../requests/service'
 import { openStore } from '../store/open-store'
-import { appId, type Device } from '../testing/device'
+import { emptyDatabase } from '../testing/database'
+import { appId, Device } from '../testing/device'
 import { useService } from '../testing/service'
+import { startServer } from './server'
 
 const service = useService()
 
@@ -27,6 +33,31 @@ test('a learner hears which requests never came, and nobody else does', async ()
   expect((await recall(ben, ['sent'])).missing).toEqual(['sent'])
   expect(await recall(service.guest(), ['sent'])).toBe(401)
   for (const nonsense of [{}, 'sent', [1], null]) expect(await recall(ann, nonsense)).toBe(400)
+})
+
+test('requests are remembered that came while the clock was a year behind', async () => {
+  const { database, remove } = await emptyDatabase()
+  const uploadFolder = mkdtempSync(join(tmpdir(), 'uploads-'))
+  const start = () => Service.open({ database, appFolder: '', uploadFolder })
+  await (await start()).close()
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 365 * 86_400_000 })
+  const server = await startServer({ port: 0, database, uploadFolder })
+  const eve = new Device(server.address)
+  await eve.signUp('eve_early')
+  await eve.call(
+    'updateCardProgress',
+    { records: [eve.progress('7')] },
+    { [requestHeader]: 'sent' },
+  )
+  vi.useRealTimers()
+  const other = await start()
+  await other.deleteOld()
+  await other.close()
+  expect((await recall(eve, ['sent'])).missing).toEqual([])
+  await server.close()
+  remove()
+  rmSync(uploadFolder, { recursive: true })
 })
 
 test('a device brings back topics and cards that a restore has lost, under their ids', async () => {

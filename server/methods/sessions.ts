@@ -21,7 +21,7 @@ export async function openSession(
   await adoptVotes(store, caller.session, id)
   await endSession(store, caller.session)
   await attempts.count(`sessions of ${id}`, mostSessions)
-  await store.put('Session', { id: session, userId: id, usedAt: Date.now() }, 'id')
+  await store.put('Session', { id: session, userId: id, usedAt: store.now() }, 'id')
   await endUnused(store, id)
   await store.put('KnownDevice', { userId: id, device, time: Date.now() }, 'userId', 'device')
   const latest = 'SELECT device FROM KnownDevice WHERE userId = ? ORDER BY time DESC LIMIT 50'

@@ -69,7 +69,7 @@ export class Receipts {
       content,
       reply,
       userId: caller.entered,
-      time: Date.now(),
+      time: this.store.now(),
     }
     await this.store.put('Answer', row)
   }

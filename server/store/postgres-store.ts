@@ -125,6 +125,7 @@ export class PostgresStore extends Store<pg.PoolClient> {
       await this.define(`SELECT pg_advisory_xact_lock(${setUpLock})`)
       await this.define('CREATE SEQUENCE IF NOT EXISTS ids')
       await this.skipNumbers()
+      this.latest = await this.lastNumber()
       await run()
     })
   }

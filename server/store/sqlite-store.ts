@@ -160,7 +160,7 @@ export class SqliteStore extends Store<Connection> {
     return this.write(async () => {
       await run()
       // After a restore from a backup, devices still have records with later ids.
-      await this.nextMark('ids')
+      this.latest = await this.nextMark('ids')
     })
   }
 

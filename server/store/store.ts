@@ -143,6 +143,18 @@ export abstract class Store<Connection = unknown> {
     return (await this.first<{ mark: number }>(sql, owner, Date.now()))!.mark
   }
 
+  /** The latest time that this process has given out, or that an earlier one has known. */
+  protected latest = 0
+
+  /**
+   * For what is deleted after some time. It never goes back, or what is written while the machine's clock is behind
+   * would seem old as soon as somebody sets the clock right.
+   */
+  now(): number {
+    this.latest = Math.max(Date.now(), this.latest + 1)
+    return this.latest
+  }
+
   async newIds(count: number): Promise<Id[]> {
     const numbers = await this.nextNumbers(count)
     return numbers.map(number => String(firstId + BigInt(number)))
