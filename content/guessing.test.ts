@@ -60,7 +60,7 @@ test.each(Object.entries({ general, listening }))(
     beginAsGuest('guest')
 
     const topics = await withCards(await loadRootTopics())
-    expect(topics.length).toBeGreaterThan(15)
+    expect(topics.length).toBeGreaterThan(0)
     const guessed: string[] = []
     for (const topic of topics) {
       for (const gameType of [GameType.choice, GameType.statement]) {

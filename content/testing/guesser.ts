@@ -1,6 +1,7 @@
 import type { Side } from '../../src/games/engine/sides'
 import { plainText } from '../../src/games/engine/typed'
 import type { Question } from '../../src/games/kinds/kinds'
+import type { Id } from '../../src/model/records/fields'
 import { gainOf, signs, tricks } from '../tricks'
 
 /** How often an answer was shown before in the game, and how often it was right. */
@@ -16,13 +17,18 @@ const tricksOfMemory: Readonly<Record<string, (seen: Seen) => number>> = {
   'only wrong before': ({ right, shown }) => Number(shown > 0 && right === 0),
 }
 
+/** In fewer questions, one trick or another is always right more often than by chance. */
+const fewestQuestions = 5
+
 /** A player who knows nothing but letters, lengths, numbers, places, and what the game has shown before. */
 export class Guesser {
   private readonly gains = new Map<string, number>()
+  private readonly asked = new Set<Id>()
   private count = 0
 
   /** The trick that is most often right, and by how many percent more often than chance. */
   get best() {
+    if (this.asked.size < fewestQuestions) return { name: 'none', points: 0 }
     const [[name, gain] = ['none', 0]] = [...this.gains].sort(([, a], [, b]) => b - a)
     return { name, points: (100 * gain) / Math.max(this.count, 1) }
   }
@@ -40,6 +46,7 @@ export class Guesser {
       if (question.kind !== 'choice' && question.kind !== 'statement') continue
       const asked = question.front.isHeard ? '' : plainText(question.front.text)
       this.count++
+      this.asked.add(question.card.id!)
       if (question.kind === 'choice') {
         const { choices } = question
         const texts = choices.map(({ text }) => plainText(text))
