@@ -195,6 +195,7 @@ export class ChallengeGameView extends View {
       }
       p {
         display: flex;
+        flex-wrap: wrap;
         align-items: center;
         gap: var(--space-2);
         max-width: var(--page-width);
@@ -203,11 +204,17 @@ export class ChallengeGameView extends View {
         color: var(--color-wrong-text);
       }
       p strong {
-        flex: 1;
+        flex: 1 1 7rem;
         overflow-wrap: anywhere;
       }
       p span {
         font-size: var(--text-s);
+      }
+      /* With large text on a phone, the answers need the room. */
+      @container (max-width: 14rem) {
+        p span {
+          display: none;
+        }
       }
       .right {
         color: var(--color-right-text);

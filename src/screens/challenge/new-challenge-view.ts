@@ -311,6 +311,14 @@ export class NewChallengeView extends View {
         -webkit-box-orient: vertical;
         -webkit-line-clamp: 1;
       }
+      /* With large text on a phone, the name has its own line. */
+      @container (max-width: 14rem) {
+        .play {
+          word-break: normal;
+          overflow-wrap: anywhere;
+          -webkit-line-clamp: 2;
+        }
+      }
     `,
   ]
 }

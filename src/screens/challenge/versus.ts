@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { text } from '../../texts'
+import { fitWords, longestWord } from '../../widgets/layout/fit-words'
 import '../../widgets/signs/icons'
 import '../../widgets/people/portrait'
 
@@ -33,12 +34,14 @@ export class Versus extends LitElement {
         ${hasCrown ? html`<span class="crown" role="img" aria-label=${text('winner')}><app-icon name="crown" filled></app-icon></span>` : nothing}
         ${shown.map(([id, name]) => html`<app-portrait user-id=${id} name=${name}></app-portrait>`)}
       </span>
-      <strong title=${people.map(([, name]) => name).join(', ')}>${people[0]?.[1]}${people.length > 1 ? ` +${people.length - 1}` : nothing}</strong>
+      <strong class="fits" style=${longestWord(people[0]?.[1])} title=${people.map(([, name]) => name).join(', ')}>${people[0]?.[1]}${people.length > 1 ? ` +${people.length - 1}` : nothing}</strong>
       ${note ? html`<small>${note}</small>` : nothing}
     </div>`
   }
 
-  static override styles = css`
+  static override styles = [
+    fitWords,
+    css`
     :host {
       display: grid;
       grid-template-columns: minmax(0, 1fr) auto minmax(0, 1fr);
@@ -48,6 +51,7 @@ export class Versus extends LitElement {
       font-size: min(1.25rem, 6.25vw);
     }
     .player {
+      container-type: inline-size;
       display: grid;
       justify-items: center;
       gap: var(--space-1);
@@ -91,10 +95,11 @@ export class Versus extends LitElement {
       height: 1.3em;
     }
     strong {
+      --largest: var(--text-s);
+      --smallest: min(var(--text-xs), 0.8em);
       display: -webkit-box;
       max-width: 100%;
       overflow: hidden;
-      font-size: var(--text-s);
       font-weight: var(--weight-bold);
       line-height: var(--line-tight);
       overflow-wrap: anywhere;
@@ -111,7 +116,8 @@ export class Versus extends LitElement {
       align-self: center;
       text-align: center;
     }
-  `
+  `,
+  ]
 }
 
 declare global {

@@ -169,6 +169,7 @@ export class TextField extends LitElement {
         background: none;
         color: inherit;
         font: inherit;
+        text-overflow: ellipsis;
       }
       /* The focus is shown by the surrounding box. */
       :is(input, textarea):focus-visible {

@@ -2,6 +2,7 @@ import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { controls } from '../controls/controls'
 import '../signs/icons'
+import { fitWords, longestWord } from './fit-words'
 
 /** A heading that shows or hides the slotted content. */
 @customElement('app-expander')
@@ -13,7 +14,7 @@ export class Expander extends LitElement {
 
   protected override render() {
     return html`<details ?open=${this.open} @toggle=${this.toggled}>
-      <summary><span class="words">${this.heading}<small>${this.text}</small></span><app-icon name="open"></app-icon></summary>
+      <summary><span class="words"><span class="fits" style=${longestWord(this.heading)}>${this.heading}</span><small>${this.text}</small></span><app-icon name="open"></app-icon></summary>
       <slot></slot>
     </details>`
   }
@@ -24,6 +25,7 @@ export class Expander extends LitElement {
 
   static override styles = [
     controls,
+    fitWords,
     css`
       :host {
         display: block;
@@ -44,6 +46,8 @@ export class Expander extends LitElement {
         display: none;
       }
       .words {
+        --largest: 1em;
+        container-type: inline-size;
         display: flex;
         flex: 1;
         flex-wrap: wrap;

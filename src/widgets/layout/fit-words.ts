@@ -2,13 +2,14 @@ import { css } from 'lit'
 
 /**
  * Headings that get smaller where their longest word wouldn't fit into the container, since words are
- * hard to read when they are broken. Set `style=${longestWord(heading)}`, and `--largest` to the usual size.
+ * hard to read when they are broken. Set `style=${longestWord(heading)}`, `--largest` to the usual size, and
+ * `--smallest` where 0.7rem is too large.
  */
 export const fitWords = css`
   .fits {
-    font-size: clamp(var(--text-xs), 145cqi / var(--longest), var(--largest));
+    font-size: clamp(var(--smallest, 0.7rem), 145cqi / var(--longest), var(--largest));
   }
 `
 
-export const longestWord = (text: string) =>
-  `--longest: ${Math.max(...text.split(/\s+/).map(word => word.length), 1)}`
+export const longestWord = (text = '') =>
+  `--longest: ${Math.max(...text.split(/[\s-]+/).map(word => word.length), 1)}`
