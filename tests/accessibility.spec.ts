@@ -68,3 +68,70 @@ test('screens can be used with keys and screen readers', async ({ page }) => {
     await button(page, 'Back').last().tap()
   }
 })
+
+/** Words that are broken over two lines, and buttons that leave the page. */
+const misfits = (page: Page) =>
+  page.evaluate(() => {
+    const found: string[] = []
+    const search = (root: ParentNode) => {
+      for (const element of root.querySelectorAll('*')) {
+        if (element.shadowRoot) search(element.shadowRoot)
+        if (!element.checkVisibility({ visibilityProperty: true })) continue
+        const { right } = element.getBoundingClientRect()
+        if (element.localName === 'app-button' && right > innerWidth) found.push(element.outerHTML)
+        for (const text of element.childNodes) {
+          if (!(text instanceof Text)) continue
+          for (const { 0: word, index } of text.data.matchAll(/[^\s-]+/g)) {
+            const range = new Range()
+            range.setStart(text, index)
+            range.setEnd(text, index + word.length)
+            const lines = new Set([...range.getClientRects()].map(({ top }) => Math.round(top)))
+            if (lines.size > 1) found.push(word)
+          }
+        }
+      }
+    }
+    search(document)
+    return found
+  })
+
+test('with large text on a small phone, words stay whole and the feedback is short', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 320, height: 568 })
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Page.setFontSizes', { fontSizes: { standard: 32, fixed: 26 } })
+  const check = async (screen: string) => expect.soft(await misfits(page), screen).toEqual([])
+  await open(page)
+  await check('home')
+  await button(page, /^Physics/).tap()
+  await expect(heading(page, 'Physics')).toBeVisible()
+  await check('folder')
+  await button(page, 'See all').first().tap()
+  await expect(button(page, 'Start')).toBeVisible()
+  await check('topic')
+
+  await open(page)
+  await button(page, /^Start now/)
+    .first()
+    .tap()
+  await expect(page.locator('app-question')).toBeVisible()
+  await check('question')
+  await answerWrong(page)
+  await expect(button(page, 'Continue')).toBeInViewport({ ratio: 1 })
+  const feedback = await page.locator('app-answer-panel').boundingBox()
+  expect(feedback!.height, 'most of the screen is left to the answers').toBeLessThan(568 / 3)
+  await check('feedback')
+
+  await open(page)
+  await button(page, /^Review calendar/).tap()
+  await expect(heading(page, 'Review calendar')).toBeVisible()
+  await check('calendar')
+  await button(page, 'Back').tap()
+  for (const entry of ['Classes', 'Statistics', 'Settings']) {
+    await openMenu(page, entry)
+    await expect(heading(page, entry).first()).toBeVisible()
+    await check(entry)
+    await button(page, 'Back').last().tap()
+  }
+})

@@ -7,7 +7,7 @@ export const fr: Messages = {
 
   // Common words, buttons and notices
   account: 'Compte',
-  timeAgo: 'Il y a {0}',
+  timeAgo: 'il y a {0}',
   anonymous: 'Anonyme',
   at: 'à',
   cancel: 'Annuler',

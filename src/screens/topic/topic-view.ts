@@ -201,6 +201,8 @@ export class TopicView extends View {
       }
       .ways {
         display: flex;
+        flex-wrap: wrap;
+        justify-content: space-evenly;
         gap: var(--space-1);
         max-width: var(--page-width);
         margin: 0 auto;

@@ -124,6 +124,11 @@ export class Button extends LitElement {
       :host(:not([state='idle'])) button > :not(.mark) {
         visibility: hidden;
       }
+      /* With large text on a phone, the text needs the room. */
+      app-icon {
+        width: min(1.5em, 9vw);
+        height: min(1.5em, 9vw);
+      }
       .mark {
         position: absolute;
       }

@@ -70,7 +70,7 @@ export class IconButton extends LitElement {
       }
       span {
         max-width: 100%;
-        font-size: var(--text-xs);
+        font-size: min(var(--text-xs), 5vw);
         font-weight: var(--weight-medium);
         line-height: var(--line-tight);
         text-align: center;
