@@ -33,6 +33,9 @@ try {
 const lock = '.cache/lock'
 
 const commands = {
+  build() {
+    build()
+  },
   start() {
     build()
     serve()
