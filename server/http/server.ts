@@ -245,9 +245,7 @@ function serveApp(server: FastifyInstance, appFolder: string) {
       : reply.code(404).send(),
   )
   const root = resolve(appFolder)
-  // The page's own policy is sent as a header too, since `frame-ancestors` works only there.
-  const page = readFileSync(join(root, 'index.html'), 'utf8')
-  const policy = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/.exec(page)?.[1]
+  const policyOf = policyReader(join(root, 'index.html'))
   const hashedFiles = join(root, 'assets') + sep
   const media = join(root, 'media') + sep
   server.register(files, {
@@ -264,9 +262,25 @@ function serveApp(server: FastifyInstance, appFolder: string) {
       reply.setHeader('Vary', 'Accept-Encoding')
       // The phone app keeps copies of these.
       if (file.startsWith(media)) reply.setHeader('Access-Control-Allow-Origin', '*')
-      if (policy && /\.html(\.\w+)?$/.test(file)) {
-        reply.setHeader('Content-Security-Policy', `${policy}; frame-ancestors 'self'`)
-      }
+      const policy = /\.html(\.\w+)?$/.test(file) && policyOf()
+      if (policy) reply.setHeader('Content-Security-Policy', `${policy}; frame-ancestors 'self'`)
     },
   })
+}
+
+/**
+ * The page's own policy is sent as a header too, since `frame-ancestors` works only there. An update replaces the page
+ * while this process still runs, and the new one may have other scripts.
+ */
+function policyReader(page: string) {
+  let policy: string | undefined
+  return () => {
+    try {
+      const text = readFileSync(page, 'utf8')
+      policy = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/.exec(text)?.[1]
+    } catch {
+      // The folder is just being replaced.
+    }
+    return policy
+  }
 }
