@@ -54,7 +54,8 @@ test('a passage is judged as a whole, with what was only typed', async ({ page }
 
 test('leaving a passage keeps what was answered', async ({ page }) => {
   await page.goto(`${address}?game=15`)
-  await button(page, 'Clouds').tap()
+  await button(page, 'Clouds').press('Enter')
+  await expect(page.locator('section', { hasText: 'Clouds' }), 'keys go on here').toBeFocused()
   await expect.poll(async () => (await kept(page)).noted).toBe(4)
   await leaveGame(page)
   expect(await histories(page)).toEqual(['0', '0', '0', '1'])

@@ -35,6 +35,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
 
   /** The feedback panel covers part of the screen, so the right answer is scrolled into view. */
   protected override updated(changed: PropertyValues<this>) {
+    super.updated(changed)
     if (!this.answered || changed.get('answered') !== false) return
     const { choices, isTurned } = this.question
     const heard = isTurned && hearsWords() && heardOf(choices.find(({ right }) => right)!)

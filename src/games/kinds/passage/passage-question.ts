@@ -106,10 +106,14 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
     const verdict = judgePart(this.question, this.given, index)
     const isDone = this.answered || verdict !== undefined
     return html`<section
+      tabindex="-1"
       ?data-wrong=${isDone && !verdict?.right}
       @respond=${(event: CustomEvent<unknown>) => {
         event.stopPropagation()
-        this.answer(index, event.detail)
+        const given = this.answer(index, event.detail)
+        // Otherwise screen readers would go on at the top of the page, far from the next question.
+        const section = event.currentTarget as HTMLElement
+        if (judgePart(this.question, given, index)) section.focus({ preventScroll: true })
       }}
     >
       <app-question
@@ -128,9 +132,11 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       : nothing
   }
 
-  private answer(index: number, response: unknown) {
+  private answer(index: number, response: unknown): PassageResponse {
     const parts = this.question.parts.map((_, other) => this.given.parts[other])
-    this.respond({ parts: parts.with(index, response) })
+    const given = { parts: parts.with(index, response) }
+    this.respond(given)
+    return given
   }
 
   private async submit() {
@@ -215,6 +221,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         display: grid;
         gap: var(--space-3);
         min-width: 0;
+        outline: none;
       }
       /* Text is smaller when there are several questions. */
       app-choice-question,
