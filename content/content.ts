@@ -1,6 +1,6 @@
 import { groupBy } from '../src/model/basics/group'
 import type { Id } from '../src/model/records/fields'
-import { type Course, isCourse, readCourses } from './courses'
+import { type Course, checkMarkup, isCourse, readCourses, withPictures } from './courses'
 import { askForSimilar, type Files, fileProblem, isRecording } from './files'
 import { generate } from './generators'
 import { chooseWrong } from './generators/choose'
@@ -152,7 +152,9 @@ export function parseContent(files: Files, mistakes: Mistakes) {
     questions.set(source, found)
     if (files.has(source)) spoken.set(source, topic.spoken)
     const page = files.get(theoryFile(source))
-    if (page) theory.set(source, page)
+    if (!page) continue
+    checkMarkup(theoryFile(source), { line: 1, markup: page }, files, mistakes)
+    theory.set(source, withPictures(page, files))
   }
 
   const { courses, news } = readCourses(files, new Set(questions.keys()), mistakes)
@@ -193,7 +195,7 @@ function parseTopic(source: string, text: string, language: number, mistakes: Mi
 
 const baseOf = (source: string) => source.replace(generatedPrefix, '').replace(/\.txt$/, '')
 /** The theory file that belongs to a file of questions: `physics/energy.html` for `physics/energy.txt`. */
-const theoryFile = (source: string) => `${baseOf(source)}.html`
+export const theoryFile = (source: string) => `${baseOf(source)}.html`
 
 /** Checks that the pictures and recordings of questions can be used. */
 function checkFiles(

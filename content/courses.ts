@@ -107,15 +107,24 @@ function checkSections(
   mistakes: Mistakes,
 ) {
   for (const section of sections) {
-    const { line, markup } = section
-    const inside = [...markup.matchAll(source)].map(([, , name = '']) => name)
-    for (const name of [...factsOf(section, 'picture').map(({ value }) => value), ...inside]) {
-      const problem = pictureProblem(files, name)
-      if (problem) mistakes.add(file, line, problem)
+    for (const { value } of factsOf(section, 'picture')) {
+      const problem = pictureProblem(files, value)
+      if (problem) mistakes.add(file, section.line, problem)
     }
-    for (const [formula] of markup.matchAll(/\$[^$]+\$/g)) {
-      const problem = flatFormula(formula)
-      if (problem) mistakes.add(file, line, problem)
-    }
+    checkMarkup(file, section, files, mistakes)
   }
+}
+
+/** Checks the pictures and formulas in HTML. */
+export function checkMarkup(
+  file: string,
+  { line, markup }: Pick<Section, 'line' | 'markup'>,
+  files: Files,
+  mistakes: Mistakes,
+) {
+  const pictures = [...markup.matchAll(source)].map(([, , name = '']) =>
+    pictureProblem(files, name),
+  )
+  const formulas = [...markup.matchAll(/\$[^$]+\$/g)].map(([formula]) => flatFormula(formula))
+  for (const problem of [...pictures, ...formulas]) if (problem) mistakes.add(file, line, problem)
 }

@@ -1,10 +1,10 @@
 import mathjax from 'mathjax'
 import { isMath } from '../src/model/basics/is-math'
-import type { Content } from './content'
+import { type Content, theoryFile } from './content'
 import { Mistakes } from './mistakes'
 
 /** Throws a `SourceError` with the formulas of which learners would see the source instead. */
-export async function checkFormulas({ courses, questions, spoken }: Content) {
+export async function checkFormulas({ courses, questions, spoken, theory }: Content) {
   const mistakes = new Mistakes()
   // As in the app; see `src/widgets/media/typesetter.ts`.
   const inlineMath = [
@@ -44,6 +44,7 @@ export async function checkFormulas({ courses, questions, spoken }: Content) {
   for (const { file, lessons } of courses) {
     for (const { line, markup } of lessons) await check(file, line, shownText(markup))
   }
+  for (const [source, page] of theory) await check(theoryFile(source), 1, shownText(page))
   mistakes.throwIfAny()
 }
 

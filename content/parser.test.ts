@@ -28,6 +28,11 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
     sourceOf('id: x\nTwo?\n= 2\n- 3\n\nid: x\nThree?\n= 3\n- 4'),
     'a.txt:6: "x" is already in line 1',
   ],
+  [
+    'no such picture in a page of theory',
+    sourceOf(good, [['a.html', '<p><img alt="" src="cat.svg"></p>']]),
+    'a.html:1: the picture "cat.svg"',
+  ],
   ['no such picture', sourceOf(`picture: cat.svg\n${good}`), 'a.txt:1: the picture "cat.svg"'],
   ['no notes', sourceOf(`notes: C4 H4\n${good}`), 'a.txt:1: "C4 H4" are no notes'],
   [
@@ -48,6 +53,16 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
     'a type of cards without cards',
     sourceOf('type: order\nIt rains.'),
     '"type: order" needs cards',
+  ],
+  [
+    'an empty line in a passage',
+    sourceOf('type: passage\nIt rained.\n\nIt stopped.\n\nWhat?\n= a\n- b'),
+    'a.txt:4: no right answer; begin it with "= "; a passage has no empty lines',
+  ],
+  [
+    'a wrong answer that is right',
+    sourceOf('hide => hid\n- hided / hid'),
+    'a.txt:2: "hid" is both',
   ],
   ['no outline', new Map([['a.txt', good]]), 'outline.md:1: this file is missing'],
   ['unknown type of cards', sourceOf('type: typing\na => x'), 'a.txt:1: unknown type "typing"'],
@@ -149,7 +164,7 @@ Type the number of paragraphs
 test('reads what other programs make of the signs', () => {
   const tabs = '# T (tests) \n- A\u00a0{🌍 blue}\n\t- [B](a.txt) '
   const pasted =
-    'Language: fr\n\nPicture\u00a0: 🦉\n#1 Qui\u00a0?\n=\tCo\n-\u00a0CO\n\u200f- co\n!\u00a0A => B'
+    'Language: fr\n\nPicture\u00a0: 🦉\n#1 Qui\u00a0?\n＝ Co\n-\u00a0CO\n\u200f- co\n!\u00a0A => B'
   const {
     questions,
     spoken,

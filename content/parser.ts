@@ -14,7 +14,7 @@ import {
 
 const settings = ['type', 'id', 'picture', 'notes', 'sound', 'hear']
 /** Some programs write the first letter of a line as a capital. */
-const settingLine = new RegExp(`^(${settings.join('|')})\\s?:\\s*(.+)$`, 'i')
+const settingLine = new RegExp(`^(${settings.join('|')})\\s?[:：]\\s*(.+)$`, 'i')
 const unknownSetting = /^([a-z]+): /
 const cardLine = /^(.*?)\s+=>\s+(.+)$/
 /** Recordings for the question, the answer or both: `sound: hot.mp3 => chaud.mp3`. */
@@ -81,9 +81,9 @@ function giveKeys(questions: readonly Question[]) {
 
 /**
  * The sign of an answer or explanation. Other programs put tabs or wide blanks after it, and invisible marks
- * before it where text runs from right to left.
+ * before it where text runs from right to left. Chinese keyboards have wide signs.
  */
-const signPart = /^[\u200E\u200F\u202A-\u202E\u2066-\u2069]*([-=!~])(\s+|$)/
+const signPart = /^[\u200E\u200F\u202A-\u202E\u2066-\u2069]*([-=!~－＝！～])(\s+|$)/
 
 const comment = /^#+(\s|$)/
 
@@ -92,7 +92,7 @@ function blocksOf(source: string): Block[] {
   const blocks: Block[] = []
   let open: Block | undefined
   source.split(/\r?\n/).forEach((raw, index) => {
-    const line = raw.trim().replace(signPart, '$1 ')
+    const line = raw.trim().replace(signPart, (_, sign) => `${sign.normalize('NFKC')} `)
     if (comment.test(line)) return
     if (!line) {
       open = undefined
@@ -138,7 +138,11 @@ function parseCards(file: string, { line, lines }: Block, mistakes: Mistakes): Q
     } else if (last && content.startsWith('~ ')) {
       last.variants = [...(last.variants ?? []), content.slice(2)]
     } else if (last && content.startsWith('- ')) {
-      last.wrong.push(...content.slice(2).split(' / '))
+      const wrong = content.slice(2).split(' / ')
+      if (wrong.includes(last.answers[0]!)) {
+        mistakes.add(file, line + index, `"${last.answers[0]}" is both right and wrong`)
+      }
+      last.wrong.push(...wrong)
       last.isPair = true
     } else if (last && !last.explanation && content.startsWith('! ')) {
       last.explanation = content.slice(2)

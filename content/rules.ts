@@ -32,7 +32,7 @@ export function checkTopic(
     mistakes.add(
       file,
       card.line,
-      `"${card.answers}" is also the answer of line ${earlier.line}; cards of a topic need different ones`,
+      `"${card.answers}" is also the answer of line ${earlier.line}; cards need different ones, questions with wrong answers don't`,
     )
   })
 }
@@ -61,7 +61,7 @@ function checkKeys(file: string, questions: readonly Question[], mistakes: Mista
   for (const { parts } of questions) checkKeys(file, parts, mistakes)
 }
 
-function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
+function checkQuestion(file: string, each: Question, mistakes: Mistakes, isPart = false) {
   const wrong = (reason: string) => mistakes.add(file, each.line, reason)
   const poor = (reason: string) => mistakes.warn(file, each.line, reason)
   const choices = [...each.answers, ...each.wrong]
@@ -70,11 +70,8 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
   if (!each.text && !each.picture)
     wrong('no question text; if it is above, remove the empty line after it')
   if (each.type && each.type !== 'writing' && choices.length)
-    wrong(`a ${each.type} has no answers of its own`)
-  if (!each.type && !each.answers.length) {
-    const isCard = !each.wrong.length && arrow.test(each.text)
-    wrong(isCard ? 'a card needs " => " between its sides' : 'no right answer; begin it with "= "')
-  }
+    wrong(`a ${each.type} has no answers; questions about it follow after an empty line`)
+  if (!each.type && !each.answers.length) wrong(noAnswer(each, isPart))
   if (each.type === 'passage' && !each.parts.length) wrong('no questions after the passage')
   if (!each.type && each.answers.length > 1 && !each.wrong.length) {
     if (each.hearsAnswers) wrong('several right answers but no wrong one')
@@ -103,7 +100,7 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
     }
   }
   for (const part of each.parts) {
-    checkQuestion(file, part, mistakes)
+    checkQuestion(file, part, mistakes, true)
     const [answer = '', ...others] = part.wrong.length ? [] : part.answers
     if (answer && !others.length && hardToType.test(answer)) {
       mistakes.add(file, part.line, `"${answer}" is hard to type; add wrong answers with "- "`)
@@ -111,11 +108,18 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes) {
   }
 }
 
+function noAnswer({ text, wrong }: Question, isPart: boolean) {
+  if (!wrong.length && arrow.test(text)) return 'a card needs " => " between its sides'
+  const more =
+    isPart && !wrong.length ? '; a passage has no empty lines between its paragraphs' : ''
+  return `no right answer; begin it with "= "${more}`
+}
+
 /** Signs that keyboards lack, and fractions, since the games overlook the sign in "3.5". */
 const hardToType = /[^\p{L}\p{M}\d\s.,'’-]|\d[.,]\d/u
 
 /** What other programs write between the two sides of a card. */
-const arrow = /\t|=>|->|[→⇒➔]/
+const arrow = /\t|[=＝][>＞]|->|[→⇒➔]/
 
 /** The words in alphabetical order, for comparing two texts. */
 const wordsOf = (text: string) =>
