@@ -98,8 +98,12 @@ test('a game over midnight counts on both days, also when its questions come aga
   const days = { 20260504: 2, 20260505: 1 }
   expect(await practised(phone)).toEqual(days)
   travel('Europe/Paris', '2026-05-06T09:00')
-  await phone.play(right(0, 1, 2))
+  await phone.play(right(1, 2, 3))
   expect(await practised(phone)).toEqual({ ...days, 20260506: 3 })
+
+  const next = Day.add(midnight, 2)
+  await phone.play(right(0, 1), answer => next + (answer - 0.5) * 60_000)
+  expect(await practised(phone)).toEqual({ ...days, 20260506: 4, 20260507: 1 })
 })
 
 test('what a guest practised with a clock a year ahead comes again as soon as the clock is right', async () => {

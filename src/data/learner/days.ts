@@ -173,21 +173,33 @@ export class DayTable extends SummedTable<CardDaily> {
 
   /**
    * The changes that store how many questions were practised on the days of these answers. Run them
-   * right after the changes of the practice.
+   * right after the changes of the practice. `before` has the day of each question that was answered
+   * again after its midnight.
    */
-  async notingPractice(times: readonly number[]): Promise<Change[]> {
+  async notingPractice(times: readonly number[], before: readonly number[]): Promise<Change[]> {
     const { appId, userId } = this.owner
     const zones = await this.timeZones()
-    return [...new Set(times.map(Day.start))].map(date => {
+    return [...new Set([...times, ...before].map(Day.start))].map(date => {
+      const answeredAgain = before.filter(day => day === date).length
       const id = [userId, appId, Day.number(date)].join('_')
       const periods = periodsOf(date, zones)
       const isThen = periods.map(() => 'lastUpdate >= ? AND lastUpdate < ?').join(' OR ')
       return {
         sql: `INSERT OR REPLACE INTO PractisedDay(id, userId, appId, date, questions)
-          SELECT ?, ?, ?, ?, max(count(*), coalesce((SELECT questions FROM PractisedDay WHERE id = ?), 0))
+          SELECT ?, ?, ?, ?, max(count(*) + ?, coalesce((SELECT questions FROM PractisedDay WHERE id = ?), 0))
           FROM CardProgress WHERE userId = ? AND appId = ? AND (${isThen})
             AND ${isPractised}`,
-        values: [id, userId, appId, String(date), id, userId, appId, ...periods.flat().map(String)],
+        values: [
+          id,
+          userId,
+          appId,
+          String(date),
+          answeredAgain,
+          id,
+          userId,
+          appId,
+          ...periods.flat().map(String),
+        ],
       }
     })
   }

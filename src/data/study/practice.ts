@@ -150,7 +150,10 @@ export const practice = {
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
         await days.reviewing(changes.reviewed),
-        await days.notingPractice(changes.progress.map(({ lastUpdate = 0 }) => lastUpdate)),
+        await days.notingPractice(
+          changes.progress.map(({ lastUpdate = 0 }) => lastUpdate),
+          changes.answeredBefore,
+        ),
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
         changes.test ? await marking(data, changes.test) : [],

@@ -69,6 +69,11 @@ export interface GameChanges {
   readonly boxes: readonly MyCardData[]
   /** The original due date of each reviewed question. */
   readonly reviewed: readonly number[]
+  /**
+   * For a game over midnight: the first day of each question that was answered on both days. Its progress
+   * only tells the second.
+   */
+  readonly answeredBefore: readonly number[]
   readonly topics: readonly TopicProgress[]
   readonly histories: readonly TopicHistory[]
   /** The number of answers to add to the statistics. */
@@ -96,6 +101,7 @@ export function changesAfter(log: GameLog, learner: Learner): GameChanges {
     progress,
     boxes: boxes.filter(box => !learner.boxes.includes(box)),
     reviewed: reviewedDays(progress, learner, time),
+    answeredBefore: daysBefore(log, learner),
     topics: learner.topics.map(({ topic, parentIds }) =>
       afterVisit(
         topic,
@@ -174,6 +180,21 @@ const reviewedDays = (progress: readonly CardProgress[], learner: Learner, time:
     const parts = progress.filter(one => one.cardType < 0 && one.realParentId === cardId)
     return Array<number>(parts.length || 1).fill(Day.start(before))
   })
+
+function daysBefore({ answers }: GameLog, { progress }: Learner): number[] {
+  const last = Day.start(answers.at(-1)!.time)
+  const days = new Set(answers.map(({ time }) => Day.start(time)))
+  days.delete(last)
+  if (!days.size) return []
+  const texts = new Set(answers.flatMap(({ isPart, parentId }) => (isPart ? parentId : [])))
+  return [...groupBy(answers, ({ cardId }) => cardId)].flatMap(([id, given]) => {
+    if (texts.has(id)) return []
+    const times = [progress.get(id)?.lastUpdate ?? 0, ...given.map(({ time }) => time)]
+    const own = new Set(times.map(Day.start))
+    own.delete(Day.start(given.at(-1)!.time))
+    return [...own].filter(day => days.has(day))
+  })
+}
 
 /**
  * How much of a topic is learnt. A card in box 2 counts two thirds, and in a higher box fully.
