@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { packForApp } from './build'
-import { readContent } from './content'
+import { readContent, withAllBelow } from './content'
 import { listFiles, readDocuments, readFiles, sourceFolder } from './files'
 import { checkFormulas } from './formulas'
 import { committedIds, isEdited } from './history'
@@ -13,6 +13,9 @@ import { shrinkPhotographs } from './photographs'
 // [folder]. With --strict, it also fails if there is something that could be better.
 const [folder] = process.argv.slice(2).filter(each => each !== '--strict')
 const isStrict = process.argv.includes('--strict')
+
+/** In bytes. The first screen of a new learner waits for the cards of the first topic. */
+const largestStart = 500 * 1024
 
 const idPath = join(sourceFolder, idFile)
 
@@ -35,7 +38,12 @@ try {
   for (const name of folder ? listFiles(folder) : []) {
     if (!packed.has(name)) rmSync(join(folder!, name), { force: true })
   }
-  const { warnings } = content
+  const warnings = [...content.warnings]
+  const [first] = content.tabs.flatMap(withAllBelow).filter(({ source }) => source)
+  if (first && packed.get('first.json')!.length > largestStart) {
+    const problem = 'new learners wait for the photographs of this topic; begin with another one'
+    warnings.push(`outline.md:${first.line}: ${problem}`)
+  }
   if (content.ids !== listed) {
     const name = relative('.', idPath)
     if (!folder || isEdited(sourceFolder)) {

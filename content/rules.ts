@@ -69,10 +69,11 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes, isPart 
 
   if (!each.text && !each.picture)
     wrong('no question text; if it is above, remove the empty line after it')
+  const isPassage = each.type === 'passage'
   if (each.type && each.type !== 'writing' && choices.length)
-    wrong(`a ${each.type} has no answers; questions about it follow after an empty line`)
+    wrong(`a ${each.type} has no answers of its own${isPassage ? afterLine : ''}`)
   if (!each.type && !each.answers.length) wrong(noAnswer(each, isPart))
-  if (each.type === 'passage' && !each.parts.length) wrong('no questions after the passage')
+  if (isPassage && !each.parts.length) wrong('no questions after the passage')
   if (!each.type && each.answers.length > 1 && !each.wrong.length) {
     if (each.hearsAnswers) wrong('several right answers but no wrong one')
     else poor('all answers are right, so learners only have to tap them all')
@@ -107,6 +108,8 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes, isPart 
     }
   }
 }
+
+const afterLine = '; its questions follow after an empty line'
 
 function noAnswer({ text, wrong }: Question, isPart: boolean) {
   if (!wrong.length && arrow.test(text)) return 'a card needs " => " between its sides'
