@@ -121,6 +121,21 @@ test.each<[string, ...Texts[]]>([
   expect(publish(published, ...versions, published)).toEqual(before)
 })
 
+test('a question that gets its old id back is not reported as gone', () => {
+  let list = ''
+  const pack = (question: string) => {
+    const files = { 'outline.md': '# T (tests)\n- [A](a.txt)', 'a.txt': question, [idFile]: list }
+    const { ids, warnings } = readContent(new Map(Object.entries(files)))
+    list = ids
+    return warnings
+  }
+  const reworded = 'Which corner is perfect?\n= A square one\n- A round one'
+  expect(pack('How many degrees?\n= 90\n- 45')).toEqual([])
+  const [id = ''] = /id: \d+/.exec(pack(reworded).join()) ?? []
+  expect(pack(`${id}\n${reworded}`)).toEqual([])
+  expect(list).toContain(`${id.slice(4)} Which corner`)
+})
+
 test('published files are read like the present ones', () => {
   const folder = mkdtempSync(join(tmpdir(), 'content-'))
   const git = (...args: string[]) => execFileSync('git', args, { cwd: folder })

@@ -114,11 +114,14 @@ export function keepIds(items: readonly Item[], before: readonly Entry[]) {
     return { id: id!, text, marks, depth, parentId, isGone: false }
   })
   const gone = left().filter(entry => entryOf.get(entry.id) === entry)
+  // The author has followed the advice about a reworded question, and replaced the id of the draft.
+  const isReplaced = ({ text, marks }: Entry) =>
+    places.some(place => place.item.id && place.text === text && place.marks === marks)
   return {
     ids: new Map(places.map(({ item, id }) => [item.name, id!])),
     entries: [...kept, ...gone.map((entry): Entry => ({ ...entry, isGone: true }))],
     /** What was still there before. */
-    lost: gone.filter(entry => !entry.isGone && isQuestion(entry)),
+    lost: gone.filter(entry => !entry.isGone && isQuestion(entry) && !isReplaced(entry)),
   }
 }
 
