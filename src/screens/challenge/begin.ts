@@ -36,7 +36,7 @@ export async function challenge(
   { questions, seconds }: ChallengeOptions = usualOptions,
 ): Promise<void> {
   if (!opponents.length) return ui.toast(text('selectOnePlayer'))
-  if (isPlaying()) return ui.toast(text('runningChallenge'))
+  if (isPlaying()) return goOn()
   sounds.play('SFX_Play.mp3')
   await attempt(() =>
     withLoading(async () => {
@@ -49,7 +49,7 @@ export async function challenge(
 
 /** Starts the learner's turn in a challenge from somebody else. */
 export async function accept(couple: ChallengeCoupleInfo): Promise<void> {
-  if (isPlaying()) return ui.toast(text('runningChallenge'))
+  if (isPlaying()) return goOn()
   await attempt(() =>
     withLoading(async () => {
       const running = (await keptRuns()).find(run => run.received?.coupleId === couple.id)
@@ -66,8 +66,13 @@ export async function accept(couple: ChallengeCoupleInfo): Promise<void> {
 
 const lobby: Place = { name: 'challenge' }
 
-/** Notifications also lead to challenges while the learner plays one. */
 const isPlaying = () => currentPlace()?.name === 'challengeGame'
+
+/** Notifications also lead to challenges while the learner plays one, which has to end first. */
+function goOn() {
+  dialogStack.closeAll()
+  ui.toast(text('runningChallenge'))
+}
 
 /** Ignores a second tap on "Play", which would start another challenge. */
 export function play(run: ChallengeRun) {

@@ -49,6 +49,7 @@ export class ChallengeResult extends Dialog {
   @state() private summary = ''
   /** Whether the result still has to be sent to the service. */
   @state() private isWaiting = false
+  @state() private isStarting = false
 
   override heading = text('challengeResult')
   protected override look = 'page' as const
@@ -177,7 +178,9 @@ export class ChallengeResult extends Dialog {
     if (!isOver(couple)) {
       if (couple.hostId === userId()) return this.chat()
       return html`<app-button look="danger" @click=${this.reject}>${text('reject')}</app-button>
-        <app-button icon="play" @click=${this.play}>${text('play')}</app-button>`
+        <app-button icon="play" .state=${this.isStarting ? 'busy' : 'idle'} @click=${this.play}
+          >${text('play')}</app-button
+        >`
     }
     return html`${this.chat()}
       <app-button look="secondary" icon="share" @click=${this.share}>${text('share')}</app-button>
@@ -190,11 +193,16 @@ export class ChallengeResult extends Dialog {
     return html`<app-button look="secondary" icon="comment" @click=${() => panels.chat(rival)}>${text('chat')}</app-button>`
   }
 
+  /** The panel stays until the game begins, so that a second tap hits nothing below it. */
   private async play() {
-    this.hide()
+    this.isStarting = true
     const current = await withLoading(() => renew(this.couple!))
-    if (current && isOver(current)) await attempt(() => openResult(current))
-    else if (current) await accept(current)
+    if (current && !isOver(current)) await accept(current)
+    else {
+      this.hide()
+      if (current) await attempt(() => openResult(current))
+    }
+    this.isStarting = false
   }
 
   private async reject() {
