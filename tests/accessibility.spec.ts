@@ -14,12 +14,11 @@ async function problemsOn(page: Page) {
   return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join('\n')}`)
 }
 
-/** Repeated for a while, since contrasts are wrong while something fades in. */
-const check = (page: Page, screen: string) =>
-  expect
-    .configure({ soft: true })
-    .poll(() => problemsOn(page), { message: screen, timeout: 5000 })
-    .toEqual([])
+/** Repeated for a while, since contrasts and places are wrong while something fades in. */
+const expectNone = (find: () => Promise<string[]>, screen: string) =>
+  expect.configure({ soft: true }).poll(find, { message: screen, timeout: 5000 }).toEqual([])
+
+const check = (page: Page, screen: string) => expectNone(() => problemsOn(page), screen)
 
 test('screens can be used with keys and screen readers', async ({ page }) => {
   test.slow()
@@ -98,10 +97,11 @@ const misfits = (page: Page) =>
 test('with large text on a small phone, words stay whole and the feedback is short', async ({
   page,
 }) => {
+  const check = (screen: string) => expectNone(() => misfits(page), screen)
   await page.setViewportSize({ width: 320, height: 568 })
+  await check('home with the usual text size')
   const browser = await page.context().newCDPSession(page)
   await browser.send('Page.setFontSizes', { fontSizes: { standard: 32, fixed: 26 } })
-  const check = async (screen: string) => expect.soft(await misfits(page), screen).toEqual([])
   await open(page)
   await check('home')
   await button(page, /^Physics/).tap()

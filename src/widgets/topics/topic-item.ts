@@ -17,6 +17,7 @@ import { SourceCode, TopicStatus } from '../../model/records/codes'
 import { text } from '../../texts'
 import '../controls/button'
 import { controls, wholeRow } from '../controls/controls'
+import { fitWords, longestWord } from '../layout/fit-words'
 import '../signs/icons'
 import '../signs/progress-bar'
 import { toast } from '../dialogs/toast'
@@ -66,7 +67,7 @@ export class TopicItem extends LitElement {
         <app-topic-picture .topic=${topic} ?crowned=${isMeasured && percent === 100}></app-topic-picture>
         <button class="main" @click=${() => this.practise(topic)}>
           ${this.path ? html`<small>${this.path}</small>` : nothing}
-          <span class="name">${topic.name}</span>
+          <span class="name fits" style=${longestWord(topic.name)}>${topic.name}</span>
           ${hasProgress ? html`<small class="amount">${amountOf(topic)}</small>` : nothing}
         </button>
         ${this.end(topic, hasProgress)}
@@ -149,6 +150,7 @@ export class TopicItem extends LitElement {
   static override styles = [
     controls,
     wholeRow,
+    fitWords,
     css`
       :host {
         position: relative;
@@ -191,6 +193,7 @@ export class TopicItem extends LitElement {
         grid-row: span 2;
       }
       .name {
+        --largest: 1em;
         font-weight: var(--weight-bold);
         line-height: 1.3;
         overflow-wrap: anywhere;
