@@ -24,10 +24,7 @@ interface SignIn {
   readonly device: string
 }
 
-/**
- * Tells whether a password is right, or refuses to if too many were wrong. Only wrong ones are counted, once they
- * are known, so any number of learners can sign in at the same time.
- */
+/** Tells whether a password is right, or refuses to if too many were wrong. */
 export async function isRightPassword(
   { account: { id, password: stored }, password, device }: SignIn,
   caller: Caller,
@@ -38,26 +35,27 @@ export async function isRightPassword(
   const isKnown = (await store.first(sql, id, device)) !== undefined
   const place = isKnown ? `on ${device}` : `from ${network}`
   const own = { name: `passwords of ${id} ${place}`, ...perAccountThere }
-  async function checkedLimits() {
+  async function sharedLimits() {
+    if (isKnown) return []
     const isFirst = (await attempts.recent(own)) < mostFirst
-    const shared = [
+    return [
       isFirst
         ? { name: `first passwords from ${network}`, ...firstPerAddress }
         : { name: `passwords from ${network}`, ...perAddress },
       { name: `passwords of ${id}`, ...perAccount },
     ]
-    const limits = isKnown ? [own] : [own, ...shared]
-    await attempts.check(limits)
-    return limits
   }
 
   // What is refused now doesn't have to wait for that.
-  await checkedLimits()
+  await attempts.check([own, ...(await sharedLimits())])
   return withPasswords(caller, async ({ matches }) => {
-    const limits = await checkedLimits()
+    const shared = await sharedLimits()
+    await attempts.check(shared)
+    await attempts.count(own.name, own.most, own.periodMs)
     const isRight = await matches(password, stored)
+    // What is shared counts only wrong passwords, so any number of learners can sign in at the same time.
     if (isRight) await attempts.forget(own)
-    else for (const limit of limits) await attempts.add(limit)
+    else for (const limit of shared) await attempts.add(limit)
     return isRight
   })
 }
