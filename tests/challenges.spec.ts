@@ -115,9 +115,8 @@ test('a challenge that was rejected on another device is not won on this one', a
   // The comments, above which the notification was opened, make way for the game.
   await open(page)
   await openMenu(page, 'Discussion')
-  await button(page, /^Notifications/)
-    .last()
-    .tap()
+  const comments = page.locator('app-talk-panel')
+  await comments.getByRole('button', { name: 'Notifications' }).tap()
   await button(page, /gone-ann has sent you a challenge/)
     .first()
     .tap()
