@@ -71,8 +71,11 @@ test('a first visit that is cut off says so, and goes on when the network is bac
   context,
 }) => {
   await page.route(/\.(wasm|sqlite)/, route => route.abort())
+  const lastPart = page.waitForResponse(/result-activity/)
   await openApp(page)
   await expect(page.getByText('The app isn’t complete yet.')).toBeVisible()
+  // Also waits for the modules that it imports.
+  await page.evaluate(async address => void (await import(address)), (await lastPart).url())
   await context.setOffline(true)
   await page.getByRole('button', { name: /^Start/ }).click()
   await answerAll(page)

@@ -74,7 +74,10 @@ async function start() {
 
 /** Most learners start a game next, and on a first visit the network may go before the rest is stored. */
 async function loadGame() {
-  await Promise.all([routes.game.load(), ...mixedKinds.map(kind => kind.view())])
+  const firstKinds = mixedKinds.filter(({ mix }) => mix?.levels.includes(1))
+  await Promise.all([routes.game.load(), ...firstKinds.map(kind => kind.view())])
+  // The first question comes first.
+  await pause(1000)
   await routes.endGame.load()
 }
 
