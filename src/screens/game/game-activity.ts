@@ -173,7 +173,8 @@ export class GameActivity extends Activity<'game'> {
 
   private next() {
     const isOver = this.game.next()
-    if (!isOver) this.show()
+    // The game may have ended before, when the result screen couldn't be loaded.
+    if (!isOver && this.game.isOpen) this.show()
     else if (this.isStudy) void this.endStudy()
     else void this.endPractice()
   }
