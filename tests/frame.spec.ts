@@ -88,20 +88,15 @@ test('a first visit that is cut off says so, and goes on when the network is bac
   await expect(page.getByText('Flags').first()).toBeVisible()
 })
 
-test('a game that ended before its result could load still leads there', async ({
-  page,
-  context,
-}) => {
+test('a game that ended before its result could load still leads there', async ({ page }) => {
   await page.route(/result-activity/, route => route.abort())
   await openApp(page)
   await page.getByRole('button', { name: /^Start/ }).click()
   await answerRight(page)
-  await context.setOffline(true)
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Ok', exact: true }).click()
   await expect(page.getByText('You are in off-line mode')).toBeVisible()
   await page.unroute(/result-activity/)
-  await context.setOffline(false)
   await page.getByRole('button', { name: 'Continue' }).click()
   await expect(page.getByRole('heading', { name: 'Practice result' })).toBeVisible()
 })
