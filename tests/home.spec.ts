@@ -133,11 +133,11 @@ test('an app that stayed open shows the new day, also to who never left it', asy
   await beginSingles(page)
   await answerRight(page)
   await leaveGame(page)
+  await button(page, 'Home').tap()
   await expect(practised).toBeVisible()
   await comeBackOn(11)
   await expect(practised).toBeHidden()
 
-  await button(page, 'Home').tap()
   await page.clock.setFixedTime(new Date(2027, 2, 13, 0, 1))
   await expect(button(page, /1 question needs your review today/).first()).toBeVisible()
 
