@@ -1,4 +1,4 @@
-import { html, LitElement } from 'lit'
+import { css, html, LitElement } from 'lit'
 import { customElement } from 'lit/decorators.js'
 import { panels } from '../core/panels'
 import { currentPlace } from '../core/places'
@@ -29,6 +29,12 @@ export class Bell extends LitElement {
     if (place) panels.notifications(place)
     setUnreadCount(0)
   }
+
+  static override styles = css`
+    :host {
+      display: flex;
+    }
+  `
 }
 
 declare global {

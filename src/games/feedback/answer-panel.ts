@@ -38,8 +38,8 @@ export class AnswerPanel extends LitElement {
   /** Whether the learner opened or closed the explanation; undefined until then. */
   @property({ type: Boolean, reflect: true, attribute: 'more' }) private wantsMore?: boolean
 
-  private get isOpen() {
-    return this.wantsMore ?? (this.room === undefined || this.room >= leastRoom * textSize())
+  private get hasRoom() {
+    return this.room === undefined || this.room >= leastRoom * textSize()
   }
 
   /** The current height of the explanation. */
@@ -53,6 +53,7 @@ export class AnswerPanel extends LitElement {
     const { question, response } = this
     const explained = kindOf(question).explain(question, response)
     const details = this.details(explained)
+    const isOpen = this.wantsMore ?? (details.length > 0 && this.hasRoom)
     const { answer } = explained
     return html`<div class="head" role="status">
         <app-icon name=${this.right ? 'right' : 'wrong'}></app-icon>
@@ -66,13 +67,15 @@ export class AnswerPanel extends LitElement {
         ${this.points > 0 ? html`<span>+${this.points}</span>` : nothing}
         <app-icon-button
           class=${details.length ? '' : 'spare'}
-          icon=${this.isOpen ? 'open' : 'shut'}
-          label=${text(this.isOpen ? 'hide' : 'showMore')}
-          @click=${this.toggle}
+          icon=${isOpen ? 'open' : 'shut'}
+          label=${text(isOpen ? 'hide' : 'showMore')}
+          @click=${() => {
+            this.wantsMore = !isOpen
+          }}
         ></app-icon-button>
       </div>
       ${
-        this.isOpen && details.length
+        isOpen && details.length
           ? html`<div
               class="more"
               role="group"
@@ -92,7 +95,8 @@ export class AnswerPanel extends LitElement {
     return [
       part(text('resultLabel'), result, 'short'),
       !this.right && part(text('answer'), answer, 'short'),
-      part(`${text('explanation')}/${text('example')}`, why),
+      // The line can break after the slash, for large text.
+      part(`${text('explanation')}/\u200b${text('example')}`, why),
       this.note && html`<section><b>${text('note')}</b><p dir="auto">${this.note}</p></section>`,
       this.peers(),
     ].filter(Boolean)
@@ -105,10 +109,6 @@ export class AnswerPanel extends LitElement {
     const percent = answers ? Math.trunc((corrects * 100) / answers) : this.right ? 100 : 0
     const shown = Math.max(percent, 1)
     return html`<app-progress-bar .value=${shown} .label=${text('usersCorrectPercent', shown)}></app-progress-bar>`
-  }
-
-  private toggle() {
-    this.wantsMore = !this.isOpen
   }
 
   static override styles = [
