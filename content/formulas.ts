@@ -1,21 +1,16 @@
 import mathjax from 'mathjax'
 import { isMath } from '../src/model/basics/is-math'
+import { plainText } from '../src/model/basics/plain-text'
+import { tex } from '../src/model/basics/tex'
 import { type Content, theoryFile } from './content'
 import { Mistakes } from './mistakes'
 
 /** Throws a `SourceError` with the formulas of which learners would see the source instead. */
 export async function checkFormulas({ courses, questions, spoken, theory }: Content) {
   const mistakes = new Mistakes()
-  // As in the app; see `src/widgets/media/typesetter.ts`.
-  const inlineMath = [
-    ['$', '$'],
-    ['\\(', '\\)'],
-  ]
-  const autoload = { bbm: [], bboldx: [], dsfont: [], mhchem: [] }
-  const packages = { '[-]': ['noundefined'] }
   await mathjax.init({
     loader: { load: ['input/tex'] },
-    tex: { autoload, inlineMath, packages },
+    tex: { ...tex, packages: { '[-]': ['noundefined'] } },
     startup: { typeset: false },
   })
 
@@ -42,16 +37,10 @@ export async function checkFormulas({ courses, questions, spoken, theory }: Cont
     }
   }
   for (const { file, lessons } of courses) {
-    for (const { line, markup } of lessons) await check(file, line, shownText(markup))
+    for (const { line, markup } of lessons) await check(file, line, plainText(markup))
   }
-  for (const [source, page] of theory) await check(theoryFile(source), 1, shownText(page))
+  for (const [source, page] of theory) await check(theoryFile(source), 1, plainText(page))
   mistakes.throwIfAny()
 }
-
-const signs: Readonly<Record<string, string>> = { '&amp;': '&', '&gt;': '>', '&lt;': '<' }
-
-/** The text that the learner sees of HTML. */
-const shownText = (markup: string) =>
-  markup.replace(/<[^>]+>/g, ' ').replace(/&\w+;/g, entity => signs[entity] ?? entity)
 
 const priceAdvice = 'beside formulas, write the sign of a price as "\\$"'

@@ -1,6 +1,6 @@
 import type { Side } from '../../src/games/engine/sides'
-import { plainText } from '../../src/games/engine/typed'
 import type { Question } from '../../src/games/kinds/kinds'
+import { plainText } from '../../src/model/basics/plain-text'
 import type { Id } from '../../src/model/records/fields'
 import { gainOf, signs, tricks } from '../tricks'
 

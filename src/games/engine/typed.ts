@@ -13,13 +13,3 @@ export function isTypedRight(expected: string, typed: string) {
   const given = wordsOf(typed)
   return [expected, ...expected.split(/\s\/\s/)].some(answer => wordsOf(answer) === given)
 }
-
-const entities: Record<string, string> = { amp: '&', gt: '>', lt: '<', nbsp: ' ', quot: '"' }
-
-/** The visible text of markup, with single spaces. */
-export const plainText = (markup: string) =>
-  markup
-    .replace(/<[^>]*>/g, ' ')
-    .replace(/&(\w+);/g, (entity, name: string) => entities[name] ?? entity)
-    .replace(/\s+/g, ' ')
-    .trim()

@@ -8,8 +8,8 @@ import '../../widgets/controls/icon-button'
 import '../../widgets/signs/icons'
 import '../../widgets/media/markup'
 import '../../widgets/signs/progress-bar'
+import { plainText } from '../../model/basics/plain-text'
 import type { Explanation } from '../engine/question'
-import { plainText } from '../engine/typed'
 import { kindOf, type Question } from '../kinds/kinds'
 
 /** With less space than this, in rem, the explanation starts closed and opens on tap. */

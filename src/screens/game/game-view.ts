@@ -2,7 +2,6 @@ import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
-import { plainText } from '../../games/engine/typed'
 import { type AnswerPanel, textSize } from '../../games/feedback/answer-panel'
 import { CardPanel } from '../../games/feedback/card-panel'
 import { kindOf, type Question } from '../../games/kinds/kinds'
@@ -17,6 +16,7 @@ import {
   lastResults,
   type Round,
 } from '../../games/playing/round'
+import { plainText } from '../../model/basics/plain-text'
 import { EditionConfig } from '../../model/edition'
 import type { CardStatistic, Topic, UserSetting } from '../../model/records'
 import { LanguageId } from '../../model/records/codes'

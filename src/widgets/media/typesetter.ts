@@ -1,3 +1,5 @@
+import { tex } from '../../model/basics/tex'
+
 /** The parts of MathJax that are used here. It is available as a global variable. */
 interface MathJax {
   startup: { promise: Promise<void> }
@@ -29,15 +31,7 @@ const settings = {
       'ui/safe',
     ],
   },
-  tex: {
-    inlineMath: [
-      ['$', '$'],
-      ['\\(', '\\)'],
-    ],
-    packages: { '[+]': ['noerrors'] },
-    // These extensions need fonts that the app doesn't include.
-    autoload: { bbm: [], bboldx: [], dsfont: [], mhchem: [] },
-  },
+  tex: { ...tex, packages: { '[+]': ['noerrors'] } },
   output: { font: 'mathjax-newcm' },
   svg: {
     mtextInheritFont: true,

@@ -1,3 +1,4 @@
+import { plainText } from '../../../model/basics/plain-text'
 import { type Random, randomInt, shuffled } from '../../../model/basics/random'
 import { masteryLevel, needsChoices } from '../../../model/learning/cards'
 import { isShortAnswer } from '../../../model/learning/study'
@@ -18,7 +19,7 @@ import {
   type Side,
   sideOf,
 } from '../../engine/sides'
-import { isTypedRight, plainText } from '../../engine/typed'
+import { isTypedRight } from '../../engine/typed'
 import type { Kind } from '../kind'
 import { dictate } from './dictation'
 

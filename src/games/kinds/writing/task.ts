@@ -17,8 +17,8 @@ import '../../../widgets/controls/icon-button'
 import '../../../widgets/controls/stars'
 import type { Stars } from '../../../widgets/controls/stars'
 import '../../../widgets/media/markup'
+import { plainText } from '../../../model/basics/plain-text'
 import { tell } from '../../../widgets/tell'
-import { plainText } from '../../engine/typed'
 import { fillsHeight, paper } from '../../parts/card-look'
 
 /** Prevents repeated votes; it is reset when the app is closed. */
