@@ -2,11 +2,11 @@ import { type Browser, expect, type Page } from '@playwright/test'
 import { Device } from '../server/testing/device'
 import { passwordValue } from '../src/data/account/password'
 import { UserInfo } from '../src/model/records'
-import { button, open, serviceAddress } from './app'
+import { button, open, serviceAddress, waitOutDoubleTap } from './app'
 
 export async function openMenu(page: Page, entry: string) {
-  // The app ignores a quick second tap where "Back" was.
-  await page.waitForTimeout(300)
+  // The button is where "Back" was.
+  await waitOutDoubleTap(page)
   await button(page, 'Menu').tap()
   await button(page, entry).tap()
 }

@@ -1,6 +1,7 @@
 import { test as base, expect, type Locator, type Page } from '@playwright/test'
 import { startServer } from '../server/http/server'
 import type { Question } from '../src/games/kinds/kinds'
+import { doubleTapMs } from '../src/widgets/controls/double-tap'
 import { startOthers } from './outside'
 
 let address = ''
@@ -42,6 +43,13 @@ export async function open(page: Page, at = address) {
 export const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' })
 
+/**
+ * Waits until the next tap can't be the second of a double tap, which the app ignores if something new
+ * has appeared at that spot. The page's clock counts, since a test may have replaced it.
+ */
+export const waitOutDoubleTap = (page: Page) =>
+  page.evaluate(ms => new Promise(resolve => setTimeout(resolve, ms)), doubleTapMs)
+
 /** Waits until the service worker has stored the whole app. */
 export async function keepApp(page: Page) {
   await page.evaluate(() => navigator.serviceWorker.ready)
@@ -61,9 +69,14 @@ export const heading = (page: Page, name: string) =>
 type QuestionOf<K extends Question['kind']> = Extract<Question, { kind: K }>
 
 /** Answers the current question, of any kind. */
-export async function answerRight(page: Page) {
-  const buttons = await buttonsThatAre(page, true)
-  for (const button of buttons) await button.tap()
+export const answerRight = (page: Page) => answer(page, true)
+export const answerWrong = (page: Page) => answer(page, false)
+
+/** Depending on the question, an answer lies at the same spot as "Continue" before and after it. */
+async function answer(page: Page, right: boolean) {
+  await waitOutDoubleTap(page)
+  for (const button of await buttonsThatAre(page, right)) await button.tap()
+  await waitOutDoubleTap(page)
 }
 
 /** Starts a game in which each question has only one card. */
@@ -83,11 +96,6 @@ export async function answerAll(page: Page, wanted?: number) {
   }
   await expect(heading(page, 'Practice result')).toBeVisible()
   return count
-}
-
-export async function answerWrong(page: Page) {
-  const buttons = await buttonsThatAre(page, false)
-  for (const button of buttons) await button.tap()
 }
 
 /** The elements to tap for a right or wrong answer. */

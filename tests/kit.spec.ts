@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { waitOutDoubleTap } from './app'
 
 async function openKit(page: Page) {
   const outside: string[] = []
@@ -63,6 +64,7 @@ test('a note shows the newer text that arrives, and loses nothing that was typed
     }
     if (typed) await field.fill(typed)
     if (isTypedFirst) await arrive()
+    await waitOutDoubleTap(page)
     await dialog.getByRole('button', { name: 'Save' }).click()
     return page.evaluate(() => (window as unknown as { answer: string }).answer)
   }

@@ -10,6 +10,7 @@ import {
   swipe,
   tapFirstWord,
   test,
+  waitOutDoubleTap,
 } from './app'
 
 /** Replaces speech synthesis: records the texts, and finishes quickly. */
@@ -38,6 +39,7 @@ const score = (page: Page) => page.locator('app-score-strip strong')
 async function choose(page: Page, content: string, language = 'Deutsch') {
   await page.getByRole('radio', { name: language }).tap()
   await button(page, 'Start now').tap()
+  await waitOutDoubleTap(page)
   await button(page, content).tap()
   await expect(heading(page, content)).toBeVisible()
 }

@@ -6,6 +6,9 @@ interface Press {
   readonly y: number
 }
 
+/** Two taps at the same spot within this time are a double tap. */
+export const doubleTapMs = 300
+
 const never: Press = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 }
 /** The last two taps or key presses. */
 let [before, last] = [never, never]
@@ -47,7 +50,7 @@ const letGo = () => {
 }
 
 const isDouble = () =>
-  last.time - before.time < 300 &&
+  last.time - before.time < doubleTapMs &&
   last.key === before.key &&
   Math.hypot(last.x - before.x, last.y - before.y) < 20
 
