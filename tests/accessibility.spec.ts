@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import { expect, type Page } from '@playwright/test'
 import type { AxeResults } from 'axe-core'
 import { openMenu, register } from './accounts'
-import { answerWrong, button, heading, open, test } from './app'
+import { answerWrong, button, heading, open, tapInTab, test } from './app'
 
 const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
@@ -33,7 +33,7 @@ test('screens can be used with keys and screen readers', async ({ page }) => {
   await check(page, 'search')
   await button(page, 'Close').tap()
 
-  await button(page, /^Physics/).tap()
+  await tapInTab(button(page, /^Physics/))
   await expect(heading(page, 'Physics')).toBeVisible()
   await check(page, 'folder')
   await button(page, 'See all').first().tap()
@@ -104,7 +104,7 @@ test('with large text on a small phone, words stay whole and the feedback is sho
   await browser.send('Page.setFontSizes', { fontSizes: { standard: 32, fixed: 26 } })
   await open(page)
   await check('home')
-  await button(page, /^Physics/).tap()
+  await tapInTab(button(page, /^Physics/))
   await expect(heading(page, 'Physics')).toBeVisible()
   await check('folder')
   await button(page, 'See all').first().tap()

@@ -50,6 +50,15 @@ export const button = (page: Page, name: string | RegExp) =>
 export const waitOutDoubleTap = (page: Page) =>
   page.evaluate(ms => new Promise(resolve => setTimeout(resolve, ms)), doubleTapMs)
 
+/**
+ * Taps something on the page of a tab, once it stands still. A plain `tap` is tried again while its
+ * target moves, and then scrolls it to an edge of the screen, which turns the page to another tab.
+ */
+export async function tapInTab(target: Locator) {
+  await target.scrollIntoViewIfNeeded()
+  await target.tap()
+}
+
 /** Waits until the service worker has stored the whole app. */
 export async function keepApp(page: Page) {
   await page.evaluate(() => navigator.serviceWorker.ready)
@@ -81,7 +90,7 @@ async function answer(page: Page, right: boolean) {
 
 /** Starts a game in which each question has only one card. */
 export async function beginSingles(page: Page) {
-  await button(page, 'See all').first().tap()
+  await tapInTab(button(page, 'See all').first())
   await button(page, 'Start').tap()
 }
 

@@ -10,6 +10,7 @@ import {
   keepApp,
   open,
   serviceAddress,
+  tapInTab,
   test,
 } from './app'
 import { startLine } from './line'
@@ -101,7 +102,9 @@ test('recordings come online by themselves, and without a network once they were
     await button(page, 'Back').tap()
     await button(page, 'Ok').tap()
   }
-  await page.locator('app-topic-item', { hasText: 'Intervals by ear' }).getByText('See all').tap()
+  await tapInTab(
+    page.locator('app-topic-item', { hasText: 'Intervals by ear' }).getByText('See all'),
+  )
   await button(page, 'Start').tap()
   await isHeard()
 

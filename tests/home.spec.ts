@@ -9,6 +9,7 @@ import {
   leaveGame,
   open,
   serviceAddress,
+  tapInTab,
   test,
 } from './app'
 
@@ -151,13 +152,12 @@ test('an app that stayed open shows the new day, also to who never left it', asy
 test('the way back through the tree leads to where each list was', async ({ page }) => {
   await page.setViewportSize({ width: 320, height: 568 })
   const history = button(page, /^History/)
-  await history.scrollIntoViewIfNeeded()
-  await history.tap()
+  await tapInTab(history)
   await expect(heading(page, 'History')).toBeVisible()
   await button(page, 'Back').tap()
   await expect(history).toBeInViewport()
 
-  await button(page, /^Geography/).tap()
+  await tapInTab(button(page, /^Geography/))
   await button(page, /^Capitals/).tap()
   await expect(heading(page, 'Capitals')).toBeVisible()
   await page.goBack()
@@ -168,7 +168,7 @@ test('the way back through the tree leads to where each list was', async ({ page
 
 test('a text to speak is chosen from a list, and leads back to it', async ({ page }) => {
   await tab(page, 'English').tap()
-  await button(page, /^Speaking/).tap()
+  await tapInTab(button(page, /^Speaking/))
   await expect(button(page, 'Create Speaking')).toBeVisible()
   await button(page, /^Read aloud/).tap()
   await page.getByRole('button', { name: /^Hello, my name is Linh/ }).tap()

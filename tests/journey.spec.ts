@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
 import { openMenu } from './accounts'
-import { answerAll, button, goOffline, heading, open, test } from './app'
+import { answerAll, button, goOffline, heading, open, tapInTab, test } from './app'
 
 const days = 24 * 3_600_000
 
@@ -18,7 +18,7 @@ test('without a network a learner reads, practises and studies, and finds all of
     .locator('app-topic-item')
     .filter({ hasText: 'The solar system' })
     .getByRole('button', { name: 'See all' })
-  await button(page, /^Physics/).tap()
+  await tapInTab(button(page, /^Physics/))
   await expect(heading(page, 'Physics')).toBeVisible()
   await seeAll.tap()
   await expect(heading(page, 'The solar system')).toBeVisible()
@@ -38,7 +38,7 @@ test('without a network a learner reads, practises and studies, and finds all of
   const home = page.getByRole('tabpanel', { name: 'Practice' })
   await expect(home).toContainText('You practiced 10 questions')
   await expect(home).toContainText(/Start now\s+Animal champions/)
-  await button(page, /^Physics/).tap()
+  await tapInTab(button(page, /^Physics/))
   await seeAll.tap()
   await expect(button(page, /^10\s*1 correct/)).toBeVisible()
   await button(page, 'Study').tap()

@@ -8,15 +8,15 @@ import {
   leaveGame,
   open,
   serviceAddress,
+  tapInTab,
   test,
 } from './app'
 
 async function openTopic(page: Page) {
   await page.getByRole('tab', { name: 'Cards' }).tap()
   const cards = page.getByRole('tabpanel', { name: 'Cards' })
-  // While the pages are moving, Playwright would scroll to the button, and on to the next page.
   await expect(cards).toBeInViewport({ ratio: 1 })
-  await cards.getByRole('button', { name: 'See all' }).first().tap()
+  await tapInTab(cards.getByRole('button', { name: 'See all' }).first())
   await expect(page.locator('app-question-row').first()).toBeVisible()
 }
 

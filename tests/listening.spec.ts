@@ -9,6 +9,7 @@ import {
   open,
   swipe,
   tapFirstWord,
+  tapInTab,
   test,
   waitOutDoubleTap,
 } from './app'
@@ -46,7 +47,7 @@ async function choose(page: Page, content: string, language = 'Deutsch') {
 
 /** The topic's row in the list. The big button above may have the same name. */
 const openTest = (page: Page, name: string) =>
-  page.locator('app-topic-item').getByRole('button', { name }).first().tap()
+  tapInTab(page.locator('app-topic-item').getByRole('button', { name }).first())
 
 test('the language and the content are asked once, and closing the question is an answer', async ({
   page,
