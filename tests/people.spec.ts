@@ -6,7 +6,7 @@ import { startSocialNetwork } from '../server/testing/social-network'
 import { Card, Discussion } from '../src/model/records'
 import { TalkType } from '../src/model/records/codes'
 import { newDevice, newLearner, openMenu, register, signIn, signUp } from './accounts'
-import { button, heading, keepApp, open, serviceAddress, test } from './app'
+import { button, heading, keepApp, open, serviceAddress, tapInTab, test } from './app'
 import { startLine } from './line'
 
 const message = (page: Page, words: string) =>
@@ -24,7 +24,7 @@ async function write(page: Page, words: string) {
 /** Opens the comments on the first question of a topic. */
 async function openQuestion(page: Page) {
   await open(page)
-  await button(page, /^Physics/).tap()
+  await tapInTab(button(page, /^Physics/))
   await expect(heading(page, 'Physics')).toBeVisible()
   await button(page, 'See all').last().tap()
   await page.locator('app-question-row').first().getByRole('button', { name: 'Discussion' }).tap()
@@ -255,8 +255,17 @@ test('a notification shows the comment that it is about', async ({ page }) => {
 
 test('an unfinished text waits for its writer, and a sent one for approval', async ({ page }) => {
   await signUp(page, 'text-writer')
+  // The list of texts arrives only after the learner's own was sent.
+  let letListArrive = () => {}
+  const isSent = new Promise<void>(resolve => {
+    letListArrive = resolve
+  })
+  await page.route('**/dataservice', async (route, request) => {
+    if (request.postData()?.includes('|getTopics|')) await isSent
+    await route.continue()
+  })
   await page.getByRole('tab', { name: 'English' }).tap()
-  await button(page, /^Writing/).tap()
+  await tapInTab(button(page, /^Writing/))
   await button(page, 'Create Writing').tap()
   await page.getByRole('textbox', { name: 'Title' }).fill('My summer')
   await page.getByRole('textbox', { name: 'Content' }).fill('It was hot.')
@@ -265,6 +274,10 @@ test('an unfinished text waits for its writer, and a sent one for approval', asy
   await button(page, 'Create Writing').tap()
   await expect(page.getByRole('textbox', { name: 'Content' })).toHaveValue('It was hot.')
   await button(page, 'Save').tap()
+  await expect(page.getByText('Waiting for approval')).toBeVisible()
+  const ratings = page.waitForRequest(request => /getItemInfos/.test(request.postData() ?? ''))
+  letListArrive()
+  await ratings
   await expect(page.getByText('Waiting for approval')).toBeVisible()
   await button(page, 'Create Writing').tap()
   await expect(page.getByRole('textbox', { name: 'Content' })).toHaveValue('')

@@ -74,7 +74,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
         known ??
         (isTask(folder) ? await loadTasks(folder, onlyMine) : await loadChildTopics(folder))
       const [tips, more] = await Promise.all([topicsWithTips(topics), this.more(folder, topics)])
-      const shown = known ? this.withWritten(folder, topics) : topics
+      const shown = isTask(folder) ? this.withWritten(folder, topics) : topics
       change({ topics: shown, failed: false, tips, ...more })
       if (!isTask(folder)) return
       this.follow(folder)
@@ -88,12 +88,11 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   private follow({ id }: Topic) {
     if (this.followed.has(id!)) return
     this.followed.add(id!)
-    const refill = async () => {
+    const refill = () => {
       const shelf = this.view.shelves.find(({ folder }) => folder.id === id)
-      if (!shelf?.topics) return
-      await this.fill(shelf, await loadTasks(shelf.folder, shelf.onlyMine))
+      if (shelf?.topics) void this.fill(shelf)
     }
-    followTasks(id!, () => void refill().catch(console.warn), this.signal)
+    followTasks(id!, refill, this.signal)
   }
 
   /** What the learner has written meanwhile stays in sight, although it isn't approved yet. */
@@ -200,13 +199,20 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   private saveTask(folder: Topic, task: Task) {
     return attempt(async () => {
       const topic = await sendTask(folder, task)
-      const { onlyMine, topics = [] } = this.shelf
-      this.change(folder, onlyMine, { topics: [topic, ...topics] })
+      // A load in the meantime may have brought it already.
+      this.change(folder, this.shelf.onlyMine, { topics: [topic, ...this.othersThan(topic)] })
     })
   }
 
   private async reject(topic: Topic) {
-    if (await attempt(() => rejectTask(topic))) await this.fill(this.shelf)
+    if (!(await attempt(() => rejectTask(topic)))) return
+    // An administrator's own text would otherwise stay as one that waits.
+    this.change(this.shelf.folder, this.shelf.onlyMine, { topics: this.othersThan(topic) })
+    await this.fill(this.shelf)
+  }
+
+  private othersThan({ id }: Topic) {
+    return this.shelf.topics?.filter(topic => topic.id !== id) ?? []
   }
 
   private async approve(topic: Topic) {
