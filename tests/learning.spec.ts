@@ -119,7 +119,7 @@ test('statistics count the answers, and lead to a practice of the wrong ones', a
   await button(page, /^Ignored questions/).tap()
   await button(page, 'Show more').tap()
   await button(page, 'Ask it again').tap()
-  await expect(page.getByText('Questions that you ignore come here')).toBeVisible()
+  await expect(page.getByText('Questions that you ignore appear here')).toBeVisible()
   await button(page, 'Back').last().tap()
   await button(page, /^Incorrect answers 1 question/).tap()
   await expect(page.getByText('1/1')).toBeVisible()

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { emoticons, withEmoticons } from './emoticons'
+import { emoticons, offeredEmoticons, withEmoticons } from './emoticons'
 
 const shown = (text: string) =>
   withEmoticons(text)
@@ -21,6 +21,7 @@ test('codes become pictures, the longest first, and all the rest stays text', ()
   }
   for (const [text, expected] of Object.entries(cases)) expect(shown(text)).toBe(expected)
   expect(emoticons).toHaveLength(91)
+  expect(offeredEmoticons).toHaveLength(68)
   for (const { picture } of emoticons) {
     expect(existsSync(`public/${picture.replace('.png', '.svg')}`), picture).toBe(true)
   }

@@ -80,6 +80,11 @@ export const emoticons: readonly Emoticon[] = table.flatMap(([name, ...codes]) =
   codes.map(code => ({ code, picture: `images/emoticons/${name}.png` })),
 )
 
+/** Each picture with its first code. */
+export const offeredEmoticons = emoticons.filter(
+  ({ picture }, position) => picture !== emoticons[position - 1]?.picture,
+)
+
 /** Longest first, so that ":-)" isn't read as ":" and "-)". */
 const longestFirst = emoticons.toSorted((a, b) => b.code.length - a.code.length)
 

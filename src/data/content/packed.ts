@@ -5,7 +5,7 @@ import { isAdmin } from '../../model/people/users'
 import { CardData, type Topic } from '../../model/records'
 import { SourceCode, TopicStatus, TopicType } from '../../model/records/codes'
 import { type Argument, among } from '../../storage/store'
-import { text } from '../../texts'
+import { type MessageKey, text } from '../../texts'
 import { databases } from '../sync/databases'
 import { firstContent } from './first'
 import { loadCardRows, loadTopicRows, type Source } from './source'
@@ -62,7 +62,25 @@ function open(topics: readonly Topic[]) {
   const shown: readonly number[] = isAdmin(currentUser())
     ? [published, forAdministrators]
     : [published]
-  return topics.filter(({ status }) => shown.includes(status)).map(asVocabulary)
+  return topics
+    .filter(({ status }) => shown.includes(status))
+    .map(translateTab)
+    .map(asVocabulary)
+}
+
+/** The tabs with these names are translated. All other names belong to the content. */
+const tabNames: Readonly<Record<string, MessageKey>> = {
+  Practice: 'practiceTab',
+  Cards: 'cardsTab',
+  English: 'englishTab',
+  Listening: 'listeningSkill',
+  Reading: 'readingSkill',
+  Words: 'wordsLabel',
+}
+
+function translateTab(topic: Topic) {
+  const key = topic.parentId === topic.appId ? tabNames[topic.name] : undefined
+  return key ? { ...topic, name: text(key) } : topic
 }
 
 /** The content only says where the vocabulary belongs in the tree. The words have their own database. */

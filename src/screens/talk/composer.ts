@@ -4,7 +4,7 @@ import { displayName, userId } from '../../core/session'
 import { keyboard } from '../../device/keyboard'
 import { longestEntry } from '../../model/people/checks'
 import { text } from '../../texts'
-import { emoticons } from '../../texts/emoticons'
+import { offeredEmoticons } from '../../texts/emoticons'
 import { pictureAddress } from '../../texts/pictures'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/controls/icon-button'
@@ -59,7 +59,7 @@ export class Composer extends LitElement {
 
   private choice() {
     return html`<div class="choice" role="group" aria-label=${text('emoticons')}>
-      ${emoticons.map(
+      ${offeredEmoticons.map(
         ({ code, picture }) => html`<button
           title=${code}
           aria-label=${code}
