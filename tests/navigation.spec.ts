@@ -19,7 +19,7 @@ test('back follows the way that the learner came', async ({ page }) => {
   await expect(heading(page, 'VEK')).toBeVisible()
 })
 
-test('a double tap on back goes back once, and does not reach the next screen', async ({
+test('the second tap of a double tap does not reach what the first one opened', async ({
   page,
 }) => {
   await page.evaluate(async () => {
@@ -30,6 +30,10 @@ test('a double tap on back goes back once, and does not reach the next screen', 
   await page.getByRole('button', { name: 'Back' }).dblclick()
   await expect(page.getByRole('button', { name: 'Menu' })).toBeVisible()
   await expect(page.getByRole('dialog', { name: 'Menu' })).toHaveCount(0)
+
+  // The learner's profile opens from the same spot.
+  await page.getByRole('button', { name: 'Menu' }).dblclick()
+  await expect(page.getByRole('dialog', { name: 'Menu' })).toBeVisible()
 })
 
 test('back closes the dialog on top, then the one below, and leaves the screen alone', async ({

@@ -42,7 +42,7 @@ test('two learners find each other, chat, and talk about a question', async ({ b
   await ann.getByRole('searchbox').press('Enter')
   const found = ann.locator('app-person', { hasText: 'Bob' })
   await found.getByRole('button', { name: 'Add friend' }).tap()
-  await expect(found.getByRole('img', { name: 'Friends' })).toBeVisible()
+  await expect(found.getByRole('img', { name: 'Friends' })).toBeFocused()
 
   await button(ann, 'Back').tap()
   const friend = ann.locator('app-person', { hasText: 'Bob' })

@@ -8,6 +8,7 @@ import { AppConstants } from '../model/edition'
 import { text } from '../texts'
 import '../widgets/signs/badge'
 import { controls } from '../widgets/controls/controls'
+import { noteChange } from '../widgets/controls/double-tap'
 import '../widgets/signs/icons'
 import '../widgets/people/profile'
 import { menuItems } from './menu-items'
@@ -190,6 +191,8 @@ let menu: SideMenu | undefined
 
 export function openMenu() {
   if (menu) return
+  // The learner's name appears where the menu button is.
+  noteChange()
   menu = new SideMenu()
   document.body.append(menu)
   document.documentElement.classList.add('menu-open')

@@ -8,6 +8,7 @@ import { EditionConfig } from '../../model/edition'
 import { isPassword, longestTypedName } from '../../model/people/checks'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
+import { keepFocus } from '../../widgets/controls/keep-focus'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/icons'
 import { leadToMistake, type TextField } from '../../widgets/controls/text-field'
@@ -38,8 +39,8 @@ function knownPart(): Partial<Registration> {
 
 function missingIn({ account, password }: Registration): Partial<Registration> {
   const missing: Partial<Registration> = {}
-  if (!account.trim()) missing.account = text('invalidAccountName')
-  if (!password) missing.password = text('invalidPassword')
+  if (!account.trim()) missing.account = text('accountMissing')
+  if (!password) missing.password = text('passwordMissing')
   return missing
 }
 
@@ -60,6 +61,11 @@ export class LoginPanel extends Dialog<boolean> {
 
   protected override look = 'page' as const
 
+  constructor() {
+    super()
+    keepFocus(this)
+  }
+
   override show() {
     void socialPage().then(page => {
       this.page = page
@@ -72,7 +78,11 @@ export class LoginPanel extends Dialog<boolean> {
   }
 
   protected override content() {
-    return html`<form @submit=${(event: Event) => event.preventDefault()}>
+    return html`<form
+      tabindex="-1"
+      aria-label=${this.heading}
+      @submit=${(event: Event) => event.preventDefault()}
+    >
       ${this.reason ? html`<p class="reason"><app-icon name="user"></app-icon>${this.reason}</p>` : nothing}
       <h2>${EditionConfig.appName}</h2>
       ${this.isNew ? this.registration() : this.signingIn()}
@@ -179,6 +189,7 @@ export class LoginPanel extends Dialog<boolean> {
         gap: var(--space-4);
         max-width: 26rem;
         overflow-wrap: anywhere;
+        outline: 0;
       }
       form h2 {
         padding: 0;

@@ -17,6 +17,7 @@ import { isolated, text } from '../../texts'
 import { fitWords, longestWord } from '../../widgets/layout/fit-words'
 import '../../widgets/controls/button'
 import { ago } from '../../widgets/ago'
+import { keepFocus } from '../../widgets/controls/keep-focus'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/icons'
 import '../../widgets/layout/list-item'
@@ -46,6 +47,11 @@ export class PersonPanel extends Dialog {
   private topics?: Listing<TopicProgress>
 
   protected override look = 'page' as const
+
+  constructor() {
+    super()
+    keepFocus(this)
+  }
 
   override show() {
     const closed = super.show()
@@ -116,7 +122,7 @@ export class PersonPanel extends Dialog {
     return html`<div class="ways">
       ${
         isKnown
-          ? html`<span><app-icon name="check"></app-icon>${text('friends')}</span>`
+          ? html`<span tabindex="-1"><app-icon name="check"></app-icon>${text('friends')}</span>`
           : html`<app-button
               icon="addFriend"
               .state=${this.isAdding ? 'busy' : 'idle'}

@@ -3,8 +3,10 @@ import { customElement, property } from 'lit/decorators.js'
 import { friends, isFriend } from '../../data/people/friends'
 import { Profile } from '../../model/records'
 import { text } from '../../texts'
+import { noteChange } from '../controls/double-tap'
 import { whileConnected } from '../while-connected'
 import '../controls/icon-button'
+import { keepFocus } from '../controls/keep-focus'
 import '../signs/icons'
 import '../layout/list-item'
 import './portrait'
@@ -25,6 +27,7 @@ export class Person extends LitElement {
 
   constructor() {
     super()
+    keepFocus(this)
     whileConnected(this, signal => friends().onChange(() => this.requestUpdate(), signal))
   }
 
@@ -50,15 +53,21 @@ export class Person extends LitElement {
   private friendship() {
     const { person } = this
     return isFriend(person.userId)
-      ? html`<span slot="end" role="img" aria-label=${text('friends')}
+      ? html`<span slot="end" role="img" tabindex="-1" aria-label=${text('friends')}
           ><app-icon name="check"></app-icon
         ></span>`
       : html`<app-icon-button
           slot="end"
           icon="addFriend"
           label=${text('addFriend')}
-          @click=${() => tell(this, 'add-friend', person)}
+          @click=${this.add}
         ></app-icon-button>`
+  }
+
+  private add() {
+    // The button disappears, and a second tap would open the person.
+    noteChange()
+    tell(this, 'add-friend', this.person)
   }
 
   static override styles = css`
