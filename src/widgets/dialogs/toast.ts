@@ -86,8 +86,8 @@ export class Toasts extends LitElement {
       grid-template-rows: 1fr auto 1fr;
       width: auto;
       height: auto;
-      /* Below the header, so that the title stays visible. */
-      padding: calc(var(--safe-top) + var(--header-height) + var(--space-2)) var(--space-4)
+      /* On the title, between the outer buttons of the header: nobody types or taps there. */
+      padding: calc(var(--safe-top) + var(--space-1)) calc(var(--touch) + var(--space-2))
         calc(var(--space-7) + var(--safe-bottom));
       border: 0;
       background: none;
@@ -105,14 +105,14 @@ export class Toasts extends LitElement {
     p {
       max-width: 26rem;
       margin: 0;
-      padding: var(--space-3) var(--space-4);
+      padding: var(--space-2) var(--space-3);
       border: 1px solid rgb(255 255 255 / 30%);
       border-radius: var(--radius-m);
       background: var(--color-dark-raised);
       box-shadow: var(--shadow-2);
       color: var(--color-on-dark);
       font-size: var(--text-s);
-      line-height: 1.4;
+      line-height: 1.3;
       text-align: center;
       overflow-wrap: anywhere;
       animation: appear var(--calm) var(--ease);
