@@ -81,6 +81,7 @@ function mistakesIn({ name, account, password, confirmation }: ProfileForm): Mis
   if (!isUserName(account)) mistakes.account = text('isInvalid', text('account'))
   const isNeeded = !currentUser().account
   if ((isNeeded || password) && !isPassword(password)) mistakes.password = text('invalidPassword')
-  else if (password !== confirmation) mistakes.confirmation = text('passwordMismatch')
+  // Without a password, the field for its repetition is hidden, whatever was typed there.
+  else if (password && password !== confirmation) mistakes.confirmation = text('passwordMismatch')
   return mistakes
 }
