@@ -18,7 +18,7 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
   /** Aborted when the screen is left. Pass it to listeners, timers and requests. */
   readonly signal = this.owner.signal
   private lastLoad = 0
-  private lastPress = 0
+  private lastPress = Number.NEGATIVE_INFINITY
   private endWarning = () => {}
 
   constructor(readonly place: Place<N>) {}
@@ -42,8 +42,9 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
 
   /** Whether back was pressed twice within 3 seconds. The first press shows the warning. */
   protected isSecondPress(warning: string) {
-    const isSecond = Date.now() - this.lastPress < 3000
-    this.lastPress = isSecond ? 0 : Date.now()
+    const now = performance.now()
+    const isSecond = now - this.lastPress < 3000
+    this.lastPress = isSecond ? Number.NEGATIVE_INFINITY : now
     if (isSecond) this.endWarning()
     else this.endWarning = toast(warning, { position: 'bottom' })
     return isSecond

@@ -38,8 +38,9 @@ export class RunningGame {
   round?: Round
 
   private id = ''
+  /** In the time of `performance.now()`, which goes on evenly when the device's clock is set. */
   private startTime = 0
-  private lastJudged = 0
+  private lastJudged = Number.NEGATIVE_INFINITY
   /** The number of answers that are stored in case the app is closed. */
   private keptCount = 0
   private hasWarned = false
@@ -77,7 +78,7 @@ export class RunningGame {
     const questions = await load(signal)
     if (signal.aborted) return false
     this.id = newUuid()
-    this.startTime = Date.now()
+    this.startTime = performance.now()
     this.keptCount = 0
     this.ending = undefined
     this.round = questions?.length ? beginRound(questions, isOnce) : undefined
@@ -89,9 +90,9 @@ export class RunningGame {
     const before = this.round
     if (!before || !this.isOpen) return undefined
     const { goesOn } = kindOf(currentMark(before).question)
-    const now = Date.now()
+    const now = performance.now()
     if (goesOn && now - this.lastJudged < shortestLookMs) return undefined
-    const round = respond(before, response, now)
+    const round = respond(before, response, Date.now())
     if (round === before) return undefined
     this.round = round
     if (this.options.mode === 'practice') this.keepAnswers(before.answers.length)
@@ -141,10 +142,9 @@ export class RunningGame {
 
   private async save(): Promise<Ended | undefined> {
     if (!this.round || this.options.mode === 'study') return undefined
-    const now = Date.now()
-    const round = finishRound(this.round, now)
+    const round = finishRound(this.round, Date.now())
     if (!round.answers.length) return undefined
-    const seconds = Math.trunc((now - this.startTime) / 1000)
+    const seconds = Math.trunc((performance.now() - this.startTime) / 1000)
     const recorded = await recordNow(this.logOf(round))
     return recorded && { round, seconds, recorded }
   }
