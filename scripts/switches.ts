@@ -2,8 +2,8 @@ import type { Plugin } from 'vite'
 import type { Edition } from '../src/model/editions/edition'
 import { edition } from './edition.ts'
 
-const { appMode, exam, hasFixedTopics, nestsContent, tips }: Edition = edition
-const values = { appMode, exam, hasFixedTopics, nestsContent, tips }
+const { appId, appMode, exam, hasFixedTopics, nestsContent }: Edition = edition
+const values = { appId, appMode, exam, hasFixedTopics, nestsContent }
 
 /**
  * Replaces the edition's switches by their values, so that the build leaves out what only other

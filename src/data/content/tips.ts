@@ -14,12 +14,16 @@ const markup: Readonly<Record<string, (line: string) => string>> = {
   '>': address => `<p><a href="${address}" target="_blank" rel="noopener">${address}</a></p>`,
 }
 
+/** The editions for exams with advice. */
+const toeicAppId = '5702387421413376'
+const ieltsAppId = '6307075185442816'
+
 /** The advice for the exam that the edition prepares for, by topic id. */
 async function loadTips(): Promise<Readonly<Record<Id, string>>> {
-  if (EditionConfig.tips === 'toeic') {
+  if (EditionConfig.appId === toeicAppId) {
     return (await import('../../model/editions/toeic-tips')).toeicTips
   }
-  if (EditionConfig.tips === 'ielts') {
+  if (EditionConfig.appId === ieltsAppId) {
     return (await import('../../model/editions/ielts-tips')).ieltsTips
   }
   return {}

@@ -221,7 +221,7 @@ test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unkno
 test('each exam has advice for its own topics', async () => {
   const photographs = '5676619362467840'
   const [speaking, writing] = ['5744850527846400', '6225774658977792']
-  restore = useEdition({ ...listening, tips: 'ielts' })
+  restore = useEdition({ ...listening, appId: '6307075185442816' })
   expect(await tipsPage(speaking)).toContain('IELTS Speaking</b>')
   expect(await tipsPage(writing)).toContain('<p>♦ an introduction')
   expect(await tipsPage(photographs)).toBeUndefined()

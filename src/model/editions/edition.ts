@@ -26,8 +26,6 @@ export interface Edition {
   hasFixedTopics: boolean
   /** The folder with a few questions of each kind, which newcomers finish before all other subjects. */
   introductionId?: Id
-  /** The exam whose advice the topics offer. */
-  tips?: 'toeic' | 'ielts'
   /** Only for exams with a score. */
   exam?: {
     scores: ReadonlyMap<number, Score>

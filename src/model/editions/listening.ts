@@ -11,7 +11,6 @@ export const listening: Edition = {
   appMode: 1,
   nestsContent: false,
   hasFixedTopics: false,
-  tips: 'toeic',
   exam: {
     scores: examScores,
   },
