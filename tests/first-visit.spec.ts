@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { type BrowserContext, chromium, expect, type Page } from '@playwright/test'
-import { openMenu } from './accounts'
+import { openMenu, signIn, signUp } from './accounts'
 import { answerRight, button, open, test } from './app'
 
 /** Ends all processes of a browser at once, so that it can't store anything more. */
@@ -92,4 +92,36 @@ test('a browser that stores nothing can be used, and says what that means', asyn
   await openMenu(page, 'Settings')
   await expect(sound(page)).not.toBeChecked()
   await context.close()
+})
+
+test('whose login the browser has deleted can log in again, or go on as a guest', async ({
+  page,
+}) => {
+  const address = page.url()
+  const question = page.getByText('You were logged in here as forgetful')
+  const deleteData = async () => {
+    const folder = await navigator.storage.getDirectory()
+    for await (const name of folder.keys()) await folder.removeEntry(name, { recursive: true })
+    // Where the login is until SQLite has loaded.
+    const deletion = indexedDB.deleteDatabase('journal')
+    await new Promise(resolve => deletion.addEventListener('success', resolve))
+  }
+  const openWithoutData = async () => {
+    await page.goto(`${address}licences.md`)
+    // The files stay locked for a moment.
+    await expect(() => page.evaluate(deleteData)).toPass()
+    await open(page, address)
+  }
+  await signUp(page, 'forgetful')
+  await openWithoutData()
+  await question.waitFor()
+  await button(page, 'Login').tap()
+  await signIn(page, 'forgetful')
+
+  await openWithoutData()
+  await question.waitFor()
+  await button(page, 'Cancel').tap()
+  await open(page, address)
+  await openMenu(page, 'Login')
+  await expect(question).toHaveCount(0)
 })

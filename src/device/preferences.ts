@@ -17,6 +17,7 @@ export type PreferenceKey =
   | 'show_tutorial_new-tutorial'
   | 'menuVisits'
   | 'sessionId'
+  | 'signedInAs'
   | 'deviceId'
   | 'newCardsFirst'
   | 'seenVersion'

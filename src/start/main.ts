@@ -6,7 +6,7 @@ import { currentPlace, navigateThrough } from '../core/places'
 import { isLoggedIn, onOtherPerson, onSession, session, userId } from '../core/session'
 import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
-import { bringUpToDate, restoreUser } from '../data/account/account'
+import { bringUpToDate, forgetLogin, lostLogin, restoreUser } from '../data/account/account'
 import { ads } from '../data/ads/ads'
 import { learner } from '../data/learner/learner'
 import { hearMessages } from '../data/people/messages'
@@ -51,11 +51,13 @@ async function start() {
   try {
     const { complete, isTemporary, loadWords } = await withPatience(patienceMs, prepare())
     await openFirstScreen()
+    const name = await lostLogin()
+    if (name) void offerLostLogin(name).catch(console.warn)
     // Gives the browser time to draw the first screen.
     await pause(200)
     void loadGame().catch(console.warn)
     await complete
-    if (isTemporary() && !isLoggedIn()) void offerLogin()
+    if (isTemporary() && !isLoggedIn() && !name) void offerLogin(text('notKeptHere'), 'ok')
     // Accounts are brought up to date as soon as they are restored.
     if (!isLoggedIn()) void bringUpToDate()
     void checkReviews()
@@ -81,12 +83,16 @@ async function loadGame() {
   await routes.endGame.load()
 }
 
-/** For browsers that keep no data, such as some private windows. */
-async function offerLogin() {
-  const buttons = [text('login'), text('ok')]
-  if ((await ui.ask({ text: text('notKeptHere'), buttons })) === 0) {
-    await panels.login({ next: currentPlace() })
-  }
+/** For browsers that keep no data, or only for some time, such as private windows. */
+async function offerLogin(reason: string, other: 'ok' | 'cancel') {
+  const isWanted = (await ui.ask({ text: reason, buttons: [text('login'), text(other)] })) === 0
+  if (isWanted) await panels.login({ next: currentPlace() })
+  return isWanted
+}
+
+/** Asks at each start until the learner logs in or declines. */
+async function offerLostLogin(name: string) {
+  if (!(await offerLogin(text('loginLost', name), 'cancel'))) await forgetLogin()
 }
 
 /** Prepares everything that screens depend on. */

@@ -56,6 +56,7 @@ async function openPool(): Promise<SAHPoolUtil | undefined> {
     return undefined
   }
   await holdLock()
+  setInterval(touchFolder, touchMs)
   const files = await patiently(async () =>
     (await loading).installOpfsSAHPoolVfs({
       // Without this, a failed start would delete the learner's data.
@@ -65,6 +66,20 @@ async function openPool(): Promise<SAHPoolUtil | undefined> {
   )
   await files.reserveMinimumCapacity(12)
   return files
+}
+
+/**
+ * In private windows and guest sessions, Chromium forgets all files after ten minutes in which none was
+ * opened or listed. What SQLite reads and writes in open files doesn't count.
+ */
+const touchMs = 3 * 60_000
+
+async function touchFolder() {
+  try {
+    await (await navigator.storage.getDirectory()).keys().next()
+  } catch (error) {
+    console.warn(error)
+  }
 }
 
 async function hasFiles() {

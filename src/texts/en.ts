@@ -612,6 +612,8 @@ export const en = {
   unsupportedBrowser: 'Please update this browser, or use another one.',
   notKeptHere:
     'This browser doesn’t keep data of the app. Your progress is lost when you close or reload this window, unless you sign in. Sign in again after a reload to go on.',
+  loginLost:
+    'You were logged in here as {0}, but the app’s data is gone from this device. Log in again to get back what was saved to your account.',
   noticeTitle: 'Notice',
   updateRequired: 'Please update to the new version of the app to use it',
   serializationFailed: 'A serialization error occurred. Please try again later: {0}',

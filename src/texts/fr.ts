@@ -624,6 +624,8 @@ export const fr: Messages = {
   unsupportedBrowser: 'Mettez ce navigateur à jour ou utilisez-en un autre.',
   notKeptHere:
     'Ce navigateur ne conserve pas les données de l’application. Votre progression sera perdue si vous fermez ou rechargez cette fenêtre sans vous connecter. Après un rechargement, reconnectez-vous pour continuer.',
+  loginLost:
+    'Vous étiez connecté ici sous le nom {0}, mais les données de l’application ont disparu de cet appareil. Reconnectez-vous pour retrouver ce qui était enregistré dans votre compte.',
   noticeTitle: 'Avis',
   updateRequired: "Veuillez installer la nouvelle version de l'application pour l'utiliser",
   serializationFailed: 'Les données n’ont pas pu être envoyées. Veuillez réessayer plus tard : {0}',

@@ -615,6 +615,8 @@ export const vi: Messages = {
   unsupportedBrowser: 'Vui lòng cập nhật trình duyệt này hoặc dùng trình duyệt khác.',
   notKeptHere:
     'Trình duyệt này không lưu dữ liệu của ứng dụng. Tiến độ của bạn sẽ mất khi đóng hoặc tải lại cửa sổ này, trừ khi bạn đăng nhập. Sau khi tải lại, hãy đăng nhập lại để tiếp tục.',
+  loginLost:
+    'Bạn đã đăng nhập ở đây với tên {0}, nhưng dữ liệu của ứng dụng không còn trên thiết bị này. Hãy đăng nhập lại để lấy lại những gì đã lưu vào tài khoản của bạn.',
   noticeTitle: 'Thông báo',
   updateRequired: 'Vui lòng cập nhật phiên bản mới của ứng dụng để sử dụng',
   serializationFailed: 'Không gửi được dữ liệu. Vui lòng thử lại sau: {0}',

@@ -4,6 +4,7 @@ import { currentPlace } from '../../core/places'
 import {
   beginAsGuest,
   beginSession,
+  currentUser,
   displayName,
   isGuest,
   isLoggedIn,
@@ -13,6 +14,7 @@ import {
 } from '../../core/session'
 import { ui, withLoading } from '../../core/ui'
 import { network } from '../../device/network'
+import { preferences } from '../../device/preferences'
 import { updateApp } from '../../device/store'
 import { type Topic, UserInfo } from '../../model/records'
 import { ask, connect } from '../../remote'
@@ -107,7 +109,13 @@ export async function logOut(agree = async (_waiting: readonly string[]) => true
   return true
 }
 
+/** Whose login this device has lost: some browsers delete the databases, but not the preferences. */
+export const lostLogin = async () => (isLoggedIn() ? '' : preferences.get('signedInAs'))
+
+export const forgetLogin = () => preferences.set('signedInAs', '')
+
 async function leave() {
+  await forgetLogin()
   await withLoading(leaveSession)
   beginAsGuest()
   endLate()
@@ -159,6 +167,7 @@ export async function remember(user: UserInfo, session = connection.session) {
 /** Applies the learner's settings and profile, and notifies the rest of the app of the login. */
 async function greet() {
   const data = learner()
+  if (isLoggedIn()) await preferences.set('signedInAs', currentUser().account || displayName())
   await Promise.all([data.settings.apply(), data.profiles.apply()])
   data.remind()
   void tellDevice()
