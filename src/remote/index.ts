@@ -1,5 +1,4 @@
-import { panels } from '../core/panels'
-import { session as currentSession, isLoggedIn } from '../core/session'
+import { session as currentSession } from '../core/session'
 import { ui } from '../core/ui'
 import { newUuid } from '../model/basics/uuid'
 import { withoutSecrets } from '../model/people/users'
@@ -15,6 +14,7 @@ import { readReply, writeRequest } from '../model/wire/wire'
 import { text } from '../texts'
 import { connection, type Letter, post } from './connection'
 import { asCallFailure, CallFailure } from './failure'
+import { followRefusal } from './refused-session'
 
 export { connect, isServiceThere } from './connection'
 export { CallFailure, type CallProblem } from './failure'
@@ -79,14 +79,7 @@ async function send<K extends MethodName>(
   } catch (error) {
     const failure = asCallFailure(error)
     tell(failure)
-    // Ignored if another learner has logged in meanwhile.
-    if (own === currentSession() && isLoggedIn()) {
-      if (failure.code === refusals.locked) panels.lockOut?.()
-      if (failure.code === refusals.needsAccount) {
-        own.isRefused = true
-        panels.signInAgain?.(loading || online)
-      }
-    }
+    followRefusal(failure.code, own, loading || online)
     throw failure
   } finally {
     hideLoading?.()

@@ -1,6 +1,8 @@
+import { session } from '../core/session'
 import { sessionHeader } from '../model/wire/wire'
 import { connection, request } from './connection'
 import { CallFailure } from './failure'
+import { followRefusal } from './refused-session'
 
 const patienceMs = 30_000
 
@@ -17,6 +19,7 @@ export interface Memory {
  * the service, which knows nothing of it, would call this app too new. Throws a `CallFailure`.
  */
 export async function askMemory(requests: readonly string[]): Promise<Memory | undefined> {
+  const own = session()
   await connection.settle()
   const response = await request('tavrin/memory', patienceMs, {
     method: 'POST',
@@ -24,6 +27,7 @@ export async function askMemory(requests: readonly string[]): Promise<Memory | u
     body: JSON.stringify(requests),
   })
   if (response.status === 404) return undefined
+  followRefusal(response.status, own)
   if (!response.ok) throw new CallFailure('network', `${response.status}`)
   const memory = await response.json().catch(() => undefined)
   if (!Array.isArray(memory?.missing)) throw new CallFailure('network', 'Not the service')
