@@ -20,6 +20,13 @@ const markFields = { bookmarked: 'cardBookmarks', ignored: 'cardIgnores' } as co
 export type MarkName = keyof typeof markFields
 const markNames = Object.keys(markFields) as MarkName[]
 
+/** What the learner did to a card, as it is noted until the service has it. */
+interface MarkChange {
+  readonly mark: MarkName
+  readonly cardId: Id
+  readonly isSet: boolean
+}
+
 /**
  * The boxes of a topic's cards. A card's box is computed from its progress; only bookmarks and ignore
  * marks are stored here, and they are merged card by card.
@@ -125,10 +132,11 @@ export class BoxTable extends SyncedTable<MyCardData> {
     const known = await this.known(records)
     return records.flatMap(record => {
       const before = known.get(this.keyOf(record)) ?? MyCardData.create()
-      const after = MyCardData.copy(record)
-      for (const field of Object.values(markFields)) {
-        after[field] = [...new Set([...before[field], ...record[field]])]
-      }
+      const { cardBookmarks, cardIgnores } = before
+      const after = this.noteMarks(MyCardData.create(), record).reduce(
+        withMark,
+        MyCardData.copy(record, { cardBookmarks, cardIgnores }),
+      )
       return [...this.store.saving([after]), ...this.noting(this.noteMarks(before, after))]
     })
   }
@@ -154,6 +162,12 @@ export class BoxTable extends SyncedTable<MyCardData> {
     )
   }
 
+  protected override renewed(note: Waiting, marks: MyCardData): Waiting {
+    const change = changeIn(note)
+    const isSet = marks[markFields[change.mark]].includes(change.cardId)
+    return { ...note, content: JSON.stringify({ ...change, isSet }) }
+  }
+
   private noteMarks(before: MyCardData, after: MyCardData): Waiting[] {
     return markNames.flatMap(mark => {
       const field = markFields[mark]
@@ -161,7 +175,8 @@ export class BoxTable extends SyncedTable<MyCardData> {
       for (const cardId of before[field]) if (after[field].includes(cardId)) changed.delete(cardId)
       return [...changed].map(cardId => {
         const isSet = after[field].includes(cardId)
-        const note = this.note(after, { content: JSON.stringify({ mark, cardId, isSet }) })
+        const change: MarkChange = { mark, cardId, isSet }
+        const note = this.note(after, { content: JSON.stringify(change) })
         return { ...note, id: note.id && `${note.id} ${mark} ${cardId}` }
       })
     })
@@ -184,10 +199,16 @@ function withMovedMarks(own: MyCardData, all: readonly MyCardData[], cardIds: re
   return after
 }
 
-function withMark(record: MyCardData, { content }: Waiting): MyCardData {
-  const { mark, cardId, isSet }: { mark: MarkName; cardId: Id; isSet: boolean } =
-    JSON.parse(content)
-  const field = markFields[mark]
-  const others = record[field].filter(id => id !== cardId)
-  return MyCardData.copy(record, { [field]: isSet ? [...others, cardId] : others })
+const changeIn = ({ content }: Waiting): MarkChange => JSON.parse(content)
+
+/** The record after the change. A card has only one mark, even if another device has set the other one. */
+function withMark(record: MyCardData, note: Waiting): MyCardData {
+  const { mark, cardId, isSet } = changeIn(note)
+  const after = MyCardData.copy(record)
+  for (const name of markNames) {
+    const field = markFields[name]
+    if (isSet || name === mark) after[field] = after[field].filter(id => id !== cardId)
+    if (isSet && name === mark) after[field].push(cardId)
+  }
+  return after
 }

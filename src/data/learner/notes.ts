@@ -1,7 +1,7 @@
 import { isValidDate } from '../../model/basics/day'
 import { laterThan } from '../../model/basics/merge'
 import { newNote, withBoth } from '../../model/learning/notes'
-import { Note } from '../../model/records'
+import { Note, type Waiting } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
@@ -24,11 +24,23 @@ export class NoteTable extends SyncedTable<Note> {
   }
 
   async write(cardId: Id, noteContent: string, more: Partial<Note> = {}): Promise<void> {
-    const { userId, appId } = this.owner
-    const before = (await this.ofCard(cardId)) ?? newNote(userId, appId, cardId)
-    await this.save(
-      Note.copy(before, { ...more, noteContent, lastUpdate: laterThan(before.lastUpdate) }),
-    )
+    const { appId, turns, userId } = this.owner
+    await turns.take(async () => {
+      const before = (await this.ofCard(cardId)) ?? newNote(userId, appId, cardId)
+      const lastUpdate = laterThan(before.lastUpdate)
+      const after = Note.copy(before, { ...more, noteContent, lastUpdate })
+      await this.database.write(this.replacing(after, [before], await this.loadNotes()))
+    })
+    this.send()
+  }
+
+  /** The changes that store a note which includes or replaces the texts of these. */
+  private replacing(note: Note, others: readonly Note[], waiting: readonly Waiting[]) {
+    const texts = [...replacedTexts(note, waiting), ...others.map(other => other.noteContent)]
+    return [
+      ...this.store.saving([note]),
+      ...this.noting([this.note(note, { content: JSON.stringify(texts) })]),
+    ]
   }
 
   protected override rename(note: Note): Note {
@@ -38,26 +50,57 @@ export class NoteTable extends SyncedTable<Note> {
 
   /** Fetches the card's note from the service, once. Returns whether another device had changed it. */
   async refresh(cardId: Id): Promise<boolean> {
-    const { ask, appId, hasAccount, userId } = this.owner
-    if (!hasAccount || this.asked.has(cardId)) return false
-    const before = await this.ofCard(cardId)
+    if (!this.owner.hasAccount || this.asked.has(cardId)) return false
     // Takes a turn, so that no note is pushed during the request and comes back as if it were another
     // device's.
-    const { result } = await this.exchanges.take(() =>
-      ask('getNoteFromServer', { cardId, appId, userId }),
-    )
+    const hasNews = await this.exchanges.take(() => this.fetch(cardId))
     this.asked.add(cardId)
-    if (!result) return false
-    const now = await this.ofCard(cardId)
-    // The learner changed the note during the request, so both texts are kept.
-    if (
-      now &&
-      now.noteContent !== before?.noteContent &&
-      result.noteContent !== before?.noteContent
-    ) {
-      await this.write(cardId, withBoth(now.noteContent, result.noteContent))
-      return true
-    }
-    return this.take([result])
+    return hasNews
+  }
+
+  private async fetch(cardId: Id) {
+    const { ask, appId, userId } = this.owner
+    const { result } = await ask('getNoteFromServer', { cardId, appId, userId })
+    return result !== undefined && this.take([result])
+  }
+
+  /** If two devices have written on the same card, both texts are kept. */
+  protected override async merging(notes: readonly Note[]) {
+    const waiting = (await this.loadNotes()).filter(({ content }) => content)
+    const written = new Map((await this.stored(waiting)).map(note => [note.id, note]))
+    const others = notes.filter(({ id }) => !written.has(id))
+    const both = notes.flatMap(theirs => {
+      const mine = written.get(theirs.id)
+      if (!mine) return []
+      const isReplaced = replacedTexts(mine, waiting).includes(theirs.noteContent)
+      const noteContent = isReplaced
+        ? mine.noteContent
+        : withBoth(mine.noteContent, theirs.noteContent)
+      const lastUpdate = Math.max(laterThan(mine.lastUpdate), laterThan(theirs.lastUpdate))
+      const next = Note.copy(mine, { noteContent, lastUpdate })
+      return this.replacing(next, [mine, theirs], waiting)
+    })
+    return [...(await super.merging(others)), ...both]
+  }
+
+  /** The service keeps only the newest text, so the others are fetched before. */
+  protected override async pushAll() {
+    const written = (await this.loadNotes()).filter(({ content }) => content)
+    for (const { cardId } of await this.stored(written)) await this.fetch(cardId!)
+    await super.pushAll()
+  }
+
+  protected override renewed(note: Waiting): Waiting {
+    return { ...note, content: '' }
+  }
+
+  protected override recordsOf(notes: readonly Waiting[]) {
+    return this.stored(notes)
   }
 }
+
+/** The texts that the waiting note replaces. If the service has one of them, no other device has written since. */
+const replacedTexts = ({ id }: Note, waiting: readonly Waiting[]): readonly string[] =>
+  waiting.flatMap(({ content, recordId }) =>
+    recordId === id && content ? JSON.parse(content) : [],
+  )

@@ -118,6 +118,11 @@ export class SettingTable extends SyncedTable<UserSetting> {
     return notes.map(note => ({ ...note, id: `${note.id} ${note.time}`, content: '{}' }))
   }
 
+  protected override renewed(note: Waiting, setting: UserSetting): Waiting {
+    const names = Object.keys(JSON.parse(note.content))
+    return { ...note, content: JSON.stringify(partOf(setting, names)) }
+  }
+
   protected override async merging(settings: readonly UserSetting[]) {
     const notes = await this.loadNotes()
     if (!notes.length) return this.store.saving(settings)
@@ -146,8 +151,10 @@ const withNotes = (setting: UserSetting, notes: readonly Waiting[]) =>
 
 function changesBetween(before: UserSetting, after: UserSetting) {
   const [old, next] = [before, after] as unknown as Record<string, unknown>[]
-  const changed = storedFields(UserSetting).filter(
-    ({ name }) => JSON.stringify(old![name]) !== JSON.stringify(next![name]),
-  )
-  return Object.fromEntries(changed.map(({ name }) => [name, next![name]]))
+  const names = storedFields(UserSetting).map(({ name }) => name)
+  const isChanged = (name: string) => JSON.stringify(old![name]) !== JSON.stringify(next![name])
+  return partOf(after, names.filter(isChanged))
 }
+
+const partOf = (setting: UserSetting, names: readonly string[]): Partial<UserSetting> =>
+  Object.fromEntries(names.map(name => [name, setting[name as keyof UserSetting]]))

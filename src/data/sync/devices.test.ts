@@ -57,6 +57,8 @@ test('a guest practises offline, signs up, and meets the other device with every
   await phone.mark(7, 'bookmarked')
   await tablet.mark(8, 'bookmarked')
   await tablet.mark(4, 'ignored')
+  await phone.mark(9, 'bookmarked')
+  await tablet.mark(9, 'ignored')
 
   phone.goOnline(true)
   tablet.goOnline(true)
@@ -68,9 +70,9 @@ test('a guest practises offline, signs up, and meets the other device with every
   expect(await tablet.look()).toEqual(met)
   expect(met).toMatchObject({
     // The tablet's answer to card 0 is the later one, so the card moved on from box 2.
-    boxes: [[3, 4, 7, 8, 9, 10, 11], [1, 2], [5, 6], [0], [], []],
+    boxes: [[3, 4, 7, 8, 10, 11], [1, 2], [5, 6], [0], [], []],
     bookmarks: [7, 8],
-    ignored: [],
+    ignored: [9],
     answered: [[8, 5]],
     points: asGuest.points! + 4 + 7,
     scores: 3,
@@ -293,6 +295,39 @@ test('a note that another device changed meanwhile is kept beside what was writt
   await refreshed
   const note = await phone.learner().notes.ofCard(cardId)
   expect(note?.noteContent).toBe('of the phone\n\nof the tablet')
+})
+
+test('texts that two devices wrote offline on one card are both kept, and a corrected one only once', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'note_writer' })
+  await tablet.signIn('note_writer', form.password)
+  const cardId = cardIds[0]!
+  const meet = async () => {
+    for (const device of [phone, tablet, phone]) {
+      device.goOnline(true)
+      await device.learner().synchronise()
+    }
+    for (const device of [phone, tablet]) device.reload()
+    for (const { learner } of [phone, tablet]) await learner().notes.refresh(cardId)
+    const texts = [phone, tablet].map(async ({ learner }) => learner().notes.ofCard(cardId))
+    return (await Promise.all(texts)).map(note => note?.noteContent)
+  }
+  const write = async (device: typeof phone, text: string) => {
+    device.goOnline(false)
+    await device.learner().notes.write(cardId, text)
+  }
+
+  await write(phone, 'early')
+  await write(tablet, 'late')
+  expect(await meet()).toEqual(Array(2).fill('late\n\nearly'))
+
+  phone.loseReplies(3)
+  await phone.learner().notes.write(cardId, 'eraly')
+  await phone.rest()
+  phone.loseReplies(0)
+  await write(phone, 'early again')
+  expect(await meet()).toEqual(Array(2).fill('early again'))
 })
 
 test('what arrives after a log-out changes nothing', async () => {

@@ -176,6 +176,42 @@ test('an account that the backup lacks goes on after a new registration, on all 
   }
 })
 
+test('a device that sends its choices again sends later ones of other devices too', async () => {
+  const phone = await openApp()
+  await phone.signUp(form)
+  const tablet = await openApp()
+  await tablet.signIn(form.account, form.password)
+  await meet(phone, tablet)
+  backUp()
+  for (const [device, hour] of [
+    [phone, 20],
+    [tablet, 21],
+  ] as const) {
+    await setHour(device, hour)
+    // The tablet removes it.
+    await device.mark(9, 'bookmarked')
+    await meet(phone, tablet, phone)
+  }
+  for (const first of [phone, tablet]) {
+    await restore()
+    await meet(first, phone)
+    expect([phone.hour(), (await phone.look()).bookmarks]).toEqual([21, []])
+  }
+})
+
+test('a login that the backup lacks is noticed before the learner changes anything', async () => {
+  const phone = await openApp()
+  await phone.signUp(form)
+  backUp()
+  const tablet = await openApp()
+  await tablet.signIn(form.account, form.password)
+  await meet(tablet)
+  await restore()
+  await meet(phone, tablet)
+  expect(phone.said.join()).not.toContain('You were logged out')
+  expect(tablet.said.join()).toContain('You were logged out')
+})
+
 test('what the service has forgotten after half a year counts only once', async () => {
   const phone = await openApp()
   await phone.signUp(form)

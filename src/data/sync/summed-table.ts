@@ -50,14 +50,8 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
   }
 
   /** Repeats an unanswered request first, to know which gains the service's sums include. */
-  protected override async exchange() {
-    await this.beginExchange()
-    return super.exchange()
-  }
-
-  /** Sums from before a restore of the service would include what other devices send again. */
-  private async beginExchange() {
-    if ((await this.loadNotes()).length) await this.owner.checkService()
+  protected override async beginExchange() {
+    await super.beginExchange()
     await this.finishLetter()
   }
 

@@ -164,9 +164,18 @@ export class SyncedTable<T extends Owned> {
   }
 
   protected async exchange(): Promise<boolean> {
+    await this.beginExchange()
     const hasNews = await this.pull()
     await this.push()
     return hasNews
+  }
+
+  /**
+   * After a restore of the service, what it sends may lack changes that this device has to send again, or
+   * include what others have sent again.
+   */
+  protected async beginExchange() {
+    if (this.options.addsUp && (await this.loadNotes()).length) await this.owner.checkService()
   }
 
   protected async pull(): Promise<boolean> {
@@ -289,11 +298,16 @@ export class SyncedTable<T extends Owned> {
     const { userId } = this.owner
     const sent = await this.sent.load('userId = ? AND kind = ?', [userId, this.kind])
     const lost = sent.filter(({ request }) => missing.answered.has(request))
+    const changes = lost.filter(({ content }) => content).map(waitingAgain)
+    const records = new Map((await this.stored(changes)).map(one => [this.keyOf(one), one]))
     const waiting = await this.loadNotes()
     const later = new Set(waiting.map(({ id }) => id))
     const all = [
       ...(await this.noteAll()),
-      ...lost.filter(({ content }) => content).map(waitingAgain),
+      ...changes.map(note => {
+        const record = records.get(note.recordId!)
+        return (record?.lastUpdate ?? -1) >= note.time ? this.renewed(note, record!) : note
+      }),
     ]
     const again = all.filter(({ id }) => !later.has(id))
     await this.database.write(
@@ -309,6 +323,11 @@ export class SyncedTable<T extends Owned> {
    */
   protected async noteAll(): Promise<Waiting[]> {
     return (await this.load()).map(record => this.note(record))
+  }
+
+  /** The note for a lost change to this record, which another device may have changed since. */
+  protected renewed(note: Waiting, _record: T): Waiting {
+    return note
   }
 
   /** More changes for a service that has lost something. `notes` are all that wait now. */
