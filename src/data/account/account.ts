@@ -167,7 +167,7 @@ export async function remember(user: UserInfo, session = connection.session) {
 /** Applies the learner's settings and profile, and notifies the rest of the app of the login. */
 async function greet() {
   const data = learner()
-  if (isLoggedIn()) await preferences.set('signedInAs', currentUser().account || displayName())
+  if (isLoggedIn()) void preferences.set('signedInAs', currentUser().account || displayName())
   await Promise.all([data.settings.apply(), data.profiles.apply()])
   data.remind()
   void tellDevice()
