@@ -52,6 +52,15 @@ test('a caller with few requests waits for no greedy one, and nobody for those w
   expect(order).toHaveLength(21)
 })
 
+test('a newcomer finds a place while somebody with many requests is waiting', async () => {
+  const queue = new Queue(4)
+  const greedy = Array.from({ length: 6 }, () => queue.enter('school', { caller: 'ann' }))
+  const leave = await greedy[0]!
+  leave()
+  const newcomer = queue.enter('school', { caller: 'ben' }).then(() => 'in')
+  expect(await Promise.race([newcomer, setTimeout(100, 'waiting')])).toBe('in')
+})
+
 test('whoever would wait too long is refused at once', async () => {
   const queue = new Queue(1, 100)
   const work = () => queue.run('hash', () => setTimeout(50))

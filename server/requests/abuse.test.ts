@@ -146,6 +146,24 @@ test('strangers lock nobody out of a device that they used before, nor a school 
   await store.close()
 })
 
+test('guesses that come at the same time from many addresses find no more room than others', async () => {
+  const account = 'nora-north'
+  const { userId } = await learner(account)
+  const store = openStore(database())
+  // There is room for one more.
+  const forgottenAt = Date.now() + 475 * 60_000
+  await store.put('RecentAttempt', { name: `passwords of ${userId}`, forgottenAt }, 'name')
+  await store.close()
+  const guesses = Array.from({ length: 12 }, (_, index) => {
+    const args = { session: newUuid(), account, password: 'guess', appId }
+    return guest().call('signIn', args, { 'X-Forwarded-For': `203.0.113.${index}` })
+  })
+  const outcomes = await Promise.allSettled(guesses)
+  const tried = outcomes.filter(({ status }) => status === 'fulfilled')
+  // So many are checked at the same time.
+  expect(tried.length).toBeLessThanOrEqual(3)
+})
+
 test('one person has one vote, before and after signing in, and under invented names', async () => {
   const ann = await learner('ann-miller')
   const insert = { appId, parentId: appId, content: 'Hi', type: 1, userId: ann.userId }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beginAsGuest } from '../core/session'
 import { speakThrough } from '../core/ui'
 import { Course, Topic, UserInfo } from '../model/records'
 import {
@@ -128,6 +129,18 @@ test('a busy service is asked again after a while, also for what is sent once', 
   await vi.runAllTimersAsync()
   expect(await failing).toBe('network')
   expect(requests).toHaveLength(4)
+})
+
+test('a call that waits for a busy service is not sent for the next learner', async () => {
+  vi.useFakeTimers()
+  const busy = () => new Response('Please try again in a moment', { status: 503 })
+  answerWith(busy, topics)
+  const failing = failureOf(call('getTopicByIds', { ids: ['7'] }))
+  await vi.advanceTimersByTimeAsync(400)
+  beginAsGuest('another')
+  await vi.runAllTimersAsync()
+  expect(await failing).toBe('network')
+  expect(requests).toHaveLength(1)
 })
 
 test('a device without a network is told so before anything is sent', async () => {

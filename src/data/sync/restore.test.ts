@@ -212,6 +212,23 @@ test('a login that the backup lacks is noticed before the learner changes anythi
   expect(tablet.said.join()).toContain('You were logged out')
 })
 
+test('points count once whose request got no response before the restore', async () => {
+  const phone = await openApp()
+  await phone.signUp(form)
+  await meet(phone)
+  backUp()
+  await phone.play({ 0: 1, 1: 1 })
+  await meet(phone)
+  phone.loseReplies(10, 'updateProfiles')
+  await phone.play({ 2: 1 })
+  await phone.rest()
+  phone.loseReplies(0)
+  const { points } = await phone.look()
+  await restore()
+  await meet(phone, phone)
+  expect((await phone.look()).points).toBe(points)
+})
+
 test('what the service has forgotten after half a year counts only once', async () => {
   const phone = await openApp()
   await phone.signUp(form)

@@ -92,6 +92,7 @@ async function connectTo(address: string) {
     import('../../remote/connection'),
   ])
   let repliesLost = 0
+  let losing = ''
   let underWay = 0
   connect({
     base: `${address}/`,
@@ -99,7 +100,8 @@ async function connectTo(address: string) {
       underWay++
       try {
         const response = await fetch(url, request)
-        if (repliesLost-- > 0) throw new TypeError('The connection broke')
+        if (String(request.body).includes(losing) && repliesLost-- > 0)
+          throw new TypeError('The connection broke')
         return response
       } finally {
         underWay--
@@ -116,9 +118,10 @@ async function connectTo(address: string) {
         () => false,
       )
     },
-    /** The service carries out the next requests, but their responses are lost. */
-    loseReplies: (count: number) => {
+    /** The service carries out the next requests, or those of a method, but their responses are lost. */
+    loseReplies: (count: number, method = '') => {
       repliesLost = count
+      losing = method
     },
     /** Waits until nothing runs in the background. */
     async rest() {
