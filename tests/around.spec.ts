@@ -81,10 +81,11 @@ test('the menu points to the tutorial until it was seen, or passed over a few ti
   await open(page)
   await expect(dot).toBeVisible()
   await openMenu(page, 'Tutorial')
-  for (const step of [2, 3, 4, 5, 6, 7]) {
+  for (const step of [2, 3, 4, 5, 6]) {
     await button(page, 'Next').tap()
     await expect(page.getByRole('img', { name: `${step}/7` })).toBeVisible()
   }
+  await button(page, 'Next').tap()
   await button(page, 'Got it').tap()
   await expect(button(page, /^Start now/).first()).toBeVisible()
   await expect(dot).toBeHidden()
@@ -192,4 +193,33 @@ test('keys lead to each word of the dictionary, and back', async ({ page }) => {
   await page.keyboard.press('Escape')
   await expect(words).toHaveCount(0)
   await expect(dictionary).toBeFocused()
+})
+
+test('the tutorial leads to a tour of home, which shows each thing and is offered once', async ({
+  page,
+}) => {
+  const toTheEnd = async () => {
+    await openMenu(page, 'Tutorial')
+    for (let step = 1; step < 7; step++) await button(page, 'Next').tap()
+    await expect(button(page, 'Got it')).toBeVisible()
+  }
+  const tour = page.getByRole('dialog', { name: 'Tutorial' })
+  await toTheEnd()
+  await button(page, 'Show me around').tap()
+  await expect(tour).toContainText('a daily review calendar')
+  await page.goBack()
+  await expect(tour).toHaveCount(0)
+
+  await toTheEnd()
+  await button(page, 'Show me around').tap()
+  await expect(tour.getByRole('button', { name: 'Continue' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(tour).toContainText('scheduled for you today')
+  await page.keyboard.press('Enter')
+  await expect(tour).toContainText('Tap on a topic')
+  await tour.getByRole('button', { name: 'Ok' }).tap()
+  await expect(tour).toHaveCount(0)
+
+  await toTheEnd()
+  await expect(button(page, 'Show me around')).toHaveCount(0)
 })

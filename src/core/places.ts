@@ -4,7 +4,7 @@ import type { Id } from '../model/records/fields'
 
 /** All screens and their parameters. */
 export interface Places {
-  home: { rootTopicId?: Id }
+  home: { rootTopicId?: Id; hasTour?: boolean }
   category: { topic: Topic }
   aboutTopic: { topic: Topic; parent?: Topic; tab?: string }
   theory: { topic: Topic; pages: string[] }

@@ -14,7 +14,7 @@ export type PreferenceKey =
   | 'rateApp'
   | 'feedbackApp'
   | 'inviteFacebook'
-  | 'show_tutorial_new-tutorial'
+  | `show_tutorial_${'new-tutorial' | 'home'}`
   | 'menuVisits'
   | 'sessionId'
   | 'signedInAs'

@@ -557,6 +557,8 @@ export const en = {
   // Tutorial
   nextPage: 'Next',
   understood: 'Got it',
+  gotItThanks: 'Got it, thanks',
+  showAround: 'Show me around',
   tutorialPracticeTopicTitle: 'Practicing a topic',
   tutorialTopicInfoTitle: 'Topic information',
   tutorialStatisticsTitle: 'Statistics',
@@ -568,6 +570,8 @@ export const en = {
 
   hintCalendar:
     'Based on your study history, a daily review calendar is scheduled in order to optimize your memorization ',
+  hintQuestionToday:
+    'Click to practice the questions scheduled for you today, based on your study history',
   hintFlashcard: 'Thousands of flashcards that help you remember terms and vocabulary very quickly',
   hintSettingGame: 'You can change the practice settings and select your favorite game types',
   hintPracticeButton: 'Practicing with multiple modes will make your study more efficient',

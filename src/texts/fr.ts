@@ -564,6 +564,8 @@ export const fr: Messages = {
   // Tutorial
   nextPage: 'Suivant',
   understood: 'Compris',
+  gotItThanks: 'Compris, merci',
+  showAround: 'Visite guidée',
   tutorialPracticeTopicTitle: "S'entraîner sur un sujet",
   tutorialTopicInfoTitle: 'Informations sur le sujet',
   tutorialStatisticsTitle: 'Statistiques',
@@ -575,6 +577,8 @@ export const fr: Messages = {
 
   hintCalendar:
     "Vos révisions de chaque jour sont planifiées d'après vos résultats, afin que vous reteniez le plus possible",
+  hintQuestionToday:
+    "Cliquez pour pratiquer les questions prévues pour vous aujourd'hui, selon votre historique d'étude",
   hintFlashcard:
     'Des milliers de questions qui vous aident à vous souvenir des termes et du vocabulaire très rapidement',
   hintSettingGame:

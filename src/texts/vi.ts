@@ -558,6 +558,8 @@ export const vi: Messages = {
   // Tutorial
   nextPage: 'Tiếp theo',
   understood: 'Đã hiểu',
+  gotItThanks: 'Đã hiểu, cảm ơn',
+  showAround: 'Xem hướng dẫn',
   tutorialPracticeTopicTitle: 'Luyện tập một chủ đề',
   tutorialTopicInfoTitle: 'Thông tin chủ đề',
   tutorialStatisticsTitle: 'Thống kê',
@@ -568,6 +570,8 @@ export const vi: Messages = {
 
   hintCalendar:
     'Dựa trên lịch sử luyện tập, chúng tôi sẽ đề xuất nội dung học mỗi ngày để tối ưu hoá việc học của bạn',
+  hintQuestionToday:
+    'Nhấn vào đây để luyện tập các câu hỏi dành cho bạn hôm nay, dựa trên lịch sử học tập của bạn',
   hintFlashcard:
     'Hàng ngàn câu hỏi sẽ giúp bạn học và nhớ các khái niệm và từ vựng một cách hiệu quả',
   hintSettingGame:

@@ -39,6 +39,9 @@ const lastShelves = perEdition((): { shelves: readonly Shelf[]; selected: number
 /** The last selected tab, for when the learner comes back to this place. */
 const lastRoots = new WeakMap<Place, Id>()
 
+/** The places whose tour has begun. It doesn't begin again when the learner comes back. */
+const toured = new WeakSet<Place>()
+
 /** The home screen: all topics, the next step and the due reviews. */
 export class HomeActivity extends TopicListActivity<'home'> {
   readonly view = lastHome.take() ?? new HomeView()
@@ -67,6 +70,19 @@ export class HomeActivity extends TopicListActivity<'home'> {
     await super.start()
     lastHome.release()
     void this.extras?.welcome()
+    if (this.place.hasTour && !toured.has(this.place)) await this.showTour()
+  }
+
+  private async showTour() {
+    toured.add(this.place)
+    const { showTour } = await import('../../frame/tour')
+    await this.view.updateComplete
+    if (this.signal.aborted) return
+    await showTour('home', [
+      { target: 'app-icon-button[icon="calendar"]', hint: 'hintCalendar' },
+      { target: 'app-next-step', hint: 'hintQuestionToday' },
+      { target: 'app-topic-item', hint: 'tutorialOpenTopic' },
+    ])
   }
 
   override stop() {

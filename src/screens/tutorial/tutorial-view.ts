@@ -1,5 +1,5 @@
 import { css, html, nothing } from 'lit'
-import { customElement, query, state } from 'lit/decorators.js'
+import { customElement, property, query, state } from 'lit/decorators.js'
 import { edgeToEdge, View } from '../../frame/view'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
@@ -20,7 +20,10 @@ const steps = [
 /** Seven pictures of the app, side by side. */
 @customElement('app-tutorial')
 export class TutorialView extends View {
-  declare readonly tells: View['tells'] & { skip: undefined }
+  declare readonly tells: View['tells'] & Record<'skip' | 'tour', undefined>
+
+  /** Whether the last picture leads to a tour of the home screen. */
+  @property({ type: Boolean }) offersTour = false
 
   @state() private step = 0
   @query('ol') private pages!: HTMLElement
@@ -48,18 +51,26 @@ export class TutorialView extends View {
   protected override footer() {
     const isLast = this.step === steps.length - 1
     return html`<div class="ways">
-      ${
-        isLast
-          ? nothing
-          : html`<app-button look="plain" @click=${() => tell(this, 'skip')}>${text('skip')}</app-button>`
-      }
-      <span class="dots" role="img" aria-label="${this.step + 1}/${steps.length}"
-        >${steps.map((_, position) => html`<i ?data-here=${position === this.step}></i>`)}</span
-      >
+      ${isLast ? this.tour() : this.button('skip', text('skip'))}
+      ${isLast && this.offersTour ? nothing : this.dots()}
       <app-button @click=${isLast ? () => tell(this, 'skip') : () => this.turnTo(this.step + 1)}
         >${text(isLast ? 'understood' : 'nextPage')}</app-button
       >
     </div>`
+  }
+
+  private dots() {
+    return html`<span class="dots" role="img" aria-label="${this.step + 1}/${steps.length}"
+      >${steps.map((_, position) => html`<i ?data-here=${position === this.step}></i>`)}</span
+    >`
+  }
+
+  private tour() {
+    return this.offersTour ? this.button('tour', text('showAround')) : nothing
+  }
+
+  private button(name: 'skip' | 'tour', label: string) {
+    return html`<app-button look="plain" @click=${() => tell(this, name)}>${label}</app-button>`
   }
 
   private turnTo(step: number) {
