@@ -57,6 +57,10 @@ export class AdService {
     }
   }
 
+  get hasAds() {
+    return this.offers.size > 0
+  }
+
   /** The banner stays below all screens until `closeAds` is called. */
   async showBanner() {
     if (this.bannerShown) return

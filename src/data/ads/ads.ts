@@ -17,6 +17,9 @@ export const ads = {
     await service?.showBanner()
   },
 
+  /** Whether this phone app shows any. */
+  areOn: async () => (await load())?.hasAds ?? false,
+
   /** Shows a full-screen advertisement between a game and the next screen. */
   async showFull() {
     await (await load())?.showFull()

@@ -10,6 +10,7 @@ import {
   beginRound,
   donePercent,
   dropQuestion,
+  endsPass,
   firstResults,
   lastResults,
   nextQuestion,
@@ -75,6 +76,21 @@ test('the result counts questions: several pairs are one, and a passage counts b
     round = nextQuestion(round)!
   }
   expect(firstResults(round.marks)).toEqual([true, false, true, false])
+})
+
+test('a pass ends with the last question, if more than half were shown since the one before', () => {
+  const round = { ...roundOf(6), index: 5 }
+  expect([3, 4].map(count => endsPass(round, count))).toEqual([false, true])
+  expect(endsPass({ ...round, index: 4 }, 6)).toBe(false)
+  expect(
+    endsPass(
+      beginRound(
+        round.marks.map(mark => mark.question),
+        true,
+      ),
+      6,
+    ),
+  ).toBe(false)
 })
 
 test('a question that the learner ignores does not come again', () => {

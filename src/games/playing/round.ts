@@ -55,6 +55,16 @@ const comesAgain = ({ question, isOnce }: Mark) => !isOnce && kindOf(question).r
 
 const isDone = (mark: Mark) => mark.dropped || mark.state > (comesAgain(mark) ? 1 : 0)
 
+/**
+ * Whether a long pass through the questions has just ended: the last one was answered, and more than half
+ * of them were shown since the last pass. Only games that repeat all their questions have passes.
+ */
+export const endsPass = ({ marks, index }: Round, shownCount: number) =>
+  marks.length > 1 &&
+  index === marks.length - 1 &&
+  marks.every(comesAgain) &&
+  shownCount > Math.trunc((marks.length + 1) / 2)
+
 /** The percentage of finished questions, at least 3 once there is any, so that the progress bar shows it. */
 export function donePercent({ marks }: Round) {
   const percent = Math.trunc((marks.filter(isDone).length * 100) / marks.length)

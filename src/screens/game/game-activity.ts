@@ -3,6 +3,7 @@ import { type GameOptions, goTo, type Place, previousOf } from '../../core/place
 import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
+import { ads } from '../../data/ads/ads'
 import { player } from '../../data/media/player'
 import { practice } from '../../data/study/practice'
 import { network } from '../../device/network'
@@ -18,7 +19,13 @@ import { studyQuestion } from '../../games/kinds/flip/flip'
 import { isJudged, kindOf, ownerOf } from '../../games/kinds/kinds'
 import { loadViews } from '../../games/kinds/question-view'
 import { recordLostGame } from '../../games/playing/record'
-import { currentMark, firstResults, playedCards, type Round } from '../../games/playing/round'
+import {
+  currentMark,
+  endsPass,
+  firstResults,
+  playedCards,
+  type Round,
+} from '../../games/playing/round'
 import { type Ended, RunningGame } from '../../games/playing/running-game'
 import { reachedLevels } from '../../model/learning/levels'
 import { type CardStatistic, Topic } from '../../model/records'
@@ -37,6 +44,8 @@ export class GameActivity extends Activity<'game'> {
   private readonly game: RunningGame
   private options: GameOptions
   private statistics: ReadonlyMap<Id, CardStatistic> = new Map()
+  /** The number of questions that were shown after others since the last pass. */
+  private shownCount = 0
 
   constructor(place: Place<'game'>) {
     super(place)
@@ -169,10 +178,22 @@ export class GameActivity extends Activity<'game'> {
     if (isRight === undefined) return
     player.stop()
     sounds.play(isRight ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
+    if (this.round.index < this.round.marks.length - 1) return
+    if (endsPass(this.round, this.shownCount)) void this.askBetweenPasses()
+    this.shownCount = 0
+  }
+
+  /** Phones with advertisements sometimes ask for a rating here, or else show one. */
+  private async askBetweenPasses() {
+    if (!(await ads.areOn())) return
+    if (!network.isOnline) return ui.toast(text('offlineMode'))
+    const { askForRating } = await import('../result/rating')
+    if (!(await askForRating()) && !this.signal.aborted) await ads.showFull().catch(console.warn)
   }
 
   private next() {
     const isOver = this.game.next()
+    this.shownCount++
     // The game may have ended before, when the result screen couldn't be loaded.
     if (!isOver && this.game.isOpen) this.show()
     else if (this.isStudy) void this.endStudy()
