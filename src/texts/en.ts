@@ -385,7 +385,6 @@ export const en = {
   searchingOpponent: 'Searching for an opponent',
   selectAllOption: 'All',
   selectOpponent: 'Select Opponent',
-  tapBackToQuit: 'Tap back again to quit',
   theirTurn: 'their turn',
   time: 'Time',
   timeUp: 'Time up',
@@ -451,6 +450,7 @@ export const en = {
   reply: 'Reply',
   unlike: 'Unlike',
   newVersionAvailable: 'A new version of this App is available. Please click here to update',
+  write: 'Write',
   writeComment: 'Write a comment',
 
   // Feedback, issue reports and ratings of a topic

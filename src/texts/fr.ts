@@ -390,7 +390,6 @@ export const fr: Messages = {
   searchingOpponent: "Recherche d'un adversaire",
   selectAllOption: 'Tous',
   selectOpponent: 'Sélectionner un adversaire',
-  tapBackToQuit: 'Appuyez à nouveau pour quitter',
   theirTurn: "c'est son tour",
   time: 'Temps',
   timeUp: 'Temps écoulé',
@@ -458,6 +457,7 @@ export const fr: Messages = {
   unlike: 'Aimé',
   newVersionAvailable:
     'Une nouvelle version de cette application est disponible. Touchez ici pour la mettre à jour',
+  write: 'Écrire',
   writeComment: 'Commentez ici',
 
   // Feedback, issue reports and ratings of a topic

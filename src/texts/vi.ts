@@ -387,7 +387,6 @@ export const vi: Messages = {
   searchingOpponent: 'Đang tìm đối thủ',
   selectAllOption: 'Tất cả',
   selectOpponent: 'Chọn đối thủ',
-  tapBackToQuit: 'Bấm lần nữa để thoát.',
   theirTurn: 'lượt của đối thủ',
   time: 'Thời gian',
   timeUp: 'Hết thời gian',
@@ -453,6 +452,7 @@ export const vi: Messages = {
   reply: 'Trả lời',
   unlike: 'Bỏ thích',
   newVersionAvailable: 'Đã có phiên bản mới của ứng dụng này. Vui lòng bấm vào đây để cập nhật',
+  write: 'Viết',
   writeComment: 'Viết bình luận',
 
   // Feedback, issue reports and ratings of a topic

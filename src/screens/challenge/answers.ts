@@ -47,7 +47,7 @@ export class ChallengeAnswersView extends LitElement {
         0,
       ),
     )
-    return html`<h3>${text('answersOf')}</h3>
+    return html`<h2>${text('answersOf')}</h2>
       ${players[1] ? html`<p class="legend"><span>▲ ${players[0]?.name}</span><span>▼ ${players[1].name}</span></p>` : nothing}
       <ol>
         ${game.quizzes.map(
@@ -60,10 +60,10 @@ export class ChallengeAnswersView extends LitElement {
           </li>`,
         )}
       </ol>
-      <p class="speed">
-        ${text('label', text('speedPoints'))}
-        ${players.map(({ name }, index) => html`<span>${name} <b>${points[index]}</b></span> `)}
-      </p>`
+      <dl>
+        <dt>${text('speedPoints')}</dt>
+        ${players.map(({ name }, index) => html`<dd>${players[1] ? html`<span>${name}</span>` : nothing}<b>${points[index]}</b></dd>`)}
+      </dl>`
   }
 
   private sign(id: number, player: number) {
@@ -121,16 +121,13 @@ export class ChallengeAnswersView extends LitElement {
       :host {
         display: block;
       }
-      h3 {
+      h2 {
         margin-block: var(--space-5) var(--space-2);
         font-size: var(--text-m);
       }
-      .legend,
-      .speed {
-        overflow-wrap: anywhere;
-      }
       .legend {
         display: flex;
+        overflow-wrap: anywhere;
         gap: var(--space-4);
         margin-block: 0 var(--space-2);
         color: var(--color-text-soft);
@@ -172,14 +169,31 @@ export class ChallengeAnswersView extends LitElement {
       .none {
         color: var(--color-control);
       }
-      .speed span {
-        display: inline-block;
-        margin-right: var(--space-3);
-      }
-      .speed {
+      /* Each player's points stand below the name. */
+      dl {
+        display: flex;
+        flex-wrap: wrap;
+        align-items: end;
+        gap: var(--space-2) var(--space-5);
         margin-block: var(--space-4) 0;
-        color: var(--color-text-soft);
         font-variant-numeric: tabular-nums;
+        line-height: var(--line-tight);
+        overflow-wrap: anywhere;
+      }
+      dt {
+        flex: 1;
+      }
+      dt,
+      dd span {
+        color: var(--color-text-soft);
+      }
+      dd {
+        display: grid;
+        margin: 0;
+        text-align: end;
+      }
+      dd span {
+        font-size: var(--text-s);
       }
     `,
   ]

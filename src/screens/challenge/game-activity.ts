@@ -18,6 +18,7 @@ import {
   shownQuiz,
 } from '../../model/learning/challenge-run'
 import { text } from '../../texts'
+import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 import { fill } from '../../widgets/tell'
 import { ChallengeGameView } from './game-view'
 import { showResult } from './result-panel'
@@ -48,8 +49,9 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     const { run, view } = this
     const [host, ...others] = run.players
     fill(view, {
-      rival: { people: run.received ? [host!] : others },
-      own: { people: run.received ? others : [host!] },
+      left: { people: [host!] },
+      right: { people: others },
+      isHost: !run.received,
       count: run.quizzes.length,
     })
     this.questions = run.quizzes.map(readQuiz)
@@ -134,8 +136,13 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
   override async onBack() {
     if (this.isEnding) return
     if (this.view.state !== 'ready') return super.onBack()
-    const lost = `${text('confirmQuitGame')} ${text('quitChallengeWarning')}`
-    if (!this.isSecondPress(`${lost}. ${text('tapBackToQuit')}`)) return
+    const answer = await ui.ask({
+      title: text('confirmQuitGame'),
+      text: text('quitChallengeWarning'),
+      buttons: [text('ok'), text('cancel')],
+    })
+    // The clock runs on, so the game may have ended meanwhile.
+    if (answer !== 0 || this.isEnding || this.signal.aborted) return
     clearInterval(this.timer)
     if (this.run.received) {
       this.run = { ...this.run, surrendered: true }
@@ -157,6 +164,8 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
       return this.askAgain()
     }
     if (this.signal.aborted) return
+    // The question whether to leave, for instance.
+    dialogStack.closeAll()
     goTo({ name: 'challenge', tab: run.received ? 2 : 1 })
     showResult(couplesOf(run), gameOf(run))
   }

@@ -11,8 +11,7 @@ import '../../games/playing/question-numbers'
 import type { ChallengeAnswer } from '../../model/learning/challenges'
 import { text } from '../../texts'
 import '../../widgets/signs/icons'
-import type { Player } from './versus'
-import './versus'
+import { board, type Player } from './versus'
 
 /** The outcome of a question. */
 export interface Ending {
@@ -32,8 +31,11 @@ export class ChallengeGameView extends View {
   @property({ type: Number }) count = 0
   /** Set when the current question is finished. */
   @property({ attribute: false }) ending?: Ending
-  @property({ attribute: false }) rival: Player = { people: [] }
-  @property({ attribute: false }) own: Player = { people: [] }
+  /** Who created the challenge. */
+  @property({ attribute: false }) left: Player = { people: [] }
+  @property({ attribute: false }) right: Player = { people: [] }
+  /** Whether the learner is on the left. */
+  @property({ type: Boolean }) isHost = false
   /** No `rival` score if the other player plays later. */
   @property({ attribute: false }) scores: { rival?: number; own: number } = { own: 0 }
   /** The remaining seconds, and their share of the limit. Undefined without a time limit. */
@@ -50,8 +52,9 @@ export class ChallengeGameView extends View {
     if (!question) return nothing
     const marks = this.results.map(right => ({ state: right === undefined ? 0 : right ? 2 : 1 }))
     return html`<div class="board">
-        <app-versus .left=${this.rival} .right=${this.own}>${this.clock()}</app-versus>
-        <div class="bars">${this.bar(this.scores.rival)}${this.bar(this.scores.own)}</div>
+        <app-versus .left=${this.left} .right=${this.right}>
+          ${this.clock()} ${this.bar('left', this.isHost)} ${this.bar('right', !this.isHost)}
+        </app-versus>
       </div>
       <app-question-numbers still .round=${{ index, marks }}></app-question-numbers>
       ${askedQuestion(index, { question, response, answered: ending !== undefined })}`
@@ -70,16 +73,18 @@ export class ChallengeGameView extends View {
     >`
   }
 
-  private bar(points?: number) {
-    const width = points === undefined ? 0 : (points * 100) / this.count
-    return html`<span class=${points === undefined ? 'later' : ''}
+  private bar(side: 'left' | 'right', isOwn: boolean) {
+    const points = isOwn ? this.scores.own : this.scores.rival
+    const width = ((points ?? 0) * 100) / this.count
+    return html`<span class="bar ${isOwn ? 'own' : ''} ${points === undefined ? 'later' : ''}" slot=${side}
       ><i style=${`width: ${width}%`}></i><b>${points ?? '–'}</b></span
     >`
   }
 
+  /** Its room is kept free while the question is open, so that nothing moves when it appears. */
   protected override footer() {
     const { ending, question } = this
-    if (!ending || !question) return nothing
+    if (!ending || !question) return html`<p role="status"></p>`
     const { answer, quicker } = ending
     const isRight = answer?.right === true
     const points = pointsFor(question.gameType, isRight, Math.floor((answer?.time ?? 0) / 1000))
@@ -110,19 +115,15 @@ export class ChallengeGameView extends View {
   static override styles = [
     View.styles,
     questionScreen,
+    board,
     css`
       .board {
-        --color-surface: var(--color-dark);
-        --versus-soft: var(--color-on-dark-soft);
         position: sticky;
         top: 0;
         z-index: 1;
         flex: none;
         margin-top: var(--space-3);
         padding: var(--space-3);
-        border-radius: var(--radius-l);
-        background: var(--color-dark);
-        color: var(--color-on-dark);
       }
       app-question-numbers {
         flex: none;
@@ -156,30 +157,27 @@ export class ChallengeGameView extends View {
         font-weight: var(--weight-bold);
         font-variant-numeric: tabular-nums;
       }
-      .bars {
+      .bar {
         display: grid;
-        grid-template-columns: 1fr 1fr;
-        gap: var(--space-3);
-        margin-top: var(--space-2);
-      }
-      .bars span {
-        position: relative;
-        display: grid;
+        width: 100%;
         height: 20px;
+        margin-top: var(--space-1);
         overflow: hidden;
         border-radius: var(--radius-full);
         background: var(--color-dark-raised);
       }
-      .bars i {
+      .bar i {
         grid-area: 1 / 1;
-        background: #eabf69;
+        background: var(--rival);
         transition: width var(--calm) var(--ease);
       }
-      .bars span:last-child i {
-        justify-self: end;
+      .bar.own i {
         background: var(--color-theme);
       }
-      .bars b {
+      .bar[slot='right'] i {
+        justify-self: end;
+      }
+      .bar b {
         grid-area: 1 / 1;
         z-index: 1;
         font-size: min(var(--text-xs), 16px);
@@ -193,22 +191,34 @@ export class ChallengeGameView extends View {
       .question {
         padding-top: var(--space-3);
       }
+      footer {
+        padding-block: var(--space-2) calc(var(--space-2) + var(--safe-bottom));
+      }
+      footer:not(:has(.right, .wrong)) {
+        border-color: transparent;
+        background: none;
+      }
+      /* As high as two lines, for long names. */
       p {
         display: flex;
-        flex-wrap: wrap;
         align-items: center;
         gap: var(--space-2);
         max-width: var(--page-width);
-        min-height: 32px;
+        height: 2.5em;
         margin: 0 auto;
         color: var(--color-wrong-text);
+        font-size: min(1rem, 5.5vw);
+        line-height: var(--line-tight);
+      }
+      p app-icon {
+        flex: none;
       }
       p strong {
-        flex: 1 1 7rem;
+        flex: 1;
         overflow-wrap: anywhere;
       }
       p span {
-        font-size: var(--text-s);
+        font-size: 0.875em;
       }
       /* With large text on a phone, the answers need the room. */
       @container (max-width: 14rem) {

@@ -34,8 +34,7 @@ import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 import { fill } from '../../widgets/tell'
 import { accept, challenge, summaryOf } from './begin'
 import './answers'
-import type { Player } from './versus'
-import './versus'
+import { board, type Player } from './versus'
 
 /** Shows the result or the current state of a challenge, with buttons for what to do next. */
 @customElement('app-challenge-result')
@@ -136,34 +135,52 @@ export class ChallengeResult extends Dialog {
     const [{ hostId = '', hostName = '' } = ChallengeCoupleInfo.create()] = couples
     const host = { people: [[hostId, hostName]] as const, note: this.levelOf(hostId) }
     const others = couples.map(one => [one.competitorId ?? '', one.competitorName ?? ''] as const)
-    if (!couple) return html`<section>${versus(host, { people: others }, '– : –')}</section>`
-    if (!isOver(couple)) {
-      const turn = text(hostId === userId() ? 'theirTurn' : 'yourTurn')
-      const right = { people: others, note: this.levelOf(couple.competitorId) }
-      return html`<section>
-        <h2>${turn}</h2>
-        ${versus(host, right, '– : –')}
-        ${this.summary ? html`<p>${labelled(text('challengeInfo'), this.summary)}</p>` : nothing}
-      </section>`
-    }
+    if (couple && isOver(couple)) return this.ended(couple, host, { people: others })
+    const turn = text(hostId === userId() ? 'theirTurn' : 'yourTurn')
+    const right = this.rightShare
+    return html`<section class="board">
+      ${couple ? html`<h2>${turn}</h2>` : nothing}
+      <app-versus
+        .left=${{ ...host, percent: right ? (right.count * 100) / right.total : 0 }}
+        .right=${{ people: others, note: this.levelOf(couple?.competitorId), percent: couple && 0 }}
+        ><app-icon name="challenge"></app-icon
+      ></app-versus>
+      ${right ? html`<p class="known">${text('rightOf', right.count, right.total)}</p>` : nothing}
+      ${this.summary ? html`<p>${labelled(text('challengeInfo'), this.summary)}</p>` : nothing}
+    </section>`
+  }
+
+  /** How many questions the learner has answered right. There is no score before the others have played. */
+  private get rightShare() {
+    const { game } = this
+    if (!game?.quizzes.length) return undefined
+    const count = [...game.answers.values()].filter(({ right }) => right).length
+    return { count, total: game.quizzes.length }
+  }
+
+  private ended(couple: ChallengeCoupleInfo, host: Player, competitor: Player) {
     const { code, crown, scores, times, winner } = outcomeOf(couple)
-    const isHost = hostId === userId()
-    const won = winner && text((winner === 'host') === isHost ? 'youWin' : 'youLose')
-    const note = (id: string | undefined, said: string) =>
-      [this.levelOf(id), said].filter(Boolean).join('\n')
-    const time = (ms: number) => labelled(text('time'), `${decimal(ms / 1000, 2, 0)} s`)
-    const ended = code === 5 ? text('timeUp') : scores ? '' : text('surrender')
-    return html`<section class=${won && (winner === 'host') === isHost ? 'won' : ''}>
+    const won =
+      winner && text((winner === 'host') === (couple.hostId === userId()) ? 'youWin' : 'youLose')
+    const total = this.game?.quizzes.length
+    const side = (player: 'host' | 'competitor', said = '') => ({
+      hasCrown: crown === player,
+      note: [
+        this.levelOf(couple[`${player}Id`]),
+        said || labelled(text('time'), `${decimal(times[player] / 1000, 2, 0)} s`),
+      ]
+        .filter(Boolean)
+        .join('\n'),
+      percent: scores && total && (scores[player] * 100) / total,
+    })
+    const missed = code === 5 ? text('timeUp') : scores ? '' : text('surrender')
+    return html`<section class="board">
       ${won ? html`<h2>${won}</h2>` : nothing}
-      ${versus(
-        { ...host, hasCrown: crown === 'host', note: note(hostId, time(times.host)) },
-        {
-          people: others,
-          hasCrown: crown === 'competitor',
-          note: note(couple.competitorId, ended || time(times.competitor)),
-        },
-        scores ? `${scores.host} : ${scores.competitor}` : '– : –',
-      )}
+      <app-versus
+        .left=${{ ...host, ...side('host') }}
+        .right=${{ ...competitor, ...side('competitor', missed) }}
+        ><span class="score">${scores ? `${scores.host} : ${scores.competitor}` : '– : –'}</span></app-versus
+      >
     </section>`
   }
 
@@ -230,30 +247,54 @@ export class ChallengeResult extends Dialog {
 
   static override styles = [
     Dialog.styles,
+    board,
     css`
-      section {
-        --color-surface: var(--color-dark);
-        --versus-soft: var(--color-on-dark-soft);
+      /* The board takes the height that is left. */
+      .content {
+        display: flex;
+        flex-direction: column;
+      }
+      .content > * {
+        flex: none;
+        width: 100%;
+      }
+      .content > .board {
+        display: flex;
+        flex: 1 0 auto;
+        flex-direction: column;
+        justify-content: center;
+        gap: var(--space-5);
+        max-height: 42rem;
         padding: var(--space-5) var(--space-4);
-        border-radius: var(--radius-l);
-        background: var(--color-dark);
-        color: var(--color-on-dark);
         text-align: center;
       }
-      section h2 {
-        margin: 0 0 var(--space-5);
+      .board > * {
+        margin: 0;
+      }
+      .board h2 {
+        flex: none;
         padding: 0;
         color: #feab35;
         font-size: var(--text-2xl);
         line-height: var(--line-tight);
       }
-      section h2::first-letter {
+      .board h2::first-letter {
         text-transform: uppercase;
       }
-      section p {
-        margin-block: var(--space-4) 0;
+      .board p {
         color: var(--color-on-dark-soft);
         font-size: var(--text-s);
+      }
+      .board .known {
+        color: inherit;
+        font-size: var(--text-2xl);
+        font-weight: var(--weight-bold);
+        line-height: var(--line-tight);
+      }
+      .board app-icon {
+        width: 1.6em;
+        height: 1.6em;
+        color: var(--color-on-dark-soft);
       }
       app-versus {
         font-size: min(1.75rem, 8vw);
@@ -274,9 +315,6 @@ export class ChallengeResult extends Dialog {
     `,
   ]
 }
-
-const versus = (left: Player, right: Player, score: string) =>
-  html`<app-versus .left=${left} .right=${right}><span class="score">${score}</span></app-versus>`
 
 /** Shows the state of a challenge. `game` must only be given if the learner has already played. */
 export function showResult(couples: readonly ChallengeCoupleInfo[], game?: ChallengeGame) {

@@ -1,20 +1,37 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { userId } from '../../core/session'
 import { text } from '../../texts'
+import { pictureAddress } from '../../texts/pictures'
 import { fitWords, longestWord } from '../../widgets/layout/fit-words'
-import '../../widgets/signs/icons'
 import '../../widgets/people/portrait'
+import '../../widgets/signs/progress-ring'
 
 export interface Player {
   /** Several people, if the challenge has several opponents. */
   readonly people: readonly (readonly [id: string, name: string])[]
   readonly note?: string
   readonly hasCrown?: boolean
+  /** How far the ring around the portrait reaches, in percent. Without it there is no ring. */
+  readonly percent?: number
 }
 
+/** The dark board on which the players of a challenge meet. */
+export const board = css`
+  .board {
+    --color-surface: var(--color-dark);
+    --color-sunken: var(--color-dark-raised);
+    --versus-soft: var(--color-on-dark-soft);
+    --rival: #eabf69;
+    border-radius: var(--radius-l);
+    background: var(--color-dark);
+    color: var(--color-on-dark);
+  }
+`
+
 /**
- * Two players side by side, with the slotted content between them. `font-size` sets the size of the
- * portraits.
+ * Two players side by side, with the slotted content between them, and more below each name in the slots
+ * `left` and `right`. `font-size` sets the size of the portraits.
  */
 @customElement('app-versus')
 export class Versus extends LitElement {
@@ -22,20 +39,24 @@ export class Versus extends LitElement {
   @property({ attribute: false }) right!: Player
 
   protected override render() {
-    return html`${this.player(this.left)}
+    return html`${this.player(this.left, 'left')}
       <div class="middle"><slot></slot></div>
-      ${this.player(this.right)}`
+      ${this.player(this.right, 'right')}`
   }
 
-  private player({ hasCrown, note, people }: Player) {
+  private player({ hasCrown, note, people, percent }: Player, side: 'left' | 'right') {
     const shown = people.slice(0, 3)
+    const [[id, name] = []] = people
+    const look = `${shown.length > 1 ? 'several' : ''} ${percent === undefined ? '' : 'ringed'}`
     return html`<div class="player">
-      <span class="faces ${shown.length > 1 ? 'several' : ''}">
-        ${hasCrown ? html`<span class="crown" role="img" aria-label=${text('winner')}><app-icon name="crown" filled></app-icon></span>` : nothing}
+      <span class="faces ${look} ${id === userId() ? 'own' : ''}">
+        ${percent === undefined ? nothing : html`<app-progress-ring aria-hidden="true" .value=${percent}><i></i></app-progress-ring>`}
         ${shown.map(([id, name]) => html`<app-portrait user-id=${id} name=${name}></app-portrait>`)}
+        ${hasCrown ? html`<img class="crown" alt=${text('winner')} src=${pictureAddress('images/icon/crown.svg')} />` : nothing}
       </span>
-      <strong class="fits" style=${longestWord(people[0]?.[1])} title=${people.map(([, name]) => name).join(', ')}>${people[0]?.[1]}${people.length > 1 ? ` +${people.length - 1}` : nothing}</strong>
+      <strong class="fits" style=${longestWord(name)} title=${people.map(([, name]) => name).join(', ')}>${name}${people.length > 1 ? ` +${people.length - 1}` : nothing}</strong>
       ${note ? html`<small>${note}</small>` : nothing}
+      <slot name=${side}></slot>
     </div>`
   }
 
@@ -81,18 +102,28 @@ export class Versus extends LitElement {
     app-portrait:nth-of-type(2) {
       z-index: 1;
     }
+    /* The ring surrounds the portrait at some distance, and so do the names below. */
+    .ringed {
+      margin: 0.55em;
+    }
+    app-progress-ring {
+      --progress-color: var(--rival);
+      position: absolute;
+      inset: -0.5em;
+      width: auto;
+      height: auto;
+    }
+    .own app-progress-ring {
+      --progress-color: var(--color-theme);
+    }
     .crown {
       position: absolute;
-      top: -0.8em;
-      left: 50%;
+      top: -0.85em;
+      right: -0.3em;
       z-index: 3;
-      line-height: 0;
-      color: var(--color-star);
-      transform: translateX(-50%) rotate(-8deg);
-    }
-    .crown app-icon {
-      width: 1.3em;
+      width: 1.5em;
       height: 1.3em;
+      transform: rotate(14deg);
     }
     strong {
       --largest: var(--text-s);

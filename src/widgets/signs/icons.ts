@@ -25,7 +25,6 @@ import pasteIcon from 'lucide-static/icons/clipboard-paste.svg?raw'
 import clockIcon from 'lucide-static/icons/clock.svg?raw'
 import downloadIcon from 'lucide-static/icons/cloud-download.svg?raw'
 import uploadIcon from 'lucide-static/icons/cloud-upload.svg?raw'
-import crownIcon from 'lucide-static/icons/crown.svg?raw'
 import moreIcon from 'lucide-static/icons/ellipsis-vertical.svg?raw'
 import showIcon from 'lucide-static/icons/eye.svg?raw'
 import hideIcon from 'lucide-static/icons/eye-off.svg?raw'
@@ -145,7 +144,6 @@ const pictures = {
   video: videoIcon,
   live: liveIcon,
   challenge: challengeIcon,
-  crown: crownIcon,
   theme: themeIcon,
   test: testIcon,
   inbox: inboxIcon,
