@@ -106,18 +106,19 @@ test('studying changes no box', async ({ page }) => {
   await page.goto(`${address}?mode=study`)
   const card = page.locator('app-flip-question')
   await expect(card.getByText('Capital of', { exact: false })).toBeVisible()
-  // On a busy machine, the second tap would otherwise come too late to be ignored.
+  // On a busy machine, the next card would otherwise have waited long enough.
   await page.clock.pauseAt(Date.now() + 60_000)
   await page.getByRole('button', { name: 'Missed' }).tap()
   await page.clock.runFor(600)
-  await page.getByRole('button', { name: 'Missed' }).tap()
   await expect(page.getByText('2/3')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Missed' })).toBeDisabled()
   for (let card = 0; card < 3; card++) {
     await page.clock.runFor(600)
     await page.getByRole('button', { name: 'Got it' }).tap()
     await page.clock.runFor(600)
   }
   await expect(page.getByText('Study finished')).toBeVisible()
+  await expect(page.getByText('You knew 2 of 3')).toBeVisible()
   expect((await kept(page)).histories).toEqual([])
 })
 

@@ -2,11 +2,13 @@ import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
+import type { Topic } from '../../model/records'
 import { text } from '../../texts'
 import '../../widgets/controls/button'
 import '../../widgets/controls/icon-button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import { fill } from '../../widgets/tell'
+import { useTone } from '../../widgets/topics/topic-picture'
 import type { FlipQuestion } from '../kinds/flip/flip'
 import '../kinds/flip/flip-card'
 import { useCardLook } from '../parts/card-look'
@@ -16,26 +18,29 @@ import { SlideShow } from './slide-show'
 @customElement('app-new-cards')
 export class NewCards extends Dialog<boolean> {
   @property({ attribute: false }) cards: readonly FlipQuestion[] = []
+  /** Gives the cards their colour. */
+  @property({ attribute: false }) topic?: Topic
 
   protected override look = 'page' as const
   private isAsking = false
 
   protected override willUpdate() {
     useCardLook(this, settings())
+    if (this.topic) useTone(this, this.topic)
   }
 
   protected override actions() {
     return html`<app-icon-button
       icon="play"
       label=${text('slideShow')}
-      @click=${() => fill(new SlideShow(), { slides: this.cards }).show()}
+      @click=${() => fill(new SlideShow(), { slides: this.cards, topic: this.topic }).show()}
     ></app-icon-button>`
   }
 
   protected override content() {
     return html`<p>${text('newQuestionsIntro', this.cards.length)}</p>
       <div class="cards">
-        ${this.cards.map(card => html`<app-flip-card alone .question=${card}></app-flip-card>`)}
+        ${this.cards.map(card => html`<app-flip-card .question=${card}></app-flip-card>`)}
       </div>`
   }
 

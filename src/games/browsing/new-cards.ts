@@ -1,5 +1,6 @@
 import { preferences } from '../../device/preferences'
 import { shuffled } from '../../model/basics/random'
+import type { Topic } from '../../model/records'
 import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { cardsOf } from '../engine/question'
@@ -21,6 +22,7 @@ export const newCardsFirst = {
 export async function showNewCards(
   questions: readonly Question[],
   signal: AbortSignal,
+  topic?: Topic,
 ): Promise<boolean | undefined> {
   if (!(await newCardsFirst.get())) return true
   const unknown = questions.flatMap(cardsOf).filter(card => !card.progress && !ownerOf(card))
@@ -29,5 +31,5 @@ export async function showNewCards(
   const { NewCards } = await import('./new-cards-page')
   if (signal.aborted) return undefined
   const heading = cards[0]!.card.topicName || text('study')
-  return fill(new NewCards(), { heading, cards }).show()
+  return fill(new NewCards(), { heading, cards, topic }).show()
 }

@@ -6,13 +6,14 @@ import { attempt } from '../../core/ui'
 import { player } from '../../data/media/player'
 import { practice } from '../../data/study/practice'
 import { keepAwake } from '../../device/screen'
-import { UserSetting } from '../../model/records'
+import { type Topic, UserSetting } from '../../model/records'
 import { text } from '../../texts'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/controls/icon-button'
 import '../../widgets/signs/icons'
 import '../../widgets/controls/select'
 import type { Select } from '../../widgets/controls/select'
+import { useTone } from '../../widgets/topics/topic-picture'
 import type { FlipQuestion } from '../kinds/flip/flip'
 import { useCardLook } from '../parts/card-look'
 import '../kinds/flip/flip-card'
@@ -31,6 +32,8 @@ const times = [3, 4, 5, 6, 7, 8, 9].map(seconds => [seconds, `${seconds} s`] as 
 export class SlideShow extends Dialog {
   @property({ attribute: false }) slides: readonly FlipQuestion[] = []
   @property({ type: Number }) index = 0
+  /** Gives the cards their colour. */
+  @property({ attribute: false }) topic?: Topic
 
   @state() private setting = settings()
   /** The number of seconds for which the current side has been shown. */
@@ -57,6 +60,7 @@ export class SlideShow extends Dialog {
   }
 
   protected override willUpdate() {
+    if (this.topic) useTone(this, this.topic)
     this.heading = `${text('question')} ${this.index + 1}/${this.slides.length}`
   }
 
@@ -79,7 +83,6 @@ export class SlideShow extends Dialog {
       ${keyed(
         this.index,
         html`<app-flip-card
-          alone
           .question=${this.slides[this.index]!}
           @change=${this.turned}
           @hint=${this.pause}

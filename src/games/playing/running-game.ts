@@ -6,6 +6,7 @@ import { anyOf } from '../../model/basics/signals'
 import { newUuid } from '../../model/basics/uuid'
 import { text } from '../../texts'
 import { kindOf, type Question } from '../kinds/kinds'
+import { shortestLookMs } from '../parts/look-time'
 import { logOf, recordNow } from './record'
 import {
   beginRound,
@@ -17,9 +18,6 @@ import {
   respond,
   showQuestion,
 } from './round'
-
-/** A second tap within this time is ignored, since it was meant for the card before. */
-const shortestLookMs = 1000
 
 /** A practice that is over and saved. */
 export interface Ended {

@@ -37,6 +37,9 @@ import { GameView } from './game-view'
 const levelOf = ({ totalCardNum, progress }: Topic) =>
   reachedLevels(totalCardNum, progress?.progress ?? 0)
 
+/** Loaded while the learner studies, so that it is there even if the network isn't. */
+const studyEnd = () => import('./study-end')
+
 /** Shows a running game, and its result when it is over. */
 export class GameActivity extends Activity<'game'> {
   readonly view = new GameView()
@@ -86,6 +89,7 @@ export class GameActivity extends Activity<'game'> {
     this.show()
     if (!hasBegun) return
     sounds.play('SFX_StartGame.wav')
+    if (this.isStudy) studyEnd().catch(console.warn)
     if (!this.isStudy && !isJudged(this.card)) practice.noteTask(this.card).catch(console.warn)
     void this.loadStatistics()
   }
@@ -98,7 +102,7 @@ export class GameActivity extends Activity<'game'> {
     if (questions.length === 0) this.showTopic()
     // Before a test, its answers aren't shown.
     if (this.isStudy || isTest(this.options)) return questions
-    const goesOn = await showNewCards(questions, signal)
+    const goesOn = await showNewCards(questions, signal, this.view.topic)
     if (goesOn === false) super.onBack()
     return goesOn ? questions : undefined
   }
@@ -218,7 +222,7 @@ export class GameActivity extends Activity<'game'> {
     if (!part || this.signal.aborted) return
     const { index, marks } = this.round
     const slides = marks.map(({ question }) => studyQuestion(question.card))
-    void fill(new part.SlideShow(), { slides, index }).show()
+    void fill(new part.SlideShow(), { slides, index, topic: this.view.topic }).show()
   }
 
   /** A reminder that the learner taps, for instance, leads away in the middle of a game. */
@@ -261,16 +265,22 @@ export class GameActivity extends Activity<'game'> {
 
   private async endStudy() {
     const { place } = this
-    const buttons = [text('continueButton'), text('back')]
-    if (place.source === 'TOPIC') buttons.splice(1, 0, text('practice'))
     const { marks } = this.round
-    const known = text('knownOf', firstResults(marks).filter(Boolean).length, marks.length)
-    const answer = await ui.ask({ title: text('studyFinished'), text: known, buttons })
+    const part = await fetched(studyEnd)
+    if (this.signal.aborted) return
+    const end = part && new part.StudyEnd()
+    const next = await (end &&
+      fill(end, {
+        topic: this.view.topic,
+        known: firstResults(marks).filter(Boolean).length,
+        total: marks.length,
+        hasPractice: place.source === 'TOPIC',
+      }).show())
     if (this.signal.aborted) return
     const previous = previousOf(place)
     const studied = [...(place.studied ?? []), ...marks.map(({ question }) => question.card.id!)]
-    if (answer === 0) goTo({ ...place, previous, studied })
-    else if (answer === 1 && buttons.length > 2) {
+    if (next === 'study') goTo({ ...place, previous, studied })
+    else if (next === 'practice') {
       goTo({ ...place, previous, mode: 'practice', cards: playedCards(this.round) })
     } else goTo(previous)
   }

@@ -3,12 +3,11 @@ import { customElement, property, state } from 'lit/decorators.js'
 import { player } from '../../../data/media/player'
 import { text } from '../../../texts'
 import { controls } from '../../../widgets/controls/controls'
-import '../../../widgets/controls/icon-button'
 import '../../../widgets/signs/icons'
 import '../../../widgets/media/markup'
 import { withPictures } from '../../../model/basics/media'
 import { isSameText } from '../../engine/sides'
-import { fillsHeight, paper } from '../../parts/card-look'
+import { fillsHeight } from '../../parts/card-look'
 import '../../parts/side'
 import { tell } from '../../../widgets/tell'
 import type { FlipQuestion } from './flip'
@@ -20,37 +19,35 @@ export class FlipCard extends LitElement {
 
   @property({ attribute: false }) question!: FlipQuestion
   @property({ type: Boolean }) turned = false
-  /** Set when there is no other button to turn the card. */
-  @property({ type: Boolean }) alone = false
 
   @state() private showsHint = false
+  private wasTurned = false
 
   protected override render() {
-    const { front, back } = this.question
-    const hint = this.hintWhen(this.turned)
-    const sign = this.turned ? 'hint' : 'help'
-    return html`<div class="card paper" @click=${this.turn}>
-      ${
-        this.alone
-          ? html`<app-icon-button class="sign" icon=${sign} label=${text('flip')}></app-icon-button>`
-          : html`<app-icon class="sign" name=${sign}></app-icon>`
-      }
+    const { question, turned } = this
+    const { front, back } = question
+    const hint = this.hintWhen(turned)
+    const look = turned ? 'turned' : this.wasTurned ? 'returned' : ''
+    return html`<div class="card ${look}" @click=${this.turn}>
       <div class="sides">
-        <app-side zoom class=${this.turned ? 'hidden' : ''} ?inert=${this.turned} .side=${front}></app-side>
-        <app-side zoom class=${this.turned ? '' : 'hidden'} ?inert=${!this.turned} .side=${back}></app-side>
+        <app-side zoom class=${turned ? 'hidden' : ''} .side=${front}></app-side>
+        <app-side zoom class=${turned ? '' : 'hidden'} .side=${back}></app-side>
       </div>
-      ${
-        this.hintWhen(true)
-          ? html`<button
-              class=${hint ? 'hint' : 'hint later'}
-              aria-expanded=${this.showsHint}
-              @click=${this.toggleHint}
-            >
-              ${text('hint')}<app-icon name=${this.showsHint ? 'shut' : 'open'}></app-icon>
-            </button>`
-          : nothing
-      }
       ${hint && this.showsHint ? html`<app-markup .text=${withPictures(hint)}></app-markup>` : nothing}
+      <div class="foot">
+        ${
+          this.hintWhen(true)
+            ? html`<button
+                class=${hint ? '' : 'later'}
+                aria-expanded=${this.showsHint}
+                @click=${this.toggleHint}
+              >
+                <app-icon name="hint"></app-icon>${text('hint')}
+              </button>`
+            : nothing
+        }
+        <button><app-icon name="refresh"></app-icon>${text('flip')}</button>
+      </div>
     </div>`
   }
 
@@ -71,6 +68,7 @@ export class FlipCard extends LitElement {
 
   turn() {
     player.stop()
+    this.wasTurned = this.turned
     this.turned = !this.turned
     this.showsHint = false
     this.dispatchEvent(new Event('change'))
@@ -87,29 +85,46 @@ export class FlipCard extends LitElement {
   static override styles = [
     controls,
     fillsHeight,
-    paper,
     css`
       :host {
         min-width: 0;
       }
+      /* The edge below looks like a pile of cards. */
       .card {
         display: flex;
         flex: 1;
         flex-direction: column;
-        align-items: center;
         gap: var(--space-3);
-        padding: var(--space-4);
+        margin-bottom: 6px;
+        padding: var(--space-4) var(--space-4) var(--space-2);
+        border: 2px solid transparent;
         border-radius: var(--radius-l);
+        background: var(--card-background, var(--subject-soft)) border-box;
+        box-shadow: 0 10px 0 -4px var(--subject-deep);
+        color: var(--card-color, var(--color-text));
         cursor: pointer;
       }
-      .sign {
-        align-self: flex-end;
-        color: var(--card-color, var(--color-action));
+      .turned {
+        border-color: var(--subject-deep);
+        background: var(--card-background, var(--color-surface));
+        animation: turn var(--calm) var(--ease);
+      }
+      .returned {
+        animation: return var(--calm) var(--ease);
+      }
+      @keyframes turn {
+        from {
+          transform: perspective(60rem) rotateY(80deg);
+        }
+      }
+      @keyframes return {
+        from {
+          transform: perspective(60rem) rotateY(-80deg);
+        }
       }
       .sides {
         display: grid;
         flex: 1;
-        width: 100%;
         font-size: var(--question-size);
         line-height: 1.35;
         text-align: center;
@@ -119,24 +134,25 @@ export class FlipCard extends LitElement {
         --picture-height: min(30dvh, 16rem);
         grid-area: 1 / 1;
         align-content: center;
-        transition: opacity var(--fast), transform var(--fast);
       }
-      .hidden {
-        opacity: 0;
-        transform: rotateX(20deg);
+      .hidden,
+      .later {
+        visibility: hidden;
       }
-      .hint {
+      .foot {
+        display: flex;
+        flex-wrap: wrap;
+        justify-content: center;
+        gap: 0 var(--space-4);
+      }
+      button {
         display: inline-flex;
         align-items: center;
         gap: var(--space-2);
         min-height: var(--touch);
-        padding: 0 var(--space-4);
+        padding: 0 var(--space-3);
         color: var(--card-color, var(--color-action));
         font-weight: var(--weight-bold);
-      }
-      /* Hidden but still takes up space, so that the card has the same height on both sides. */
-      .later {
-        visibility: hidden;
       }
       app-markup {
         width: 100%;
@@ -146,6 +162,7 @@ export class FlipCard extends LitElement {
         border-radius: var(--radius-m);
         background: var(--color-sunken);
         color: var(--color-text);
+        cursor: auto;
       }
     `,
   ]

@@ -1,73 +1,100 @@
 import { css, html, nothing } from 'lit'
-import { customElement, query } from 'lit/decorators.js'
+import { customElement } from 'lit/decorators.js'
 import { text } from '../../../texts'
 import { controls } from '../../../widgets/controls/controls'
-import '../../../widgets/controls/icon-button'
-import { fillsHeight } from '../../parts/card-look'
+import '../../../widgets/signs/icons'
+import { fillsHeight, tones } from '../../parts/card-look'
+import { LookTime } from '../../parts/look-time'
 import { QuestionElement } from '../../parts/question-element'
 import type { FlipQuestion } from './flip'
 import './flip-card'
-import type { FlipCard } from './flip-card'
 
 /** A card to turn over, with buttons for whether the learner knew the answer. */
 @customElement('app-flip-question')
 export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
-  @query('app-flip-card') private card!: FlipCard
+  private readonly look = new LookTime(this)
 
   /** In the review after a game, the answer side is shown first. */
   protected override render() {
     return html`<app-flip-card .question=${this.question} ?turned=${this.answered}></app-flip-card>
-      ${this.answered ? nothing : this.buttons()}`
+      ${this.answered ? nothing : html`<div class="buttons">${this.button(false)} ${this.button(true)}</div>`}`
   }
 
-  private buttons() {
-    return html`<div class="buttons">
-      <app-icon-button caption icon="right" label=${text('gotIt')} @click=${() => this.respond(true)}></app-icon-button>
-      <app-icon-button caption icon="refresh" label=${text('flip')} @click=${() => this.card.turn()}></app-icon-button>
-      <app-icon-button caption icon="wrong" label=${text('missed')} @click=${() => this.respond(false)}></app-icon-button>
-    </div>`
+  private button(knew: boolean) {
+    return html`<button
+      class=${knew ? 'right' : 'wrong'}
+      ?disabled=${!this.look.isOver}
+      @click=${() => this.answer(knew)}
+    >
+      <app-icon name=${knew ? 'check' : 'close'}></app-icon>${text(knew ? 'gotIt' : 'missed')}
+    </button>`
+  }
+
+  private answer(knew: boolean) {
+    this.respond(knew)
+    LookTime.begin()
   }
 
   static override styles = [
     controls,
     fillsHeight,
+    tones,
     css`
-      :host {
-        gap: var(--space-4);
-      }
+      /* Stays on the screen while a long card is scrolled. */
       .buttons {
         position: sticky;
         bottom: 0;
+        display: grid;
+        grid-template-columns: repeat(auto-fit, minmax(min(8rem, 100%), 1fr));
+        gap: var(--space-3);
+        margin-bottom: calc(-1 * var(--space-4));
+        padding-block: var(--space-4) calc(var(--space-4) + var(--safe-bottom));
+        background: var(--color-page);
+      }
+      button {
         display: flex;
-        margin: 0 calc(-1 * var(--space-4)) calc(-1 * var(--space-4));
-        padding: var(--space-2) var(--space-4) calc(var(--space-2) + var(--safe-bottom));
-        background: var(--color-dark);
-        color: var(--color-on-dark);
+        align-items: center;
+        justify-content: center;
+        gap: var(--space-2);
+        min-height: 64px;
+        padding: var(--space-2);
+        border: 2px solid var(--tone);
+        border-radius: var(--radius-m);
+        background: var(--color-surface);
+        color: var(--tone-text);
+        font-size: var(--text-l);
+        font-weight: var(--weight-bold);
+        transition: color var(--calm), border-color var(--calm);
       }
-      .buttons :first-child {
-        color: var(--color-right);
+      button:active:not(:disabled) {
+        background: var(--tone-soft);
       }
-      .buttons :last-child {
-        color: var(--color-wrong);
-      }
-      /* On wide screens the page is longer than the card, so the buttons get rounded corners and a margin. */
-      @media (min-width: 42rem) {
-        .buttons {
-          bottom: var(--space-4);
-          margin: 0;
-          border-radius: var(--radius-l);
-        }
+      button:disabled {
+        border-color: var(--color-line);
+        color: var(--color-control);
       }
       @media (max-height: 30rem) and (orientation: landscape) {
         :host {
           flex-direction: row;
+          gap: var(--space-4);
         }
         .buttons {
-          top: 52px;
-          flex-direction: column;
-          align-self: flex-start;
+          position: static;
+          grid-template-columns: minmax(0, 12rem);
+          align-content: end;
           margin: 0;
-          border-radius: var(--radius-l);
+          padding: 0;
+        }
+      }
+      /* With large text on a small phone, the card needs the room. */
+      @container (max-width: 14rem) {
+        .buttons {
+          gap: var(--space-2);
+          padding-block: var(--space-2) calc(var(--space-2) + var(--safe-bottom));
+        }
+        button {
+          min-height: var(--touch);
+          font-size: var(--text-m);
         }
       }
     `,

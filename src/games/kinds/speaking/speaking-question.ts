@@ -63,7 +63,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
             ></app-side>`
       }
       <p ?hidden=${!sentences.length}>${sentences.map((_, index) => this.sentence(index, isRead))}</p>
-      <app-voice slot="ways" .cardId=${card.id!} .given=${card.backSound}></app-voice>
+      <app-voice slot="work" .cardId=${card.id!} .given=${card.backSound}></app-voice>
     </app-task>`
   }
 
@@ -162,7 +162,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
         transition: background var(--fast);
       }
       .sentence[aria-current='true'] {
-        background: var(--color-theme-soft);
+        background: var(--color-surface);
         color: var(--color-action-pressed);
         box-decoration-break: clone;
       }

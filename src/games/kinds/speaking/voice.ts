@@ -6,6 +6,7 @@ import { recordings } from '../../../data/media/recordings'
 import { recorder } from '../../../device/recorder'
 import type { Id } from '../../../model/records/fields'
 import { text } from '../../../texts'
+import '../../../widgets/controls/button'
 import '../../../widgets/controls/icon-button'
 import { whyNotHeard } from '../../../widgets/media/sound'
 
@@ -16,7 +17,8 @@ export class Voice extends LitElement {
   /** A recording that came with the card. It is played until the learner makes their own. */
   @property() given = ''
 
-  @state() private canRecord = false
+  /** Undefined until it is known. The button's room is kept free meanwhile. */
+  @state() private canRecord?: boolean
   @state() private recording?: AbortController
   @state() private address?: string
   @state() private isPlaying = false
@@ -24,13 +26,14 @@ export class Voice extends LitElement {
   protected override render() {
     const { address, canRecord, isPlaying, recording } = this
     return html`${
-      canRecord
-        ? html`<app-icon-button
-            class=${recording ? 'on' : ''}
+      canRecord !== false
+        ? html`<app-button
+            class=${canRecord ? '' : 'later'}
+            look=${recording ? 'danger' : 'primary'}
             icon=${recording ? 'stop' : 'record'}
-            label=${text(recording ? 'stopRecording' : 'record')}
             @click=${recording ? this.stop : this.record}
-          ></app-icon-button>`
+            >${text(recording ? 'stopRecording' : 'record')}</app-button
+          >`
         : nothing
     }
     ${
@@ -92,19 +95,30 @@ export class Voice extends LitElement {
 
   static override styles = css`
     :host {
-      display: contents;
+      display: flex;
+      align-items: center;
+      gap: var(--space-2);
+      color: var(--color-action);
     }
-    .on {
-      color: var(--color-wrong-text);
+    app-button {
+      display: grid;
+      flex: 1;
+      min-height: 56px;
+      font-size: var(--text-l);
+    }
+    .later {
+      visibility: hidden;
+    }
+    [look='danger'] {
       animation: pulse 1.2s infinite alternate;
     }
     @keyframes pulse {
       to {
-        opacity: 0.5;
+        opacity: 0.75;
       }
     }
     @media (prefers-reduced-motion: reduce) {
-      .on {
+      [look='danger'] {
         animation: none;
       }
     }

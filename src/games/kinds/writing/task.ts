@@ -19,14 +19,15 @@ import type { Stars } from '../../../widgets/controls/stars'
 import '../../../widgets/media/markup'
 import { plainText } from '../../../model/basics/plain-text'
 import { tell } from '../../../widgets/tell'
-import { fillsHeight, paper } from '../../parts/card-look'
+import { asked, fillsHeight } from '../../parts/card-look'
+import { LookTime } from '../../parts/look-time'
 
 /** Prevents repeated votes; it is reset when the app is closed. */
 const rated = perSession(() => new Set<Id>())
 
 /**
- * A text for speaking or writing, with its author, rating and comments. Fires `done` when the learner
- * continues.
+ * A text for speaking or writing, with its author, rating and comments. The slot `work` is for what the
+ * learner does with it. Fires `done` when the learner continues.
  */
 @customElement('app-task')
 export class Task extends LitElement {
@@ -40,6 +41,8 @@ export class Task extends LitElement {
   @state() private rating?: ItemInfo
   @state() private comments = 0
 
+  private readonly look = new LookTime(this)
+
   protected override render() {
     const { answered, comments, rating, topic } = this
     const author = topic && (topic.userName || this.card.userId || text('anonymous'))
@@ -52,20 +55,22 @@ export class Task extends LitElement {
         </button>
       </div>
       ${topic?.description ? html`<app-markup class="description" .text=${topic.description}></app-markup>` : nothing}
-      <div class="text paper"><slot></slot></div>
+      <div class="front"><slot></slot></div>
       ${
         answered
           ? nothing
           : html`<div class="ways">
-              <slot name="ways"></slot>
-              <app-icon-button
-                icon="comment"
-                label=${text('comment')}
-                .count=${comments}
-                @click=${this.openComments}
-                @focusin=${this.countComments}
-              ></app-icon-button>
-              <app-button @click=${() => tell(this, 'done')}>${text('continueButton')}</app-button>
+              <slot name="work"></slot>
+              <div class="last">
+                <app-icon-button
+                  icon="comment"
+                  label=${text('comment')}
+                  .count=${comments}
+                  @click=${this.openComments}
+                  @focusin=${this.countComments}
+                ></app-icon-button>
+                <app-button look="secondary" ?disabled=${!this.look.isOver} @click=${this.goOn}>${text('continueButton')}</app-button>
+              </div>
             </div>`
       }`
   }
@@ -91,6 +96,11 @@ export class Task extends LitElement {
     panels.discussion(this.card.id!, TalkType.item)
   }
 
+  private goOn() {
+    tell(this, 'done')
+    LookTime.begin()
+  }
+
   private async vote() {
     const id = this.topic!.id!
     if (rated().has(id)) return ui.toast(text('alreadyRated'))
@@ -113,8 +123,8 @@ export class Task extends LitElement {
 
   static override styles = [
     controls,
+    asked,
     fillsHeight,
-    paper,
     css`
       :host {
         gap: var(--space-3);
@@ -140,29 +150,36 @@ export class Task extends LitElement {
       .description {
         color: var(--color-text-soft);
       }
-      .text {
+      .front {
         display: grid;
-        flex: 1;
+        flex: 1 0 auto;
         align-content: start;
         gap: var(--space-4);
-        padding: var(--space-4);
-        border-radius: var(--radius-l);
         font-size: max(1rem, 0.7 * var(--question-size));
         line-height: 1.6;
       }
+      /* Stays on the screen while a long text is scrolled. */
       .ways {
         position: sticky;
         bottom: 0;
         display: flex;
+        flex: var(--work-grow, 0) 0 auto;
+        flex-direction: column;
+        gap: var(--space-2);
+        margin-bottom: calc(-1 * var(--space-4));
+        padding-bottom: calc(var(--space-3) + var(--safe-bottom));
+        background: var(--color-page);
+      }
+      ::slotted([slot='work']) {
+        flex: 1 0 auto;
+      }
+      .last {
+        display: flex;
         align-items: center;
         gap: var(--space-2);
-        margin: 0 calc(-1 * var(--space-4)) calc(-1 * var(--space-4));
-        padding: var(--space-2) var(--space-4) calc(var(--space-2) + var(--safe-bottom));
-        border-top: 1px solid var(--color-line);
-        background: var(--color-surface);
         color: var(--color-action);
       }
-      .ways app-button {
+      .last app-button {
         flex: 1;
       }
     `,

@@ -1,9 +1,13 @@
 import { css, html, nothing } from 'lit'
 import { customElement } from 'lit/decorators.js'
+import { ensureAccount, panels } from '../../../core/panels'
 import { withPictures } from '../../../model/basics/media'
+import { TalkType } from '../../../model/records/codes'
 import { text } from '../../../texts'
+import '../../../widgets/controls/button'
 import '../../../widgets/layout/expander'
 import '../../../widgets/media/markup'
+import { fillsHeight } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
 import './task'
@@ -25,14 +29,43 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
             </app-expander>`
           : nothing
       }
+      <div slot="work" class="sheet">
+        <app-button icon="edit" @click=${this.write}>${text('write')}</app-button>
+      </div>
     </app-task>`
   }
 
-  static override styles = css`
-    :host {
+  /** Texts are written as comments, so that others can answer. */
+  private async write() {
+    if (await ensureAccount()) panels.discussion(this.question.card.id!, TalkType.item)
+  }
+
+  static override styles = [
+    fillsHeight,
+    css`
+    app-task {
+      --work-grow: 1000;
+    }
+    /* The sheet takes the height that is left, and keeps a line where the text is long. */
+    .sheet {
+      --line-height: 2.25rem;
       display: flex;
+      align-items: end;
+      min-height: calc(52px + 2 * var(--space-3));
+      padding: var(--space-3);
+      border: 2px solid var(--color-action);
+      border-radius: var(--radius-l);
+      background: repeating-linear-gradient(
+          transparent 0 calc(var(--line-height) - 1px),
+          var(--color-line) 0 var(--line-height)
+        )
+        var(--color-surface);
+    }
+    .sheet app-button {
+      display: grid;
       flex: 1;
-      flex-direction: column;
+      min-height: 52px;
+      font-size: var(--text-l);
     }
     app-side {
       --picture-height: min(26dvh, 14rem);
@@ -45,5 +78,6 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
     app-expander app-markup {
       padding: 0 var(--space-4) var(--space-4);
     }
-  `
+  `,
+  ]
 }
