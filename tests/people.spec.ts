@@ -5,7 +5,7 @@ import { appId } from '../server/testing/device'
 import { startSocialNetwork } from '../server/testing/social-network'
 import { Card, Discussion } from '../src/model/records'
 import { TalkType } from '../src/model/records/codes'
-import { newDevice, newLearner, openMenu, register, signIn, signUp } from './accounts'
+import { newDevice, newLearner, openMenu, register, signIn } from './accounts'
 import { button, heading, keepApp, open, serviceAddress, tapInTab, test } from './app'
 import { startLine } from './line'
 
@@ -254,7 +254,6 @@ test('a notification shows the comment that it is about', async ({ page }) => {
 })
 
 test('an unfinished text waits for its writer, and a sent one for approval', async ({ page }) => {
-  await signUp(page, 'text-writer')
   // The list of texts arrives only after the learner's own was sent.
   let letListArrive = () => {}
   const isSent = new Promise<void>(resolve => {
@@ -267,6 +266,8 @@ test('an unfinished text waits for its writer, and a sent one for approval', asy
   await page.getByRole('tab', { name: 'English' }).tap()
   await tapInTab(button(page, /^Writing/))
   await button(page, 'Create Writing').tap()
+  // Guests sign in before the first word.
+  await register(page, 'text-writer')
   await page.getByRole('textbox', { name: 'Title' }).fill('My summer')
   await page.getByRole('textbox', { name: 'Content' }).fill('It was hot.')
   await button(page, 'Back').last().tap()

@@ -22,7 +22,7 @@ import { languageTag } from '../../model/learning/own-cards'
 import { isOwn, isTask } from '../../model/learning/topics'
 import { isAdmin } from '../../model/people/users'
 import type { Topic } from '../../model/records'
-import { TopicStatus, TopicType } from '../../model/records/codes'
+import { TopicStatus } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { text } from '../../texts'
 import type { Shelf, TopicList } from './topic-list'
@@ -181,7 +181,7 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   }
 
   private async create(folder: Topic) {
-    if (folder.type !== TopicType.writing && !(await ensureAccount())) return
+    if (!(await ensureAccount())) return
     const part = await fetched(() => import('./new-topic'))
     if (!part || this.signal.aborted) return
     if (!isOwn(folder)) return part.writeTask(folder, task => this.saveTask(folder, task))
