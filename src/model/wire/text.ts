@@ -64,35 +64,25 @@ function unescaped(text: string) {
   })
 }
 
-/** Runs all steps at once. */
-export function atOnce<T>(steps: Generator<void, T>): T {
-  for (let step = steps.next(); ; step = steps.next()) if (step.done) return step.value
-}
+/** The text of a reply. It grows while the values are written, since short lists are much quicker to convert than a long one. */
+export class ReplyText {
+  private values = ''
+  private strings = ''
 
-/** The text of a reply, in steps. */
-export function* replyText(
-  strings: readonly string[],
-  values: (string | number)[],
-): Generator<void, string> {
-  const parts = [yield* elementsText(values.reverse()), `[${yield* elementsText(strings)}]`, 0, 7]
-  return `[${parts.filter(part => part !== '').join()}]`
-}
-
-/** In characters. */
-const shortText = 100_000
-
-function* elementsText(list: readonly (string | number)[]): Generator<void, string> {
-  const parts: string[] = []
-  for (let start = 0, end = 1, length = 0; end <= list.length; end++) {
-    length += String(list[end - 1]).length
-    if (length < shortText && end < list.length) continue
-    parts.push(JSON.stringify(list.slice(start, end)).slice(1, -1))
-    start = end
-    length = 0
-    yield
+  /** Moves values and texts from these lists into the reply, which is read from its end. */
+  take({ strings, values }: { readonly strings: string[]; readonly values: (string | number)[] }) {
+    if (values.length) this.values = `${elementsText(values.reverse())},${this.values}`
+    if (strings.length) this.strings += `${this.strings && ','}${elementsText(strings)}`
+    values.length = 0
+    strings.length = 0
   }
-  return parts.join()
+
+  toString() {
+    return `[${this.values}[${this.strings}],0,7]`
+  }
 }
+
+const elementsText = (list: readonly (string | number)[]) => JSON.stringify(list).slice(1, -1)
 
 /** Parses the array of a reply. Long ones may be JavaScript instead of JSON. */
 export function parseReply(text: string): unknown[] {

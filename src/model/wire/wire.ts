@@ -11,7 +11,7 @@ import {
   type ResultOf,
 } from './methods'
 import { Reader } from './reader'
-import { atOnce, formatRequest, parseReply, parseRequest, replyText } from './text'
+import { formatRequest, parseReply, parseRequest, ReplyText } from './text'
 import { currentSignature, type KnownFields, parameterSignature, Refusal } from './types'
 import { Writer } from './writer'
 
@@ -100,7 +100,8 @@ export function writeReply<K extends MethodName>(
   result: ResultOf<K>,
   known?: KnownFields,
 ): string {
-  return atOnce(replySteps(name, result, known))
+  const steps = replySteps(name, result, known)
+  for (let step = steps.next(); ; step = steps.next()) if (step.done) return step.value
 }
 
 /** The same in steps, since a long response takes long to create. */
@@ -111,8 +112,15 @@ export function* replySteps<K extends MethodName>(
 ): Generator<void, string> {
   const writer = new Writer(known)
   const field = table[name].result
-  if (field) yield* writer.steps(field, result)
-  return `//OK${yield* replyText(writer.strings, writer.values)}`
+  const text = new ReplyText()
+  if (field) {
+    for (const _ of writer.steps(field, result)) {
+      text.take(writer)
+      yield
+    }
+  }
+  text.take(writer)
+  return `//OK${text}`
 }
 
 /** The response for a request that was refused or has failed. */
@@ -125,7 +133,9 @@ export const writeRefusal = (message: string) => writeThrown(Refusal.create({ me
 function writeThrown(exception: object) {
   const writer = new Writer()
   writer.field(any(), exception)
-  return `//EX${atOnce(replyText(writer.strings, writer.values))}`
+  const text = new ReplyText()
+  text.take(writer)
+  return `//EX${text}`
 }
 
 export type CallOutcome<T> = { result: T } | { exception: ServerException }

@@ -35,7 +35,8 @@ export class Writer {
       let number = this.stringNumbers.get(value)
       if (number === undefined) {
         if (typeof value !== 'string') throw this.unwritable(value, 'text')
-        number = this.strings.push(value)
+        this.strings.push(value)
+        number = this.stringNumbers.size + 1
         this.stringNumbers.set(value, number)
       }
       this.lastText = value
