@@ -3,7 +3,8 @@ export interface RequestConnection {
   readonly closed: boolean
   once(event: 'close', listener: () => void): unknown
   off(event: 'close', listener: () => void): unknown
+  destroy(): unknown
 }
 
 /** For work that isn't done for a request. */
-export const noConnection: RequestConnection = { closed: false, once() {}, off() {} }
+export const noConnection: RequestConnection = { closed: false, once() {}, off() {}, destroy() {} }

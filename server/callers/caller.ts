@@ -19,6 +19,8 @@ export interface Account {
   readonly status: number
   /** The numbers of its rights as JSON; 1 is an administrator. */
   readonly permissions: string
+  /** When it was opened; 0 for accounts from before this was stored. */
+  readonly since: number
 }
 
 /** An account with what the request needs to know of it. */
@@ -99,6 +101,9 @@ export const learners: readonly Role[] = ['learner', 'administrator']
 
 const dayMs = 86_400_000
 
+/** Until an account counts as one that was there before: longer than most who want to disturb others plan ahead. */
+const newForMs = 7 * dayMs
+
 /** New guests whose ratings and likes are kept, from one address in a quarter of an hour. */
 const mostGuests = 100
 
@@ -143,9 +148,15 @@ export class Caller {
     return this.account?.id ?? this.session
   }
 
-  /** Guests are counted apart from learners with the same address, since anybody can be many guests. */
+  /**
+   * With whom the caller shares what there is for one address. Anybody can be many guests and open many accounts, so
+   * both are counted apart from learners who were there before.
+   */
   get group() {
-    return `${this.account ? 'learners' : 'guests'} at ${this.network}`
+    const { account, network } = this
+    if (!account) return `guests at ${network}`
+    const isNew = account.since > Date.now() - newForMs
+    return `${isNew ? 'new learners' : 'learners'} at ${network}`
   }
 
   get network() {

@@ -5,27 +5,27 @@ import { Unavailable } from '../basics/refused'
 import { GroupQueue, Queue } from './queue'
 
 test('so much is done at a time under each name, in the order in which it came', async () => {
-  const queue = new Queue(3)
+  const queue = new Queue(2)
   const begun: string[] = []
-  const enter = async (name: string, size: number, label: string) => {
-    const leave = await queue.enter(name, { size })
+  const enter = async (name: string, label: string) => {
+    const leave = await queue.enter(name)
     begun.push(label)
     return leave
   }
   const settle = () => new Promise(resolve => setImmediate(resolve))
-  const first = await enter('ann', 2, 'a')
-  const second = enter('ann', 2, 'b')
-  const third = enter('ann', 1, 'c')
-  const large = enter('ann', 100, 'd')
-  await enter('bob', 1, 'e')
-  expect(begun).toEqual(['a', 'e'])
+  const first = await enter('ann', 'a')
+  await enter('ann', 'b')
+  const [third, fourth] = [enter('ann', 'c'), enter('ann', 'd')]
+  await enter('bob', 'e')
+  expect(begun).toEqual(['a', 'b', 'e'])
   first()
   first()
   await settle()
-  expect(begun).toEqual(['a', 'e', 'b', 'c'])
-  for (const leave of await Promise.all([second, third])) leave()
-  await large
-  expect(begun).toEqual(['a', 'e', 'b', 'c', 'd'])
+  expect(begun).toEqual(['a', 'b', 'e', 'c'])
+  const leave = await third
+  leave()
+  await fourth
+  expect(begun).toEqual(['a', 'b', 'e', 'c', 'd'])
 })
 
 test('a caller with few requests waits for no greedy one, and nobody for those who have left', async () => {
@@ -73,6 +73,10 @@ test('whoever would wait too long is refused at once', async () => {
 
 class Connection extends EventEmitter {
   closed = false
+
+  destroy() {
+    this.close()
+  }
 
   close() {
     this.closed = true

@@ -5,7 +5,6 @@ import { Unavailable } from '../basics/refused'
 interface Turn {
   /** Whoever used the least time comes first. */
   readonly caller?: string
-  readonly size?: number
   /** When it closes, the turn is given up. */
   readonly connection?: RequestConnection
 }
@@ -16,8 +15,6 @@ interface Waiting extends Required<Turn> {
 
 /** The turns with the same key. */
 interface Lane {
-  /** The total size of the turns that are running. */
-  used: number
   running: number
   /** The average duration of the latest turns. */
   averageMs: number
@@ -43,25 +40,22 @@ export class Queue {
     private readonly maxWaitMs = Number.POSITIVE_INFINITY,
   ) {}
 
-  /**
-   * Waits for a turn and returns the function that ends it. What is larger than the limit runs when nothing
-   * else does.
-   */
+  /** Waits for a turn and returns the function that ends it. */
   async enter(
     key: string,
-    { caller = '', size = 1, connection = noConnection }: Turn = {},
+    { caller = '', connection = noConnection }: Turn = {},
   ): Promise<() => void> {
     if (connection.closed) throw new Unavailable('The caller has left')
     const lane = this.laneOf(key)
-    if (lane.waiting.length || !this.fits(lane, caller, size)) {
+    if (lane.waiting.length || !this.fits(lane, caller)) {
       this.mustHaveTime(key, caller)
       this.lanes.set(key, lane)
-      const begun = waitIn(lane, { caller, size, connection })
+      const begun = waitIn(lane, { caller, connection })
       this.beginWaiting(lane)
       await begun
     } else {
       this.lanes.set(key, lane)
-      begin(lane, size)
+      lane.running++
     }
     const start = performance.now()
     let isRunning = true
@@ -69,7 +63,6 @@ export class Queue {
       if (!isRunning) return
       isRunning = false
       const ms = performance.now() - start
-      lane.used -= size
       lane.running--
       lane.averageMs += (ms - lane.averageMs) / 10
       this.averageMs += (ms - this.averageMs) / 10
@@ -103,13 +96,13 @@ export class Queue {
 
   private laneOf(key: string): Lane {
     const { averageMs } = this
-    return this.lanes.get(key) ?? { used: 0, running: 0, averageMs, busyMs: new Map(), waiting: [] }
+    return this.lanes.get(key) ?? { running: 0, averageMs, busyMs: new Map(), waiting: [] }
   }
 
   /** While others wait, callers who had a turn leave a quarter of the places to those who had none. */
-  private fits({ busyMs, used }: Lane, caller: string, size: number) {
+  private fits({ busyMs, running }: Lane, caller: string) {
     const reserved = busyMs.has(caller) ? Math.floor(this.limit / 4) : 0
-    return !used || used + size <= this.limit - reserved
+    return running < this.limit - reserved
   }
 
   private beginWaiting(lane: Lane) {
@@ -117,22 +110,13 @@ export class Queue {
     if (waiting.length > 1) {
       waiting.sort((a, b) => (busyMs.get(a.caller) ?? 0) - (busyMs.get(b.caller) ?? 0))
     }
-    for (
-      let next = waiting[0];
-      next && this.fits(lane, next.caller, next.size);
-      next = waiting[0]
-    ) {
+    for (let next = waiting[0]; next && this.fits(lane, next.caller); next = waiting[0]) {
       waiting.shift()
-      begin(lane, next.size)
+      lane.running++
       next.begin()
     }
     if (!waiting.length) busyMs.clear()
   }
-}
-
-function begin(lane: Lane, size: number) {
-  lane.used += size
-  lane.running++
 }
 
 /** Fails if the connection closes before the turn begins. */
@@ -163,7 +147,7 @@ export function endTurn(leave: () => void, start: number) {
 }
 const shortMs = 50
 
-interface GroupMember {
+export interface GroupMember {
   readonly id: string
   readonly group: string
   readonly connection: RequestConnection
@@ -180,10 +164,10 @@ export class GroupQueue {
   }
 
   /** Waits for a turn and returns the function that ends it. */
-  async enter({ id: caller, group, connection }: GroupMember, size = 1): Promise<() => void> {
-    const leaveOwn = await this.ofCaller.enter(caller, { connection, size })
+  async enter({ id: caller, group, connection }: GroupMember): Promise<() => void> {
+    const leaveOwn = await this.ofCaller.enter(caller, { connection })
     try {
-      const leaveGroup = await this.ofGroup.enter(group, { caller, connection, size })
+      const leaveGroup = await this.ofGroup.enter(group, { caller, connection })
       return () => {
         leaveGroup()
         leaveOwn()

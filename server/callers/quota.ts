@@ -103,15 +103,13 @@ export class Quota {
    * The first megabyte of each account in an hour is counted apart. Most learners need no more, and can save it
    * however much others at their address store.
    */
-  private sharesOf({ account, network }: Caller): readonly Limit[] {
-    if (!account) return [{ name: `megabytes of guests at ${network}`, ...perAddress }]
+  private sharesOf({ account, group }: Caller): readonly Limit[] {
+    const ofGroup = { name: `megabytes of ${group}`, ...perAddress }
+    if (!account) return [ofGroup]
     if ((this.lately.get(account.id) ?? 0) < megabyte) {
-      return [{ name: `first megabytes from ${network}`, ...perAddress }]
+      return [{ ...ofGroup, name: `first ${ofGroup.name}` }]
     }
-    return [
-      { name: `megabytes of ${account.id}`, ...perAccount },
-      { name: `megabytes from ${network}`, ...perAddress },
-    ]
+    return [{ name: `megabytes of ${account.id}`, ...perAccount }, ofGroup]
   }
 
   /** Begins a new hour. */

@@ -54,6 +54,14 @@ const hourMs = 3_600_000
 /** For requests that still run when the service ends. */
 const patienceMs = 3000
 
+/** For the next piece of a request. Phones on a bad line are silent for some seconds at a time. */
+const stillMs = 20_000
+/**
+ * For the next piece of a reply. The machine takes over about 600 KB at once, for which a slow line needs minutes, and
+ * tells nothing until then.
+ */
+const quietMs = 10 * 60_000
+
 /** Starts the study service, and serves the app beside it if it is built. */
 export async function startServer({
   port,
@@ -81,9 +89,9 @@ export async function startServer({
   })
   const server = fastify({
     bodyLimit: maxBytes,
-    // A picture may take minutes over a slow line; one that stands still is given up.
+    // A picture may take minutes over a slow line.
     requestTimeout: 10 * 60_000,
-    connectionTimeout: 2 * 60_000,
+    connectionTimeout: quietMs,
     // A proxy on the same machine names the client's address in X-Forwarded-For.
     trustProxy: 'loopback',
   })
@@ -101,7 +109,7 @@ export async function startServer({
     reply.headers(forAnyOrigin).send({ page: socialNetwork?.page }),
   )
   if (apps) nameApps(server, apps)
-  await takeUploads(server, service, resolve(uploadFolder), limitMemory(service))
+  await takeUploads(server, service, resolve(uploadFolder), limitBody(service))
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
   const cleaning = setInterval(() => service.deleteOld().catch(log), hourMs)
@@ -145,13 +153,13 @@ const path = '/tavrin/dataservice'
 /** In bytes. */
 const longBody = 16 * 1024
 
-/** Receives a long request only when there is memory for it. */
-const limitMemory = (service: Service) => async (request: FastifyRequest, reply: FastifyReply) => {
-  const bytes = Number(request.headers['content-length'] ?? maxBytes)
-  if (bytes < longBody) return
-  const leave = await service.reserveMemory(headersOf(request), bytes, reply.raw)
-  if (reply.raw.closed) leave()
-  else reply.raw.once('close', leave)
+/** Receives a long request only when there is memory for it, and gives up a request that stands still. */
+const limitBody = (service: Service) => async (request: FastifyRequest, reply: FastifyReply) => {
+  const { headers, raw } = request
+  raw.setTimeout(stillMs)
+  raw.once('end', () => raw.setTimeout(quietMs))
+  const bytes = Number(headers['content-length'] ?? maxBytes)
+  if (bytes >= longBody) await service.makeRoom(headersOf(request), bytes, reply.raw)
 }
 
 const textOf = ({ body }: FastifyRequest) => (typeof body === 'string' ? body : '')
@@ -164,7 +172,7 @@ function answerCalls(server: FastifyInstance, service: Service) {
   server.get('/tavrin/alive', (_request, reply) => reply.headers(forAnyOrigin).code(204).send())
   allowAnyOrigin(server, path)
   server.post(path, {
-    onRequest: limitMemory(service),
+    onRequest: limitBody(service),
     async handler(request, reply) {
       const { text, mark } = await service.answer(textOf(request), headersOf(request), reply.raw)
       if (mark !== undefined) reply.header(markHeader, mark)

@@ -25,7 +25,7 @@ export async function takeUploads(
   server: FastifyInstance,
   service: Service,
   folder: string,
-  limitMemory: onRequestAsyncHookHandler,
+  limitBody: onRequestAsyncHookHandler,
 ) {
   await server.register(async scope => {
     await scope.register(multipart, { limits: { files: 1, fields: 5, fileSize: largestUpload } })
@@ -36,7 +36,7 @@ export async function takeUploads(
       if (status < 500 || status === refusals.noRoom) reply.header(refusalHeader, status)
       return reply.headers(forAnyOrigin).code(status).type('text/plain').send(text)
     })
-    scope.post('/upload', { onRequest: limitMemory }, async (request, reply) => {
+    scope.post('/upload', { onRequest: limitBody }, async (request, reply) => {
       const keep = await service.uploader(headersOf(request))
       const file = request.isMultipart() ? await request.file().catch(unreadable) : undefined
       if (!file) throw new Refused('impossible', 'The form has no file')

@@ -65,7 +65,14 @@ export const signingIn = defineMethods({
         return async () => {
           if (await accountNamed(store, account)) return refusedUser(taken)
           const id = (wasSignedIn && (await lostId(store, user.id))) || randomUUID()
-          await store.put('Account', { id, account, name, email, password: hash })
+          await store.put('Account', {
+            id,
+            account,
+            name,
+            email,
+            password: hash,
+            since: store.now(),
+          })
           await words.save('account', id, nameOf({ account, name }))
           return openSession(caller, id, session, context)
         }
@@ -108,7 +115,7 @@ export const signingIn = defineMethods({
         if (!known) {
           const name = tidyName(person.name).slice(0, longestName) || 'Learner'
           const email = isEmail(person.email) ? person.email : ''
-          await store.put('Account', { id, account: id, name, email, password })
+          await store.put('Account', { id, account: id, name, email, password, since: store.now() })
           await words.save('account', id, name)
         }
         await people.social.connect(id, person)

@@ -1,4 +1,4 @@
-import { connect } from 'node:net'
+import { connect, type Socket } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { expect, inject, test, vi } from 'vitest'
 import { newUuid } from '../../src/model/basics/uuid'
@@ -269,12 +269,13 @@ test('who stores very much keeps others at the address from nothing, and what is
     await expect(refused).rejects.toEqual(impossible)
     await add({ [requestHeader]: 'the same' })
   }
-  expect(await counted(`first megabytes from ${address}`)).toBe(0)
+  expect(await counted(`first megabytes of new learners at ${address}`)).toBe(0)
   for (let time = 0; time < 4; time++) await add()
-  expect(await counted(`first megabytes from ${address}`)).toBe(1)
-  expect(await counted(`megabytes from ${address}`)).toBe(2)
+  expect(await counted(`first megabytes of new learners at ${address}`)).toBe(1)
+  expect(await counted(`megabytes of new learners at ${address}`)).toBe(2)
 
-  const full = { name: `megabytes from ${address}`, forgottenAt: Date.now() + dayMs + 60_000 }
+  const name = `megabytes of new learners at ${address}`
+  const full = { name, forgottenAt: Date.now() + dayMs + 60_000 }
   await store.put('RecentAttempt', full, 'name')
   const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
   // The next megabyte finds that there is no room, and what follows is refused.
@@ -285,6 +286,58 @@ test('who stores very much keeps others at the address from nothing, and what is
   await guest().call('rate', { stars: 5, itemId: '1', userId: guest().id }, from)
   await device.call('getCard', { id: '7' }, from)
   await store.close()
+})
+
+test('new accounts use up nothing that learners who were there before need', async () => {
+  const [first, second, known] = [
+    await learner('nina-new'),
+    await learner('nick-new'),
+    await learner('olga-old'),
+  ]
+  const address = '198.51.100.9'
+  const store = openStore(database())
+  const dayMs = 86_400_000
+  const lastMonth = Date.now() - 30 * dayMs
+  await store.run('UPDATE Account SET since = ? WHERE id = ?', lastMonth, known.userId)
+  const name = `first megabytes of new learners at ${address}`
+  await store.put('RecentAttempt', { name, forgottenAt: Date.now() + dayMs + 60_000 })
+  const card = Card.create({ frontText: 'x'.repeat(1_100_000), parentId: '-100' })
+  const add = (device: Device) =>
+    device.call('addNewCardServer', { card }, { 'X-Forwarded-For': address })
+  // This megabyte finds that there is no room for the next.
+  await add(first)
+  await expect(add(second)).rejects.toMatchObject({ code: refusals.tooManyAttempts })
+  await add(known)
+  await store.close()
+})
+
+test('whoever takes replies or sends requests bit by bit holds up nobody else at the address', async () => {
+  const slow = await Promise.all(Array.from({ length: 8 }, (_, n) => learner(`slow-sam-${n}`)))
+  const device = await learner('quick-quinn')
+  const { hostname, port } = new URL(device.address)
+  const sockets: Socket[] = []
+  const open = ({ session }: Device, length: number, body: string) => {
+    const socket = connect(Number(port), hostname).on('error', () => {})
+    const headers = `Host: x\r\n${sessionHeader}: ${session}\r\nContent-Length: ${length}`
+    socket.write(`POST /tavrin/dataservice HTTP/1.1\r\n${headers}\r\n\r\n${body}`)
+    sockets.push(socket.pause())
+  }
+  const card = Card.create({ frontText: 'x'.repeat(7_500_000) })
+  const run = vi.spyOn(cards.getCards as unknown as { run(): unknown }, 'run')
+  run.mockResolvedValue([card])
+  const asked = { parentId: '7', since: undefined, limit: -1 }
+  const text = writeRequest('/', 'getCards', asked)
+  for (const each of slow.slice(0, 4)) {
+    for (let time = 0; time < 3; time++) open(each, text.length, text)
+  }
+  await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(12), 20_000)
+  for (const each of slow) for (const length of [5_900_000, 2_400_000]) open(each, length, '7')
+
+  const records = Array.from({ length: 300 }, (_, id) => device.progress(String(id)))
+  await device.call('updateCardProgress', { records })
+  expect(await device.call('getCards', asked)).toHaveLength(1)
+  run.mockRestore()
+  for (const socket of sockets) socket.destroy()
 })
 
 test('heaps of requests, replies and stored texts are cut short', async () => {

@@ -13,6 +13,7 @@ import { inTurns } from '../basics/turns'
 import { Caller, learners, type RequestHeaders } from '../callers/caller'
 import { endTurn, GroupQueue, maxWaitMs, Queue } from '../callers/queue'
 import { Quota } from '../callers/quota'
+import { Transfers } from '../callers/transfers'
 import { noteNamed, UnusedFiles } from '../data/unused-files'
 import type { OtherServices, ServiceContext } from '../methods/context'
 import type { Method } from '../methods/method'
@@ -21,9 +22,8 @@ import { type ContextSettings, openContext } from './open-context'
 import { Receipts } from './receipts'
 import { checkSize, type ParsedRequest, parse } from './request-limits'
 
-/** In bytes: the long requests and responses that are in memory at the same time. */
-const memoryPerCaller = 8 * 1024 * 1024
-const memoryPerGroup = 64 * 1024 * 1024
+/** In bytes: the long requests and responses that are in memory at the same time for each address. */
+const mostInMemory = 128 * 1024 * 1024
 /** In characters. Shorter requests are parsed in no time. */
 const longRequest = 16 * 1024
 /** In characters. Shorter responses fit into the buffers of the network. */
@@ -53,8 +53,7 @@ export class Service {
   private readonly writes = new GroupQueue(1, 2)
   /** Long requests, since parsing one keeps the whole process busy. */
   private readonly parsing = new Queue(1)
-  private readonly requestMemory = new GroupQueue(memoryPerCaller, memoryPerGroup)
-  private readonly replyMemory = new GroupQueue(memoryPerCaller, memoryPerGroup)
+  private readonly transfers = new Transfers(mostInMemory)
   /** Pictures of the web, which are in memory while they are copied: for each address, and for all. */
   private readonly copying = new GroupQueue(3, 6)
 
@@ -82,20 +81,28 @@ export class Service {
   ): Promise<EncodedReply> {
     try {
       const caller = await this.callerOf(headers, connection)
-      const leave = await this.calls.enter(caller)
-      try {
-        const isLong = text.length >= longRequest
-        const request = isLong ? await this.parseInTurn(text, caller) : parse(text, caller)
-        if (!request.method.asksOtherServices) return await this.reply(request, caller)
-        leave()
-        const reply = () => this.reply(request, caller)
-        const turn = { caller: caller.id, connection }
-        return await this.remoteCalls.run(caller.group, reply, turn)
-      } finally {
-        leave()
-      }
+      const reply = await this.carryOut(text, caller)
+      // The caller takes it in its own time, and holds up nobody else by then.
+      if (reply.text.length > longReply) this.transfers.begin(caller, reply.text.length)
+      return reply
     } catch (error) {
       return { text: refusal(error) }
+    }
+  }
+
+  /** Carries out a call when it is the caller's turn. */
+  private async carryOut(text: string, caller: Caller): Promise<EncodedReply> {
+    const leave = await this.calls.enter(caller)
+    try {
+      const isLong = text.length >= longRequest
+      const request = isLong ? await this.parseInTurn(text, caller) : parse(text, caller)
+      if (!request.method.asksOtherServices) return await this.reply(request, caller)
+      leave()
+      const reply = () => this.reply(request, caller)
+      const turn = { caller: caller.id, connection: caller.connection }
+      return await this.remoteCalls.run(caller.group, reply, turn)
+    } finally {
+      leave()
     }
   }
 
@@ -110,11 +117,11 @@ export class Service {
     return work(caller).finally(leave)
   }
 
-  /** Waits until there is memory for a long request. Returns the function that frees it. */
-  async reserveMemory(headers: RequestHeaders, bytes: number, connection: RequestConnection) {
+  /** Makes room for a long request before it is received. */
+  async makeRoom(headers: RequestHeaders, bytes: number, connection: RequestConnection) {
     const caller = await this.callerOf(headers, connection)
     checkSize(caller, bytes)
-    return this.requestMemory.enter(caller, bytes)
+    this.transfers.begin(caller, bytes)
   }
 
   private callerOf(headers: RequestHeaders, connection?: RequestConnection) {
@@ -143,15 +150,9 @@ export class Service {
       await this.quota.check(caller, size)
       if (files.length) await noteNamed(this.context.store, files)
     }
-    const { connection } = caller
-    const text = await this.context.store.bounded(maxRead, connection, () =>
+    const text = await this.context.store.bounded(maxRead, caller.connection, () =>
       this.runMethod(request, caller),
     )
-    if (text.length > longReply) {
-      const leave = await this.replyMemory.enter(caller, text.length)
-      if (connection.closed) leave()
-      else connection.once('close', leave)
-    }
     return { text, mark: caller.mark }
   }
 

@@ -94,6 +94,7 @@ test('published upgrades never change: new ones come last, and their checksums h
     'beginSessionTimes',
     1588524464,
     'indexOtherLetters',
+    3942920466,
   ])
 })
 

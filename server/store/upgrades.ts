@@ -262,6 +262,7 @@ export const upgrades: readonly Upgrade[] = [
     CREATE TABLE CommentCount(parentId TEXT PRIMARY KEY, count INTEGER NOT NULL) WITHOUT ROWID;
   `,
   indexOtherLetters,
+  'ALTER TABLE Account ADD COLUMN since INTEGER NOT NULL DEFAULT 0',
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */

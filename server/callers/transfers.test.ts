@@ -1,0 +1,31 @@
+import { EventEmitter } from 'node:events'
+import { expect, test } from 'vitest'
+import { Unavailable } from '../basics/refused'
+import { Transfers } from './transfers'
+
+class Connection extends EventEmitter {
+  closed = false
+
+  destroy() {
+    this.closed = true
+    this.emit('close')
+  }
+}
+
+test('where there is no room left, whoever has the most gives up the last', () => {
+  const transfers = new Transfers(100)
+  const begin = (id: string, bytes: number, group = 'school') => {
+    const connection = new Connection()
+    transfers.begin({ id, group, connection }, bytes)
+    return connection
+  }
+  const [first, second, ann] = [begin('greedy', 40), begin('greedy', 30), begin('ann', 25)]
+  begin('elsewhere', 90, 'home')
+  const ben = begin('ben', 25)
+  expect([first, second, ann, ben].map(({ closed }) => closed)).toEqual([false, true, false, false])
+  // Nobody has more than this one would.
+  expect(() => begin('cora', 41)).toThrow(Unavailable)
+  first.destroy()
+  begin('cora', 41)
+  expect([ann.closed, ben.closed]).toEqual([false, false])
+})
