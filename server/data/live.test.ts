@@ -85,10 +85,9 @@ test('who listens hears of messages, friends who come and go, and gaps', async (
   beginSession(UserInfo.create({ id: ann.userId }))
   const notices = hear(ann, `user/${ann.userId}`)
   const presence = hear(ann, `presence/${bob.userId}`) as Presence[]
-  await vi.waitFor(
-    () => expect([notices, presence]).toEqual([[undefined], [{ isOnline: false }]]),
-    patience,
-  )
+  await vi.waitFor(() => expect(presence.at(-1)).toEqual({ isOnline: false }), patience)
+  expect([...new Set(notices)]).toEqual([undefined])
+  notices.length = 0
 
   const stream = await openStream(bob)
   await vi.waitFor(() => expect(presence.at(-1)).toEqual({ isOnline: true }), patience)
@@ -100,14 +99,14 @@ test('who listens hears of messages, friends who come and go, and gaps', async (
   await vi.waitFor(() => expect(presence.at(-1)).toEqual(left), patience)
 
   await bob.call('addFriends', { userId: bob.userId, friendId: ann.userId })
-  await vi.waitFor(() => expect(notices).toEqual([undefined, { kind: 5 }]), patience)
+  await vi.waitFor(() => expect(notices).toEqual([{ kind: 5 }]), patience)
 
   // The stream breaks and comes back by itself. What couldn't be sent meanwhile is sent then.
   const again = vi.fn()
   on('OnlineAgainEvent', again, over.signal)
   breaking.abort()
   breaking = new AbortController()
-  await vi.waitFor(() => expect(notices).toEqual([undefined, { kind: 5 }, undefined]), patience)
+  await vi.waitFor(() => expect(notices).toEqual([{ kind: 5 }, undefined]), patience)
   expect(again).toHaveBeenCalledTimes(1)
 })
 

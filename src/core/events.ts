@@ -14,6 +14,8 @@ export interface AppEvents {
    */
   LearnerDataChangedEvent: undefined
   OnLoginEvent: undefined
+  /** Somebody did something that concerns the learner, or may have while there was no connection. */
+  NoticeEvent: undefined
   /** The number of comments on a card or another item changed. */
   UpdateDiscussionNumberEvent: Id
   OnUpdateTopicsEvent: { parentId: Id; topics: Topic[] }

@@ -16,6 +16,10 @@ const silenceMs = 60_000
 const askingMs = 30_000
 /** When the page is hidden for this long, the connection is closed. Browsers allow only a few per server. */
 const hiddenMs = 20_000
+/** How long a new listener waits for its subscription before it is called without one. */
+const subscribingMs = 1000
+/** A connection that doesn't take a change of its paths for so long is given up. */
+const takingMs = 15_000
 const firstPauseMs = 1000
 const longestPauseMs = 30_000
 
@@ -31,13 +35,17 @@ let isLost = false
 
 /**
  * Receives the service's events for a path until the signal is aborted. The listener is called without
- * an argument after each (re)connection, and regularly while there is no connection, so that it
- * reloads its data.
+ * an argument as soon as it misses nothing more, after each reconnection, and regularly while there is
+ * no connection, so that it reloads its data.
  */
 export function listen(path: string, listener: Listener, signal: AbortSignal) {
   if (signal.aborted) return
+  let isCalled = false
   // A new function for each call, so that the same listener can be added twice.
-  const own: Listener = news => listener(news)
+  const own: Listener = news => {
+    isCalled = true
+    listener(news)
+  }
   const known = listeners.get(path) ?? new Set()
   listeners.set(path, known.add(own))
   signal.addEventListener('abort', () => {
@@ -46,6 +54,10 @@ export function listen(path: string, listener: Listener, signal: AbortSignal) {
     plan()
   })
   plan()
+  // The service tells of a new subscription. Others may have subscribed to this path before.
+  const isWaiting = connection.isOnline() && !stream?.hears(path)
+  const begin = () => isCalled || signal.aborted || own()
+  setTimeout(begin, isWaiting ? subscribingMs : 0)
 }
 
 /** Combines changes that are made at the same time. */
@@ -103,10 +115,17 @@ class Stream {
   private readonly signal: AbortSignal
   /** The id of this connection, assigned by the service. */
   private id = ''
-  private told = new Set<string>()
+  /** The paths that the service was told, and whether it has confirmed them. */
+  private readonly paths = new Map<string, boolean>()
+  private isTelling = false
 
   constructor(signal: AbortSignal) {
     this.signal = anyOf(signal, this.ending.signal)
+  }
+
+  /** Whether all events on this path arrive here. */
+  hears(path: string) {
+    return this.paths.get(path) === true
   }
 
   /** Reads events until the connection ends. */
@@ -135,7 +154,10 @@ class Stream {
 
   private take(line: LiveLine) {
     if (this.signal.aborted) return
-    if ('path' in line) return tell(line.path, line.news)
+    if ('path' in line) {
+      if (this.paths.has(line.path)) this.paths.set(line.path, true)
+      return tell(line.path, line.news)
+    }
     this.id = line.stream
     stream = this
     void this.tellPaths()
@@ -144,24 +166,32 @@ class Stream {
     isLost = false
   }
 
+  /** One request after the other, so that the service takes the changes in their order. */
   async tellPaths() {
-    const add = [...listeners.keys()].filter(path => !this.told.has(path))
-    const remove = [...this.told].filter(path => !listeners.has(path))
-    this.told = new Set(listeners.keys())
+    if (this.isTelling) return
+    this.isTelling = true
     try {
-      while (add.length || remove.length) {
-        const most = mostPaths / 2
-        const change: LiveChange = {
-          stream: this.id,
-          add: add.splice(0, most),
-          remove: remove.splice(0, most),
-        }
-        await this.post('/paths', JSON.stringify(change))
-      }
+      while (await this.tellSome()) {}
     } catch {
       // Without its paths the connection is useless, so it is opened again.
       this.ending.abort()
     }
+    this.isTelling = false
+  }
+
+  /** Returns whether there was anything to tell. */
+  private async tellSome() {
+    const { paths } = this
+    const most = mostPaths / 2
+    const add = [...listeners.keys()].filter(path => !paths.has(path)).slice(0, most)
+    const remove = [...paths.keys()].filter(path => !listeners.has(path)).slice(0, most)
+    if (!add.length && !remove.length) return false
+    for (const path of add) paths.set(path, false)
+    for (const path of remove) paths.delete(path)
+    const giveUp = setTimeout(() => this.ending.abort(), takingMs)
+    const change: LiveChange = { stream: this.id, add, remove }
+    await this.post('/paths', JSON.stringify(change)).finally(() => clearTimeout(giveUp))
+    return true
   }
 
   private async post(path: string, body: string) {
@@ -199,12 +229,19 @@ onSession(beginAnew, forever)
 on('OnlineAgainEvent', () => (isLost && stream) || beginAnew(), forever)
 
 let hiding: ReturnType<typeof setTimeout> | undefined
+let hiddenAt = 0
 globalThis.document?.addEventListener('visibilitychange', () => {
   clearTimeout(hiding)
-  const change = (hidden: boolean) => {
-    isHidden = hidden
-    plan()
+  if (document.hidden) {
+    hiddenAt = Date.now()
+    hiding = setTimeout(() => {
+      isHidden = true
+      plan()
+    }, hiddenMs)
+    return
   }
-  if (document.hidden) hiding = setTimeout(() => change(true), hiddenMs)
-  else change(false)
+  isHidden = false
+  // The timer stands still while a phone sleeps, and its connection may be broken without an error.
+  if (Date.now() - hiddenAt > hiddenMs) beginAnew()
+  else plan()
 })

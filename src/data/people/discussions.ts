@@ -2,38 +2,36 @@ import { fire, on } from '../../core/events'
 import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 import { listen } from '../../remote/live'
-import { LoadOnce } from '../sync/load-once'
 
-/** The number of comments on a card or another item. */
-const counts = new LoadOnce(async (itemId: Id) => {
-  const { result } = await ask('getDiscussionsNumber', { parentId: itemId })
-  return Math.max(result, 0)
-})
+/** The latest known numbers of comments on cards and other items. */
+const counts = new Map<Id, number>()
 
-/** Returns 0 when the service can't be reached. */
-export const discussionCount = (itemId: Id): Promise<number> => counts.get(itemId).catch(() => 0)
-
-/** Calls `tell` with an item's number of comments, now and after each change by anybody. */
+/**
+ * Calls `tell` with an item's number of comments, now and after each change by anybody. It isn't called
+ * while the service can't be reached, except with the number that was known before.
+ */
 export function watchDiscussionCount(
   itemId: Id,
   tell: (count: number) => void,
   signal: AbortSignal,
 ) {
+  let asked = 0
+  let answered = 0
   const count = async () => {
-    const result = await discussionCount(itemId)
-    if (!signal.aborted) tell(result)
+    const own = ++asked
+    const reply = await ask('getDiscussionsNumber', { parentId: itemId }).catch(console.warn)
+    // A slow reply may come after that to a later request.
+    if (!reply || own < answered) return
+    answered = own
+    const number = Math.max(reply.result, 0)
+    counts.set(itemId, number)
+    if (!signal.aborted) tell(number)
   }
-  const recount = () => {
-    counts.forget(itemId)
-    return count()
-  }
-  void count()
-  listen(`talk/${itemId}`, recount, signal)
+  const known = counts.get(itemId)
+  if (known !== undefined) tell(known)
+  listen(`talk/${itemId}`, count, signal)
   on('UpdateDiscussionNumberEvent', id => id === itemId && void count(), signal)
 }
 
 /** Call this after the learner has added or deleted a comment. */
-export function recount(itemId: Id) {
-  counts.forget(itemId)
-  fire('UpdateDiscussionNumberEvent', itemId)
-}
+export const recount = (itemId: Id) => fire('UpdateDiscussionNumberEvent', itemId)

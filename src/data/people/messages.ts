@@ -1,10 +1,10 @@
 import { ownAppId, perEdition } from '../../core/edition'
+import { fire } from '../../core/events'
 import { isLoggedIn, perSession, session, userId } from '../../core/session'
 import { setUnreadCount } from '../../core/unread'
 import { isPhoneApp } from '../../device/platform'
 import { type NoticeName, noticeEvents } from '../../model/people/notices'
 import { MessageInfo } from '../../model/records'
-import { MessageKind } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { parseJson } from '../../model/records/json'
 import { ask } from '../../remote'
@@ -57,12 +57,12 @@ export const inbox = perEdition(() => {
   return list
 }, ownAppId)
 
-/** The next message in a conversation replaces the notice of the earlier one, which may still be in the list. */
+/** The next notice of the same sender about the same thing replaces the earlier one, which may still be in the list. */
 function withoutEarlier(latestFirst: readonly MessageInfo[]) {
-  const conversations = new Set<Id>()
-  return latestFirst.filter(({ kind, objectId }) => {
-    if (kind !== MessageKind.chat || !objectId) return true
-    return !conversations.has(objectId) && conversations.add(objectId)
+  const known = new Set<string>()
+  return latestFirst.filter(({ kind, objectId, senderId }) => {
+    const about = [kind, senderId, objectId].join()
+    return !objectId || (!known.has(about) && known.add(about))
   })
 }
 
@@ -133,7 +133,11 @@ export function hearMessages() {
     if (isPhoneApp()) countMessages().catch(console.warn)
     return
   }
-  listen(`user/${userId()}`, countMessages, session().signal)
+  const hear = () => {
+    fire('NoticeEvent')
+    return countMessages()
+  }
+  listen(`user/${userId()}`, hear, session().signal)
 }
 
 /** Reloads the messages and their count. Calls during a running request are combined. */

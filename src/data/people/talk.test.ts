@@ -8,7 +8,7 @@ import { refusals } from '../../model/wire/refusals'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { databases, useDatabases } from '../sync/databases'
-import { discussionCount } from './discussions'
+import { watchDiscussionCount } from './discussions'
 import { hasLetters } from './letters'
 import { sendLetters, talkAbout } from './talk'
 
@@ -95,7 +95,6 @@ test('what is written shows at once, and sending it again writes nothing twice',
   const found = await bob.call('getDiscussions', { time: 0, limit: 10, parentId: about.parentId })
   expect(found.map(({ content }) => content)).toEqual(['two', 'one'])
   expect(later.entries.items).toEqual(found)
-  expect(await discussionCount(about.parentId)).toBe(2)
   expect(await databases().learner.store(KeptText).load("id LIKE 'letter%'")).toEqual([])
   expect(talkAbout(about)).toBe(later)
 })
@@ -203,6 +202,25 @@ test('what others write, like and delete shows at once, and replies show in thei
   await expect(talk.remove(comment())).rejects.toMatchObject({ problem: 'refused' })
   await bob.call('deleteDiscussion', { id })
   await vi.waitFor(() => expect(talk.entries.items).toEqual([]), patience)
+})
+
+test('a discussion that is opened again shows what came meanwhile, whoever else listens', async () => {
+  const parentId = '4600000000000208'
+  const talk = talkAbout({ parentId, type: TalkType.card })
+  let count = -1
+  const tell = (known: number) => {
+    count = known
+  }
+  watchDiscussionCount(parentId, tell, over.signal)
+  const opened = new AbortController()
+  talk.follow(opened.signal)
+  await vi.waitFor(() => expect([count, talk.entries.hasMore]).toEqual([0, false]), patience)
+  opened.abort()
+  const id = await writeAsBob(parentId, 'Hello')
+  await vi.waitFor(() => expect(count).toBe(1), patience)
+  expect(talk.entries.items).toEqual([])
+  talk.follow(over.signal)
+  await vi.waitFor(() => expect(talk.entries.items).toMatchObject([{ id }]), patience)
 })
 
 test('a discussion opens where the comment stands that the learner was told of', async () => {

@@ -1,9 +1,9 @@
+import { on } from '../../core/events'
 import { goTo } from '../../core/places'
-import { isLoggedIn, userId } from '../../core/session'
+import { isLoggedIn } from '../../core/session'
 import { attempt, withLoading } from '../../core/ui'
 import { challenges, refreshChallenges, sendPlayed } from '../../data/challenges/challenges'
 import { Activity } from '../../frame/activity'
-import { listen } from '../../remote/live'
 import { text } from '../../texts'
 import { findRunning, play } from './begin'
 import { ChallengeView } from './challenge-view'
@@ -25,7 +25,7 @@ export class ChallengeActivity extends Activity<'challenge'> {
     this.when('new-challenge', () => goTo({ name: 'newChallenge', previous: this.place }))
     this.when('go-on', () => this.view.running && play(this.view.running))
     this.onOtherData()
-    if (isLoggedIn()) listen(`user/${userId()}`, () => refreshChallenges(), this.signal)
+    on('NoticeEvent', refreshChallenges, this.signal)
   }
 
   protected override async loadData() {

@@ -1,4 +1,5 @@
 import { appId } from '../../core/edition'
+import { on } from '../../core/events'
 import { goTo } from '../../core/places'
 import { currentUser, isLoggedIn, userId } from '../../core/session'
 import { waitingChallenges } from '../../data/challenges/challenges'
@@ -9,7 +10,6 @@ import { Activity } from '../../frame/activity'
 import { allFriendIds, socialOf } from '../../model/people/users'
 import type { Profile } from '../../model/records'
 import { ask } from '../../remote'
-import { listen } from '../../remote/live'
 import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { challenge } from './begin'
@@ -30,7 +30,7 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
     this.when('show-challenges', () => goTo({ name: 'challenge', previous: this.place }))
     this.when('start', ({ opponents, options }) => challenge(opponents, options))
     this.onOtherData()
-    if (isLoggedIn()) listen(`user/${userId()}`, () => this.count(), this.signal)
+    on('NoticeEvent', () => this.count(), this.signal)
   }
 
   protected override async loadData() {

@@ -25,7 +25,6 @@ import {
   rivalOf,
 } from '../../model/learning/challenges'
 import { ChallengeCoupleInfo, type ChallengeGame, Profile } from '../../model/records'
-import { listen } from '../../remote/live'
 import { decimal, isolated, labelled, text } from '../../texts'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
@@ -65,7 +64,7 @@ export class ChallengeResult extends Dialog {
     follow()
     on('OnlineAgainEvent', follow, this.signal)
     // The other player may be playing right now.
-    listen(`user/${userId()}`, follow, this.signal)
+    on('NoticeEvent', follow, this.signal)
     const take = (sent: AppEvents['ChallengesSentEvent']) => {
       this.couples = sent.get(this.couples[0]?.lastUpdate ?? 0) ?? this.couples
       follow()

@@ -1,8 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { on } from '../../core/events'
 import { panels } from '../../core/panels'
-import { discussionCount } from '../../data/people/discussions'
+import { watchDiscussionCount } from '../../data/people/discussions'
 import { studyQuestion } from '../../games/kinds/flip/flip'
 import { isJudged } from '../../games/kinds/kinds'
 import { isValidDate } from '../../model/basics/day'
@@ -10,7 +9,6 @@ import { mediaAddress, withPictures } from '../../model/basics/media'
 import { latestResults } from '../../model/learning/review'
 import type { Card } from '../../model/records'
 import { TalkType } from '../../model/records/codes'
-import type { Id } from '../../model/records/fields'
 import { text } from '../../texts'
 import { controls, wholeRow } from '../../widgets/controls/controls'
 import '../../widgets/controls/icon-button'
@@ -35,19 +33,16 @@ export class QuestionRow extends LitElement {
   constructor() {
     super()
     whileConnected(this, signal => {
-      const recount = (id: Id) => id === this.card.id && this.count()
-      on('UpdateDiscussionNumberEvent', recount, signal)
-      void this.count()
+      const tell = (count: number) => {
+        this.comments = count
+      }
+      if (this.isShared) watchDiscussionCount(this.card.id!, tell, signal)
     })
   }
 
   /** Whether the service knows the card, so that others can comment on it. */
   private get isShared() {
     return !isValidDate(this.card.id)
-  }
-
-  private async count() {
-    if (this.isShared) this.comments = await discussionCount(this.card.id!)
   }
 
   protected override render() {

@@ -4,7 +4,7 @@ import { ensureAccount, panels } from '../../../core/panels'
 import { currentUser, perSession } from '../../../core/session'
 import { attempt, ui } from '../../../core/ui'
 import { findTask, loadRatings, rateTask } from '../../../data/content/tasks'
-import { discussionCount } from '../../../data/people/discussions'
+import { watchDiscussionCount } from '../../../data/people/discussions'
 import { isAdmin } from '../../../model/people/users'
 import type { Card, ItemInfo, Topic } from '../../../model/records'
 import { TalkType } from '../../../model/records/codes'
@@ -19,6 +19,7 @@ import type { Stars } from '../../../widgets/controls/stars'
 import '../../../widgets/media/markup'
 import { plainText } from '../../../model/basics/plain-text'
 import { tell } from '../../../widgets/tell'
+import { whileConnected } from '../../../widgets/while-connected'
 import { asked, fillsHeight } from '../../parts/card-look'
 import { LookTime } from '../../parts/look-time'
 
@@ -42,6 +43,16 @@ export class Task extends LitElement {
   @state() private comments = 0
 
   private readonly look = new LookTime(this)
+
+  constructor() {
+    super()
+    whileConnected(this, signal => {
+      const tell = (count: number) => {
+        this.comments = count
+      }
+      watchDiscussionCount(this.card.id!, tell, signal)
+    })
+  }
 
   protected override render() {
     const { answered, comments, rating, topic } = this
@@ -67,7 +78,6 @@ export class Task extends LitElement {
                   label=${text('comment')}
                   .count=${comments}
                   @click=${this.openComments}
-                  @focusin=${this.countComments}
                 ></app-icon-button>
                 <app-button look="secondary" ?disabled=${!this.look.isOver} @click=${this.goOn}>${text('continueButton')}</app-button>
               </div>
@@ -76,7 +86,6 @@ export class Task extends LitElement {
   }
 
   protected override firstUpdated() {
-    void this.countComments()
     this.load().catch(console.warn)
   }
 
@@ -85,11 +94,6 @@ export class Task extends LitElement {
     if (!topic) return
     this.topic = topic
     this.rating = (await loadRatings([topic])).get(topic.id!)
-  }
-
-  /** Called on focus too, since the comments may have changed when their panel closes. */
-  private async countComments() {
-    this.comments = await discussionCount(this.card.id!)
   }
 
   private openComments() {
