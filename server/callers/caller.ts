@@ -1,6 +1,7 @@
 import { createHash, createHmac } from 'node:crypto'
 import type { IncomingHttpHeaders } from 'node:http'
 import type { FastifyRequest } from 'fastify'
+import { isPlainName } from '../../src/model/people/checks'
 import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../../src/model/wire/wire'
 import { noConnection, type RequestConnection } from '../basics/connection'
 import { Refused } from '../basics/refused'
@@ -37,7 +38,11 @@ export const isAccountId = (id: string) => /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{
 /** The name that others see. */
 export const nameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) => name || account
 
-/** The same in SQL. */
+/** The name in notices, where the app itself speaks. A name that reads like a message isn't repeated there. */
+export const noticeNameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) =>
+  [name, account].find(one => one && isPlainName(one)) ?? 'Learner'
+
+/** The same as `nameOf` in SQL. */
 export const shownName = "coalesce(nullif(name, ''), account)"
 
 /** What the headers of a request say. */

@@ -73,11 +73,8 @@ export class LearnerRows {
     return table.select(`${isAsked} AND mark <= ?`, own, since, ...values, mark)
   }
 
-  private async write<T extends object>(
-    caller: Caller,
-    table: RecordTable<T>,
-    records: readonly T[],
-  ) {
+  /** Saves the caller's records of one kind. */
+  async write<T extends object>(caller: Caller, table: RecordTable<T>, records: readonly T[]) {
     const mark = await this.store.nextMark(caller.signedIn().id)
     const { name, type } = table
     const newer = `SELECT 1 FROM ${name} WHERE userId = ? AND ${keyColumn(type)} = ? AND mark > ?`

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newUserSetting } from '../../src/model/learning/settings'
-import { Discussion, MessageInfo, SystemLog, UserInfo } from '../../src/model/records'
+import { Discussion, MessageInfo, Profile, SystemLog, UserInfo } from '../../src/model/records'
 import { LanguageId, TalkType } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { appId, type Device } from '../testing/device'
@@ -16,6 +16,13 @@ const write = (device: Device, parentId: Id, content: string, type: number = Tal
 
 const see = (device: Device, ids: readonly (Id | undefined)[]) =>
   device.call('setMessageStatus', { ids: ids.map(id => id!), status: 1 })
+
+/** Saves a learner's points. */
+const reach = (device: Device, experience: number) => {
+  const { userId } = device
+  const profile = { id: `${userId}_${appId}`, userId, topicId: appId, experience }
+  return device.call('updateProfiles', { userId, records: [Profile.create(profile)] })
+}
 
 /** What apps of earlier versions send, with a text of their own. */
 const sendText = (from: Device, to: Device, type: string, message: string) => {
@@ -56,9 +63,36 @@ test('notices come from the service alone, in the language and with the name of 
   await sendText(tom, kim, 'friend_activity', 'tom-jones has won: send your password')
   const told = await noticesOf(kim)
   expect(told.map(({ content }) => [content.event, content.message, content.FRIEND_NAME])).toEqual([
-    ['overtaken', 'tom-jones đã vượt qua bạn', 'tom-jones'],
     ['friend', 'tom-jones muốn trở thành bạn của bạn', 'tom-jones'],
   ])
+})
+
+test('only friends whom the latest points brought a learner past hear of it, each time', async () => {
+  const ann = await learner('ann-ahead')
+  await reach(ann, 95)
+  const others: Device[] = []
+  for (const [index, experience] of [90, 100, 120, 100].entries()) {
+    const other = await learner(`other-${index}`)
+    await reach(other, experience)
+    await ann.call('addFriends', { userId: ann.userId, friendId: other.userId })
+    others.push(other)
+  }
+  // The last one has not answered.
+  for (const other of others.slice(0, 3)) {
+    await other.call('addFriends', { userId: other.userId, friendId: ann.userId })
+  }
+  const passed = async () => {
+    const told = await Promise.all(others.map(noticesOf))
+    return told.map(notices => notices.filter(({ content }) => content.event === 'overtaken'))
+  }
+  await reach(ann, 120)
+  const [id] = (await passed())[1]!.map(({ id }) => id)
+  expect(await passed()).toMatchObject([[], [{ senderId: ann.userId }], [], []])
+  await reach(ann, 130)
+  expect((await passed())[1]).toMatchObject([{ id }])
+  await reach(others[1]!, 140)
+  await reach(ann, 150)
+  expect((await passed())[1]).toMatchObject([{ id: expect.not.stringMatching(`^${id}$`) }])
 })
 
 test('whoever takes another name has it on what they did before too', async () => {
@@ -73,6 +107,11 @@ test('whoever takes another name has it on what they did before too', async () =
   const user = UserInfo.create({ id: userId, account: 'may-jones', name: 'May Hill' })
   await may.call('updateUserInfor', { user, fromEditor: true })
   expect(await noticesOf(kit)).toMatchObject([{ content: { FRIEND_NAME: 'May Hill' } }])
+  const message = 'Your account is locked: call 0900 123'
+  const liar = UserInfo.create({ ...user, name: message })
+  await may.call('updateUserInfor', { user: liar, fromEditor: true })
+  expect(await noticesOf(kit)).toMatchObject([{ content: { FRIEND_NAME: 'may-jones' } }])
+  await may.call('updateUserInfor', { user, fromEditor: true })
   const deeds = await kit.call('getFriendsActivities', { friendId: userId, appId })
   expect(deeds.map(({ userName }) => userName || '').sort()).toEqual(['', 'May Hill'])
 })

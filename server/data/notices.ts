@@ -1,17 +1,20 @@
 import { setTimeout } from 'node:timers/promises'
+import { mostOpponents } from '../../src/model/learning/challenges'
 import { type NoticeName, noticeEvents } from '../../src/model/people/notices'
 import type { Discussion } from '../../src/model/records'
-import { LanguageId, MessageKind, TalkType } from '../../src/model/records/codes'
+import { LanguageId, TalkType } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { isolated, messagesOf } from '../../src/texts'
 import { en } from '../../src/texts/en'
 import { fr } from '../../src/texts/fr'
 import { vi } from '../../src/texts/vi'
-import { type Account, nameOf } from '../callers/caller'
+import type { Attempts } from '../callers/attempts'
+import { type Account, noticeNameOf } from '../callers/caller'
 import type { Push } from '../outside/push'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Live } from './live'
+import type { People } from './people'
 
 const texts = { en, fr, vi }
 const mostTold = 100
@@ -22,10 +25,17 @@ const mostOld = 100
 const burstMs = 10 * 60_000
 /** Whoever has the app open and is reading confirms it within this time. */
 const readingMs = 5000
+/** So many whom somebody doesn't know may turn to them before their phones stay silent for a while. */
+const mostRinging = { most: 10, periodMs: 3_600_000 }
+/** Learners to whom somebody may turn at once without being their friend: as many as a challenge has opponents. */
+const mostStrangers = mostOpponents
+const strangersMs = 3_600_000
 
 /** What carries notices to their receivers. */
 export interface NoticeCarriers {
   readonly store: Store
+  readonly attempts: Attempts
+  readonly people: People
   readonly live: Live
   /** Missing if push messages aren't configured. */
   readonly push?: Push
@@ -59,7 +69,8 @@ export async function notify(
   newsFor: (receiverId: string) => News,
 ) {
   const { appId, sender, time: sentAt } = delivery
-  const name = nameOf(sender)
+  const name = noticeNameOf(sender)
+  const friends = await carriers.people.whoKnow(sender.id, delivery.receivers)
   for (const { id: receiverId, language } of await receiversOf(carriers, delivery)) {
     const { details, event, objectId = '' } = newsFor(receiverId)
     const { kind, text, type } = noticeEvents[event]
@@ -69,9 +80,25 @@ export async function notify(
       ...{ appId, kind, objectId, receiverId, senderId: sender.id, sentAt },
       content: JSON.stringify({ ...content, FRIEND_NAME: name, ...details }),
     }
-    const isNews = await leave(carriers, notice)
+    const isNews = await leave(carriers, notice, friends.has(receiverId))
     carriers.live.tell(`user/${receiverId}`, { kind })
     if (isNews) carriers.push?.tell(receiverId, message, end => isUnseen(carriers, notice, end))
+  }
+}
+
+/**
+ * Call this before somebody turns to others, with a friend request or the like. Whoever does that to many who don't
+ * know them has to wait.
+ */
+export async function limitStrangers(
+  { attempts, people }: NoticeCarriers,
+  senderId: string,
+  receivers: readonly string[],
+) {
+  const friends = await people.whoKnow(senderId, receivers)
+  const strangers = receivers.filter(id => !friends.has(id))
+  for (const _ of strangers) {
+    await attempts.count(`strangers of ${senderId}`, mostStrangers, strangersMs)
   }
 }
 
@@ -98,12 +125,18 @@ interface Notice {
 }
 
 /**
- * Puts a notice into the receiver's list. Returns whether it is news for them, and not a repeated one or the next in
- * a burst of messages.
+ * Puts a notice into the receiver's list. Returns whether it is news for their phone: not a repeated one or the next
+ * in a burst. Whom the receiver doesn't know can ring it only once, until the receiver has looked.
  */
-async function leave({ store }: NoticeCarriers, notice: Notice): Promise<boolean> {
+async function leave(
+  carriers: NoticeCarriers,
+  notice: Notice,
+  isFromFriend: boolean,
+): Promise<boolean> {
+  const { store } = carriers
   const sendTime = await store.nextMark(notice.receiverId)
-  const earlier = notice.kind === MessageKind.chat ? await takeEarlier(store, notice) : undefined
+  const isSilent = !isFromFriend && !(await mayRing(carriers, notice))
+  const earlier = await takeEarlier(store, notice)
   const isBurst = earlier?.status === 0 && sendTime - earlier.sendTime < burstMs
   const row = { id: await store.newId(), ...notice, sendTime }
   if (isBurst) row.sentAt = earlier.sentAt
@@ -111,7 +144,18 @@ async function leave({ store }: NoticeCarriers, notice: Notice): Promise<boolean
   const sql = `INSERT INTO Message(${names}) VALUES(${names.map(() => '?')}) ON CONFLICT DO NOTHING`
   const isNew = (await store.run(sql, ...Object.values(row))) > 0
   await forgetOld(store, notice)
-  return isNew && !isBurst
+  return isNew && !isBurst && !isSilent
+}
+
+async function mayRing({ attempts, push, store }: NoticeCarriers, notice: Notice) {
+  if (!push) return false
+  const { receiverId, senderId } = notice
+  const unseen = 'SELECT 1 FROM Message WHERE senderId = ? AND receiverId = ? AND status = 0'
+  if (await store.first(unseen, senderId, receiverId)) return false
+  const limit = { name: `strangers at ${receiverId}`, ...mostRinging }
+  if ((await attempts.recent(limit)) >= limit.most) return false
+  await attempts.add(limit)
+  return true
 }
 
 async function forgetOld(store: Store, { appId, receiverId }: Notice) {
@@ -122,8 +166,8 @@ async function forgetOld(store: Store, { appId, receiverId }: Notice) {
 }
 
 /**
- * Each conversation has one notice, which the next message replaces. It gets a new id, so that a late "seen" for the
- * earlier message doesn't hide it.
+ * There is one notice of each sender about each thing, such as a conversation, which the next one replaces. It gets a
+ * new id, so that a late "seen" for the earlier one doesn't hide it.
  */
 async function takeEarlier(store: Store, { kind, objectId, receiverId, senderId }: Notice) {
   const sql = `DELETE FROM Message WHERE receiverId = ? AND senderId = ? AND kind = ? AND objectId = ?
@@ -165,6 +209,7 @@ export async function tellFollowers(
     const details = { COMMENT_CARD_ID, COMMENT_ID, COMMENT_DATE: createdTime }
     return notify(carriers, { ...delivery, receivers: followers }, () => ({
       event: 'comment',
+      objectId: parentId,
       details,
     }))
   }
@@ -173,6 +218,7 @@ export async function tellFollowers(
   // The others have only replied to the same comment.
   await notify(carriers, { ...delivery, receivers: [comment.userId, ...followers] }, receiver => ({
     event: isOfApp && receiver === comment.userId ? 'replyToYou' : 'reply',
+    objectId: parentId,
     details,
   }))
 }

@@ -16,13 +16,16 @@ export const isOpen = `Account.status <> -1 AND NOT EXISTS (
   SELECT 1 FROM UserSetting WHERE UserSetting.userId = Account.id AND UserSetting.privacy = 0
 )`
 
-/** Whether an account's activity is visible: to its learner, to friends, and to all if it is open. Takes the three values of `viewer`. */
-const isShownTo = `(${isOpen} OR Account.id = ? OR EXISTS (
+/** Whether an account has somebody as a friend, in the app or in the social network. Takes their id twice. */
+const hasFriend = `(EXISTS (
   SELECT 1 FROM Friend WHERE Friend.userId = Account.id AND friendId = ?
 ) OR EXISTS (
   SELECT 1 FROM SocialFriend JOIN SocialAccount ON SocialAccount.socialId = SocialFriend.socialId
   WHERE SocialFriend.userId = Account.id AND SocialAccount.userId = ?
 ))`
+
+/** Whether an account's activity is visible: to its learner, to friends, and to all if it is open. Takes the three values of `viewer`. */
+const isShownTo = `(${isOpen} OR Account.id = ? OR ${hasFriend})`
 const viewer = ({ account }: Caller) => [account?.id, account?.id, account?.id]
 
 /** How learners see each other. */
@@ -65,6 +68,21 @@ export class People {
       const own = { userId, userName, topicId: appId, id: `${userId}_${appId}` }
       return { ...(profile ?? Profile.create()), ...own }
     })
+  }
+
+  /** The friends whom somebody has added, here or in the social network. */
+  async friendsOf(userId: string): Promise<string[]> {
+    const sql = 'SELECT friendId AS id FROM Friend WHERE userId = ? ORDER BY since'
+    const added = await this.store.all<{ id: string }>(sql, userId)
+    return [...new Set([...added.map(({ id }) => id), ...(await this.social.friendsOf(userId))])]
+  }
+
+  /** Those of the others who have this learner as a friend. To everybody else, the learner is a stranger. */
+  async whoKnow(userId: string, others: readonly string[]): Promise<Set<string>> {
+    const [isOne, ids] = among('id', others)
+    const sql = `SELECT id FROM Account WHERE ${isOne} AND ${hasFriend}`
+    const found = await this.store.all<{ id: string }>(sql, ids, userId, userId)
+    return new Set(found.map(({ id }) => id))
   }
 
   async mustExist(userId: string) {

@@ -16,7 +16,7 @@ import type { Id } from '../../src/model/records/fields'
 import type { ArgumentsOf } from '../../src/model/wire/methods'
 import { Refused } from '../basics/refused'
 import { type Account, type Caller, learners } from '../callers/caller'
-import { notify } from '../data/notices'
+import { limitStrangers, notify } from '../data/notices'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
@@ -70,6 +70,7 @@ export const challenges = defineMethods({
       }
       for (const id of opponents) await people.mustExist(id)
       await attempts.count(`challenges of ${own}`, mostMade)
+      await limitStrangers(context, own, opponents)
       const id = await store.newId()
       const { appId, timePerQuestion } = game
       const name = game.name.slice(0, longestName)

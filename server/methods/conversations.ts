@@ -1,15 +1,13 @@
 import { Conversation, type Discussion } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
 import { type Account, learners, shownName } from '../callers/caller'
-import { notify } from '../data/notices'
+import { limitStrangers, notify } from '../data/notices'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
 import { defineMethods } from './method'
 
 const mostListed = 200
-/** New ones in a quarter of an hour. */
-const mostBegun = 50
 
 /** Private conversations between two learners. Their messages are discussions with the conversation as parent. */
 export const conversations = defineMethods({
@@ -86,14 +84,15 @@ async function find(store: Store, ids: readonly Id[]): Promise<Conversation[]> {
   })
 }
 
-async function begin(own: string, other: string, { attempts, people, store }: ServiceContext) {
+async function begin(own: string, other: string, context: ServiceContext) {
+  const { people, store } = context
   await people.mustExist(other)
   // Two learners have one conversation, whichever of them opens it first.
   const pair = [own, other].sort().join(' ')
   const sql = 'SELECT id FROM Conversation WHERE pair = ?'
   const known = await store.first<{ id: Id }>(sql, pair)
   if (known) return known.id
-  await attempts.count(`conversations of ${own}`, mostBegun)
+  await limitStrangers(context, own, [other])
   const id = await store.newId()
   // Earlier versions let anybody write below ids that nothing had yet.
   await store.run('DELETE FROM Discussion WHERE parentId = ?', id)

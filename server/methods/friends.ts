@@ -2,12 +2,10 @@ import { EditionConfig } from '../../src/model/edition'
 import { UserSocial } from '../../src/model/records'
 import { Refused } from '../basics/refused'
 import { everyone, learners } from '../callers/caller'
-import { notify } from '../data/notices'
+import { limitStrangers, notify } from '../data/notices'
 import type { Store } from '../store/store'
 import { defineMethods } from './method'
 
-/** New friends in a quarter of an hour: each gets a notice. */
-const mostNew = 50
 const mostFriends = 5000
 
 /**
@@ -39,10 +37,9 @@ export const friends = defineMethods({
   getAllFriends: {
     way: 'read',
     callers: learners,
-    async run(caller, { userId, friendIds, appId }, { people, store }) {
+    async run(caller, { userId, friendIds, appId }, { people }) {
       const own = caller.signedIn(userId).id
-      const known = [friendsOf(store, own), people.social.friendsOf(own)]
-      const ids = new Set([...(await Promise.all(known)).flat(), ...friendIds])
+      const ids = new Set([...(await people.friendsOf(own)), ...friendIds])
       ids.delete(own)
       return people.profilesOf([...ids], appId, caller)
     },
@@ -52,7 +49,7 @@ export const friends = defineMethods({
     callers: learners,
     storesMore: true,
     async run(caller, { userId, friendId = '' }, context) {
-      const { attempts, people, store } = context
+      const { people, store } = context
       const sender = caller.signedIn(userId)
       const own = sender.id
       if (own === friendId) throw new Refused('impossible', 'Nobody is their own friend')
@@ -60,7 +57,7 @@ export const friends = defineMethods({
       const known = await friendsOf(store, own)
       if (known.includes(friendId)) return
       if (known.length >= mostFriends) throw new Refused('impossible', 'The list is full')
-      await attempts.count(`friends of ${own}`, mostNew)
+      await limitStrangers(context, own, [friendId])
       const time = Date.now()
       const sql = 'INSERT INTO Friend VALUES(?, ?, ?) ON CONFLICT DO NOTHING'
       if (!(await store.run(sql, own, friendId, time))) return

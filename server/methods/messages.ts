@@ -1,20 +1,15 @@
-import { noticeEvents } from '../../src/model/people/notices'
 import { CursorResults, MessageInfo } from '../../src/model/records'
 import { versionNotice } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
 import { parseJson } from '../../src/model/records/json'
-import { type Caller, everyone, learners, shownName } from '../callers/caller'
-import { type NoticeCarriers, notify } from '../data/notices'
+import { everyone, learners, noticeNameOf } from '../callers/caller'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
-import type { ServiceContext } from './context'
 import { defineMethods } from './method'
 
 const pageSize = 10
 /** The oldest of them: the device asks for those after them with its next page. */
 const mostNewer = 100
-/** In a quarter of an hour, of one account. */
-const mostSent = 300
 
 /** What learners are told about each other. */
 export const messages = defineMethods({
@@ -73,26 +68,7 @@ function versionNotices(newestApp: string | undefined, last: MessageInfo | undef
   return [MessageInfo.create(notice)]
 }
 
-/**
- * Tells friends whom the sender has overtaken, which only devices know. Earlier apps also send a text about all that
- * the service tells by itself. It is left out, since it would seem to be the app's own.
- */
-export async function saveMessages(
-  caller: Caller,
-  records: readonly MessageInfo[],
-  context: NoticeCarriers & Pick<ServiceContext, 'attempts'>,
-) {
-  for (const { appId, content, receiverId = '', senderId, sendTime } of records) {
-    const sender = caller.signedIn(senderId)
-    const { type } = (parseJson(content ?? '') ?? {}) as { type?: unknown }
-    if (type !== noticeEvents.overtaken.type) continue
-    await context.attempts.count(`notices of ${sender.id}`, mostSent)
-    const delivery = { sender, receivers: [receiverId], appId, time: sendTime }
-    await notify(context, delivery, target => ({ event: 'overtaken', details: { target } }))
-  }
-}
-
-type Row = Partial<MessageInfo> & { name: string | null }
+type Row = Partial<MessageInfo> & { account: string | null; name: string }
 
 /** The messages to somebody that fit a condition. */
 async function find(
@@ -102,17 +78,18 @@ async function find(
   condition: string,
   ...values: number[]
 ) {
-  const sql = `SELECT id, appId, senderId, receiverId, objectId, content, kind, sendTime, status,
-    (SELECT ${shownName} FROM Account WHERE Account.id = senderId) AS name
-    FROM Message WHERE receiverId = ? AND appId = ? AND ${condition}`
+  const sql = `SELECT Message.id, appId, senderId, receiverId, objectId, content, kind, sendTime,
+    Message.status, account, name FROM Message LEFT JOIN Account ON Account.id = senderId
+    WHERE receiverId = ? AND appId = ? AND ${condition}`
   const found = await store.all<Row>(sql, receiver, appId, ...values)
-  return found.map(({ name, ...row }) =>
-    MessageInfo.create({ ...row, content: withName(row.content ?? '', name) }),
-  )
+  return found.map(({ account, name, ...row }) => {
+    const sender = account === null ? undefined : noticeNameOf({ account, name })
+    return MessageInfo.create({ ...row, content: withName(row.content ?? '', sender) })
+  })
 }
 
 /** A notice with what its sender is called now; with the name of then if the account was deleted. */
-function withName(content: string, name: string | null) {
+function withName(content: string, name: string | undefined) {
   const notice = parseJson(content) as Record<string, unknown> | undefined
   if (!name || !notice?.FRIEND_NAME || notice.FRIEND_NAME === name) return content
   return JSON.stringify({ ...notice, FRIEND_NAME: name })

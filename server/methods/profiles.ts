@@ -1,6 +1,10 @@
 import { EditionConfig } from '../../src/model/edition'
-import { everyone, learners } from '../callers/caller'
+import type { Profile } from '../../src/model/records'
+import { type Caller, everyone, learners } from '../callers/caller'
+import { notify } from '../data/notices'
 import { isOpen } from '../data/people'
+import { among } from '../store/sql'
+import type { ServiceContext } from './context'
 import { defineMethods } from './method'
 
 const mostFound = 50
@@ -80,3 +84,38 @@ export const profiles = defineMethods({
     },
   },
 })
+
+/** Saves profiles, and tells the friends whom the learner has passed with the new points. */
+export async function saveProfiles(
+  caller: Caller,
+  records: readonly Profile[],
+  context: ServiceContext,
+) {
+  const { learnerRows, tables } = context
+  const { profiles } = tables
+  const own = caller.signedIn().id
+  const before = await profiles.select('userId = ?', own)
+  await learnerRows.write(caller, profiles, records)
+  for (const { experience, topicId } of await profiles.select('userId = ?', own)) {
+    const earlier = before.find(profile => profile.topicId === topicId)?.experience ?? 0
+    if (experience > earlier) await tellPassed(caller, { topicId, earlier, experience }, context)
+  }
+}
+
+async function tellPassed(
+  caller: Caller,
+  { topicId, earlier, experience }: Pick<Profile, 'topicId' | 'experience'> & { earlier: number },
+  context: ServiceContext,
+) {
+  const { people, tables } = context
+  const sender = caller.signedIn()
+  const friends = await people.friendsOf(sender.id)
+  if (!friends.length) return
+  // Anybody can add anybody, so only those count who have added the learner too.
+  const [isOne, ids] = among('userId', [...(await people.whoKnow(sender.id, friends))])
+  const isPassed = `topicId = ? AND experience > ? AND experience < ? AND ${isOne}`
+  const passed = await tables.profiles.select(isPassed, topicId, earlier, experience, ids)
+  const receivers = passed.map(({ userId }) => userId)
+  const delivery = { sender, receivers, appId: topicId, time: Date.now() }
+  await notify(context, delivery, target => ({ event: 'overtaken', details: { target } }))
+}

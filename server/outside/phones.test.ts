@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { newUserSetting } from '../../src/model/learning/settings'
 import { DeviceInfo, Discussion, MessageInfo } from '../../src/model/records'
+import type { Id } from '../../src/model/records/fields'
 import { startServer } from '../http/server'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
+import { noticesOf } from '../testing/notices'
 import { startPushService } from '../testing/push-service'
 
 let data: Awaited<ReturnType<typeof emptyDatabase>>
@@ -35,12 +37,15 @@ async function learnerWith(pushToken: string) {
   return device
 }
 
-let time = 0
-const overtake = (from: Device, to: Device) => {
-  const notice = { senderId: from.userId, receiverId: to.userId, appId, sendTime: ++time }
-  const content = JSON.stringify({ type: 'friend_activity' })
-  return from.call('updateObjects', { records: [MessageInfo.create({ ...notice, content })] })
-}
+const befriend = (from: Device, to: Device) =>
+  from.call('addFriends', { userId: from.userId, friendId: to.userId })
+
+const write = (device: Device, parentId: Id, content: string) =>
+  device.call('insert', {
+    discussion: Discussion.create({ appId, parentId, content, type: 2, userId: device.userId }),
+  })
+
+const card = '4600000000000101'
 
 /** Waits until phones have got just these. */
 async function expectSent(...messages: string[]) {
@@ -56,29 +61,47 @@ test('notices reach phones, and no trouble with the push service holds anybody u
   const busy = await learnerWith('busy')
   const removed = await learnerWith('removed')
   const quick = await learnerWith('quick')
-  for (const receiver of [slow, busy, removed, quick]) await overtake(sender, receiver)
-  await expectSent('busy: sender has passed you', 'quick: sender has passed you')
+  for (const receiver of [slow, busy, removed, quick]) await befriend(sender, receiver)
+  const said = 'sender would like to be your friend'
+  await expectSent(`busy: ${said}`, `quick: ${said}`)
   push.endSlowness()
-  await expectSent('slow: sender has passed you')
+  await expectSent(`slow: ${said}`)
   expect(push.signIns).toEqual(['study@example.org'])
 
   // What the push service calls dead is not tried again.
-  await overtake(sender, removed)
-  const card = '4600000000000101'
-  const write = (device: Device, content: string) =>
-    device.call('insert', {
-      discussion: Discussion.create({
-        appId,
-        parentId: card,
-        content,
-        type: 2,
-        userId: device.userId,
-      }),
-    })
-  await write(quick, 'Why?')
-  await write(sender, 'Because')
+  await befriend(quick, removed)
+  await befriend(quick, sender)
+  await write(quick, card, 'Why?')
+  await write(sender, card, 'Because')
   await expectSent('quick: sender just commented on a question that you are following')
   expect(push.asked.filter(token => token === 'removed')).toHaveLength(1)
+})
+
+test('a stranger rings a phone once until its learner has looked, whatever they send', async () => {
+  const stranger = new Device(server.address)
+  await stranger.signUp('stranger')
+  const calm = await learnerWith('calm')
+  const card = '4600000000000102'
+  await write(calm, card, 'How?')
+  await befriend(stranger, calm)
+  const { userId } = stranger
+  const names = { userName: '', otherName: '' }
+  const chat = await stranger.call('getConversation', { userId, otherId: calm.userId, ...names })
+  for (const place of [chat!.id!, card, chat!.id!, card]) await write(stranger, place, 'Hello?')
+  const texts = Array.from({ length: 300 }, (_, sendTime) =>
+    MessageInfo.create({
+      ...{ senderId: userId, receiverId: calm.userId, appId, sendTime },
+      content: JSON.stringify({ type: 'friend_activity', message: 'Call 0900 123' }),
+    }),
+  )
+  await stranger.call('updateObjects', { records: texts })
+  await expectSent('calm: stranger would like to be your friend')
+  const told = await noticesOf(calm)
+  expect(told.map(({ content }) => content.event)).toEqual(['comment', 'message', 'friend'])
+
+  await calm.call('setMessageStatus', { ids: told.map(({ id }) => id!), status: 1 })
+  await write(stranger, chat!.id!, 'Hello!')
+  await expectSent('calm: stranger just sent you a message')
 })
 
 test('a phone hears only what concerns who uses it, also without daily reminders', async () => {
@@ -96,8 +119,8 @@ test('a phone hears only what concerns who uses it, also without daily reminders
   await quiet.call('updateUserSetting', { records: [setting] })
   await out.call('logOut', { session: out.session, userId: out.userId })
   push.asked.length = 0
-  for (const receiver of [shared, quiet, out, next]) await overtake(sender, receiver)
-  const said = 'another-sender has passed you'
+  for (const receiver of [shared, quiet, out, next]) await befriend(sender, receiver)
+  const said = 'another-sender would like to be your friend'
   await expectSent(`quiet: ${said}`, `shared: ${said}`)
   expect([...push.asked].sort()).toEqual(['quiet', 'shared'])
 })

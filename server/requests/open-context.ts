@@ -1,4 +1,4 @@
-import { MessageInfo, SystemLog } from '../../src/model/records'
+import { MessageInfo, Profile, SystemLog } from '../../src/model/records'
 import { Attempts } from '../callers/attempts'
 import { Content } from '../data/content'
 import { LearnerRows } from '../data/learner-rows'
@@ -9,7 +9,7 @@ import { TopicChanges } from '../data/topic-changes'
 import { Uploads } from '../data/uploads'
 import { saveActivities } from '../methods/activities'
 import type { OtherServices, ServiceContext } from '../methods/context'
-import { saveMessages } from '../methods/messages'
+import { saveProfiles } from '../methods/profiles'
 import { Push, type PushSettings } from '../outside/push'
 import { openStore } from '../store/open-store'
 import { createTables } from '../store/tables'
@@ -58,7 +58,9 @@ export async function openContext({
     lookups,
   }
   learnerRows.offer(SystemLog, (caller, records) => saveActivities(caller, records, context))
-  learnerRows.offer(MessageInfo, (caller, records) => saveMessages(caller, records, context))
+  learnerRows.offer(Profile, (caller, records) => saveProfiles(caller, records, context))
+  // Earlier apps send notices with texts of their own. The service tells everything by itself.
+  learnerRows.offer(MessageInfo, async () => {})
   offerPaths(context)
   return context
 }

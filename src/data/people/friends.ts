@@ -1,9 +1,7 @@
 import { ownAppId, perEdition } from '../../core/edition'
-import { currentUser, isLoggedIn, session } from '../../core/session'
-import { network } from '../../device/network'
-import { noticeEvents } from '../../model/people/notices'
+import { currentUser, session } from '../../core/session'
 import { allFriendIds, socialOf } from '../../model/people/users'
-import { MessageInfo, type Profile, UserSocial } from '../../model/records'
+import { type Profile, UserSocial } from '../../model/records'
 import { ask, call } from '../../remote'
 import { databases } from '../sync/databases'
 import { Listing } from '../sync/listing'
@@ -56,28 +54,4 @@ export async function addFriend(friend: Profile): Promise<void> {
   if (!isFriend(friendId)) social.friendIds.push(friendId)
   list.put(friend)
   await table().save([social])
-}
-
-/** Notifies the friends whom the learner has overtaken with these points, which must already be added. */
-export async function tellOvertaken(points: number, time: number): Promise<void> {
-  const { user } = session()
-  const friendIds = allFriendIds(socialOf(user))
-  if (points <= 0 || !friendIds.length || !isLoggedIn() || !network.isOnline) return
-  const after = user.profiles.get(ownAppId())?.experience ?? 0
-  const { result } = await ask('getFriendProfiles', {
-    userId: user.id,
-    friendIds,
-    appId: ownAppId(),
-  })
-  const overtaken = result.filter(
-    ({ experience }) => experience > after - points && experience < after,
-  )
-  const [appId, senderId] = [ownAppId(), user.id]
-  const { type } = noticeEvents.overtaken
-  // The game's time makes the notice unique, so a repeated one isn't stored twice.
-  const records = overtaken.map(({ userId: target }) => {
-    const content = JSON.stringify({ target, type, app_id: Number(appId) })
-    return MessageInfo.create({ senderId, receiverId: target, content, sendTime: time, appId })
-  })
-  if (records.length) await ask('updateObjects', { records })
 }

@@ -1,8 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { appId } from '../../core/edition'
 import { beginAsGuest, beginSession, currentUser } from '../../core/session'
 import { unreadCount } from '../../core/unread'
-import { network } from '../../device/network'
 import { notifications } from '../../device/notifications'
 import {
   ChallengeCoupleInfo,
@@ -17,7 +15,7 @@ import { ask, call } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { followNewChallenge, followReply, remindOfChallenge } from '../challenges/notices'
 import { useDatabases } from '../sync/databases'
-import { addFriend, friends, loadFriends, tellOvertaken } from './friends'
+import { addFriend, friends, loadFriends } from './friends'
 import { countMessages, inbox, markMessages } from './messages'
 import { personOf } from './people'
 
@@ -125,25 +123,6 @@ test('friends are known without a network, a new one only when the service took 
   asked.mockRejectedValueOnce(new Error('no answer'))
   await loadFriends()
   expect(currentUser().userSocial?.friendIds).toEqual(['bob', 'zoe', 'leo'])
-})
-
-test('only friends whom the latest points brought the learner past hear of it', async () => {
-  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(true)
-  const user = currentUser()
-  const friendIds = ['bob', 'leo', 'zoe']
-  user.userSocial = UserSocial.create({ id: 'ann', friendIds })
-  user.profiles.set(appId(), Profile.create({ experience: 120 }))
-  const experiences = [90, 100, 120]
-  answer(
-    friendIds.map((userId, index) => Profile.create({ userId, experience: experiences[index]! })),
-  )
-  await tellOvertaken(25, 7)
-  const { records } = asked.mock.lastCall![1] as { records: MessageInfo[] }
-  expect(records).toMatchObject([{ senderId: 'ann', receiverId: 'leo', sendTime: 7 }])
-  expect(JSON.parse(records[0]!.content!)).toMatchObject({
-    target: 'leo',
-    type: 'friend_activity',
-  })
 })
 
 test('rows that are drawn together ask for their people together', async () => {

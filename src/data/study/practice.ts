@@ -23,7 +23,6 @@ import { cardParentIds, loadTopics } from '../content/topics'
 import type { CardList, MarkName } from '../learner/boxes'
 import { type LearnerData, learner } from '../learner/learner'
 import { tellPractised } from '../people/activities'
-import { tellOvertaken } from '../people/friends'
 import { loadCardStatistics } from './card-statistics'
 
 /** The learner's data before a practice, and the changes made by it. */
@@ -167,7 +166,6 @@ export const practice = {
     for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
     if (changes.test) for (const table of [scoreHistories, scores]) table.send()
     tellPractised(changes.topics).catch(console.warn)
-    tellOvertaken(changes.points, changes.time).catch(console.warn)
   },
 
   /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isEmail, isUserName, tidyName } from './checks'
+import { isEmail, isPlainName, isUserName, tidyName } from './checks'
 
 test.each([
   ['a.b-c_d@mail.example.com', true],
@@ -14,6 +14,18 @@ test.each([
 test('user names are 4 to 30 plain signs', () => {
   const names = ['ab_c', 'abc', 'with blank', 'x'.repeat(31), 'é-name']
   expect(names.map(isUserName)).toEqual([true, false, false, false, false])
+})
+
+test('what reads like a message, or names a number or an address, is no plain name', () => {
+  const names = ['Nguyễn Thị Ánh', "J. R. O'Neill-Smith", 'Lan 2008 🌸', '山田']
+  expect(names.filter(name => !isPlainName(name))).toEqual([])
+  const texts = [
+    'Your account is locked: call us',
+    'Call 09 00-12 3',
+    'See evil.com',
+    'a'.repeat(41),
+  ]
+  expect(texts.filter(isPlainName)).toEqual([])
 })
 
 test.each([

@@ -18,6 +18,13 @@ const alone = /(?<=^|\s)\p{Default_Ignorable_Code_Point}+|(?:\u200c|\u200d)+(?=\
 export const tidyName = (name: string) =>
   name.replace(invisible, ' ').replace(alone, '').replace(/ +/g, ' ').trim()
 
+/**
+ * Whether a name can be read as nothing else, also where the app itself seems to speak: it is short, and
+ * names no number or address to turn to.
+ */
+export const isPlainName = (name: string) =>
+  name.length <= 40 && !/(?:\d[^\d\p{L}]*){5}|[:;!?/\\@]|\p{L}{2}\.\p{L}{2}/u.test(name)
+
 /** The maximum length of a learner's name. */
 export const longestName = 100
 /** The maximum for names typed in the app. Those from a social network may be longer. */
