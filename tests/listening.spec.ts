@@ -52,7 +52,8 @@ const openTest = (page: Page, name: string) =>
 test('the language and the content are asked once, and closing the question is an answer', async ({
   page,
 }) => {
-  await expect(page.getByRole('radio', { name: 'English' })).toBeVisible()
+  await expect(page.getByRole('radio', { name: 'Deutsch' })).toBeVisible()
+  await expect(page.getByRole('radio', { name: 'English' })).toHaveCount(0)
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog', { name: 'Select content' })).toBeVisible()
   await page.keyboard.press('Escape')

@@ -38,5 +38,7 @@ export const languagesForDevice = (tag?: string) => [
 export const nativeLanguages = () => ({
   languages: languagesForDevice(),
   likely: likelyLanguages().map(({ languageId }) => languageId),
+  // Nobody learns their own language.
+  withoutEnglish: EditionConfig.appMode === 1,
   ...(EditionConfig.appMode === 2 && { otherCountry: text('otherCountry') }),
 })

@@ -6,7 +6,6 @@ import { fetchDictionary } from '../../data/content/meanings'
 import { learner } from '../../data/learner/learner'
 import { player } from '../../data/media/player'
 import { network } from '../../device/network'
-import { EditionConfig } from '../../model/edition'
 import { speaking } from '../../model/learning/settings'
 import { UserSetting } from '../../model/records'
 import { LanguageId } from '../../model/records/codes'
@@ -182,7 +181,6 @@ async function chooseLanguage(from: number): Promise<boolean> {
     question: {
       ...nativeLanguages(),
       otherCountry: '',
-      withoutEnglish: EditionConfig.appMode === 1,
       current: settings().nativeLangId,
     },
   })

@@ -11,7 +11,7 @@ export interface LanguageQuestion<L extends LanguageChoice = LanguageChoice> {
   languages: L[]
   /** The id of the current language. */
   current?: number
-  /** Leaves English out, for translations in editions that teach it. */
+  /** Leaves English out, for editions that teach it. */
   withoutEnglish?: boolean
   /** The text of an additional last row, for languages that aren't in the list. It selects English. */
   otherCountry?: string
