@@ -6,6 +6,7 @@ import { appFolder } from './scripts/edition.ts'
 import { mathjax } from './scripts/mathjax.ts'
 import { offline } from './scripts/offline.ts'
 import { buildTargets } from './scripts/oldest-browsers.ts'
+import { prefixes } from './scripts/prefixes.ts'
 import { preload } from './scripts/preload.ts'
 import { switches } from './scripts/switches.ts'
 
@@ -13,7 +14,16 @@ import { switches } from './scripts/switches.ts'
 const rolldownOptions = { checks: { pluginTimings: false } }
 
 export default defineConfig({
-  plugins: [appPage(), switches(), content(), mathjax(), preload(), offline(), compress()],
+  plugins: [
+    appPage(),
+    switches(),
+    prefixes(),
+    content(),
+    mathjax(),
+    preload(),
+    offline(),
+    compress(),
+  ],
   build: {
     target: buildTargets,
     outDir: appFolder,

@@ -41,9 +41,12 @@ async function loadSqlite() {
   try {
     return await sqlite3InitModule()
   } catch (error) {
-    throw new StorageError(/fetch/i.test(String(error)) ? 'content' : 'unsupported', String(error))
+    throw new StorageError(isOffline.test(String(error)) ? 'content' : 'unsupported', String(error))
   }
 }
+
+/** What the browsers say when a file can't be downloaded. */
+const isOffline = /fetch|network|load failed/i
 
 /**
  * Only one tab can open the files. The lock shows whether another tab is using them or is just closing.

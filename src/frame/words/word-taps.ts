@@ -106,7 +106,7 @@ export class WordTaps implements ReactiveController {
 
   private turn(isOn: boolean) {
     this.isOn = isOn
-    this.view.style.setProperty('--word-line', isOn ? 'underline dotted #f36731 1px' : '')
+    this.view.style.setProperty('--word-line', isOn ? 'underline' : '')
     if (isOn) return this.collect()
     this.watcher.disconnect()
     this.view.requestUpdate()

@@ -183,6 +183,14 @@ export class Tabs extends LitElement {
           padding-inline: 2px;
         }
       }
+      /* Six tabs fit on most phones. */
+      @media (width < 30rem) {
+        button:nth-last-child(n + 6),
+        button:nth-last-child(n + 6) ~ button {
+          --label: 0.6875rem;
+          padding-inline: 2px;
+        }
+      }
       /* In the middle where all tabs have their full width. */
       button:first-child {
         margin-left: auto;
@@ -222,7 +230,7 @@ export class Tabs extends LitElement {
         white-space: nowrap;
       }
       :is(app-icon, img) + span {
-        font-size: var(--text-xs);
+        font-size: var(--label, var(--text-xs));
       }
       app-icon,
       img {

@@ -97,7 +97,11 @@ export class Markup extends LitElement {
       min-width: 0;
       overflow-wrap: anywhere;
       /* Underlines the words while they can be tapped for a translation. */
-      text-decoration: var(--word-line, none);
+      /* Older Safari drops a whole declaration that has more than the line. */
+      text-decoration-line: var(--word-line, none);
+      text-decoration-style: dotted;
+      text-decoration-color: #f36731;
+      text-decoration-thickness: 1px;
       text-underline-offset: 3px;
     }
     div {
