@@ -93,22 +93,6 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return due.map(progress => ({ progress, questions: counts.get(progress.cardId!) ?? 1 }))
   }
 
-  /** For each passage, by its id, how many of its questions were last answered right and wrong. */
-  async textResults(): Promise<Map<Id, { right: number; wrong: number }>> {
-    const { appId, userId } = this.owner
-    const { values } = await this.database.read(
-      `SELECT realParentId, sum(CAST(lastResult AS INTEGER) = 1), count(*) FROM CardProgress
-       WHERE userId = ? AND appId = ? AND reviewDate < '1' AND cardType = -1 GROUP BY realParentId`,
-      [userId, appId],
-    )
-    const results = new Map<Id, { right: number; wrong: number }>()
-    for (let at = 0; at < values.length; at += 3) {
-      const right = Number(values[at + 1])
-      results.set(String(values[at]), { right, wrong: Number(values[at + 2]) - right })
-    }
-    return results
-  }
-
   /** The number of questions in the passages that were read since a time. */
   async countRead(since: number): Promise<number> {
     const { appId, userId } = this.owner

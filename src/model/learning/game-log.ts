@@ -223,14 +223,14 @@ function learntPercent(
   return learnt > 0 ? Math.max(Math.trunc((learnt / cardCount) * 100), 1) : 0
 }
 
-/** Each question is counted for its topic and for its skill. A text counts by its questions. */
+/** Each answer is counted for its topic and for its skill. */
 function countAnswers(log: GameLog) {
   const counts = new Map<Id, ReturnType<typeof newCardUserStatistic>>()
-  const texts = new Set(log.answers.flatMap(({ isPart, parentId }) => (isPart ? parentId : [])))
-  for (const answer of log.answers) {
-    for (const key of [answer.topicId, answer.skill]) {
+  for (const { topicId, skill, cardId, database, right, isPart } of log.answers) {
+    if (isPart) continue
+    for (const key of [topicId, skill]) {
       const count = counts.get(key) ?? newCardUserStatistic(log.userId, key, log.appId)
-      counts.set(key, withAnswer(count, answer, texts.has(answer.cardId)))
+      counts.set(key, withAnswer(count, cardId, database, right))
     }
   }
   return [...counts.values()]

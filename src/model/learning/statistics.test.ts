@@ -11,13 +11,9 @@ import {
 const none = newCardUserStatistic('u1', '7', '9')
 
 test('a card is listed by its last answer alone, the latest one last', () => {
-  const wrong = withAnswer(none, { cardId: '12', database: 3, right: false })
-  const right = withAnswer(withAnswer(wrong, { cardId: '12', database: 3, right: true }), {
-    cardId: '34',
-    database: 3,
-    right: true,
-  })
-  const again = withAnswer(right, { cardId: '12', database: 3, right: true })
+  const wrong = withAnswer(none, '12', 3, false)
+  const right = withAnswer(withAnswer(wrong, '12', 3, true), '34', 3, true)
+  const again = withAnswer(right, '12', 3, true)
   expect(again).toMatchObject({ id: 'u1_7_9', answerNum: 4, correctNum: 3, incorrectNum: 1 })
   expect(again.correctIds.get('3')).toEqual(['34', '12'])
   expect(again.incorrectIds.get('3')).toBeUndefined()
@@ -25,16 +21,8 @@ test('a card is listed by its last answer alone, the latest one last', () => {
 })
 
 test('the counts of a game join the totals', () => {
-  const total = withAnswer(withAnswer(none, { cardId: '1', database: 2, right: true }), {
-    cardId: '2',
-    database: 2,
-    right: true,
-  })
-  const game = withAnswer(withAnswer(none, { cardId: '2', database: 2, right: false }), {
-    cardId: '3',
-    database: 1,
-    right: true,
-  })
+  const total = withAnswer(withAnswer(none, '1', 2, true), '2', 2, true)
+  const game = withAnswer(withAnswer(none, '2', 2, false), '3', 1, true)
   const sum = withStatistics(total, [game])
   expect(sum).toMatchObject({ answerNum: 4, correctNum: 3, incorrectNum: 1 })
   expect([...sum.correctIds]).toEqual([

@@ -8,26 +8,18 @@ export const newCardDaily = (userId: string, appId: Id, date: number) =>
 export const newCardUserStatistic = (userId: string, topicId: Id, appId: Id) =>
   CardUserStatistic.create({ id: [userId, topicId, appId].join('_'), userId, topicId, appId })
 
-interface Counted {
-  readonly cardId: Id
-  readonly database: number
-  readonly right: boolean
-  /** Set for a question of a text: it is counted, but can't be practised alone. */
-  readonly isPart?: boolean
-}
-
-/** Adds one answer to the statistics. A text is only listed, since its questions are counted. */
+/** Adds one answer to the statistics; `kind` is the code of the card's database. */
 export function withAnswer(
   statistic: CardUserStatistic,
-  { cardId, database, right, isPart }: Counted,
-  isText = false,
+  cardId: Id,
+  kind: number,
+  isRight: boolean,
 ) {
-  const ids = new Map(isPart ? [] : [[String(database), [cardId]]])
-  const answerNum = isText ? 0 : 1
-  const counts = right
-    ? { correctNum: answerNum, correctIds: ids }
-    : { incorrectNum: answerNum, incorrectIds: ids }
-  return withStatistics(statistic, [CardUserStatistic.create({ answerNum, ...counts })])
+  const ids = new Map([[String(kind), [cardId]]])
+  const counts = isRight
+    ? { correctNum: 1, correctIds: ids }
+    : { incorrectNum: 1, incorrectIds: ids }
+  return withStatistics(statistic, [CardUserStatistic.create({ answerNum: 1, ...counts })])
 }
 
 /**

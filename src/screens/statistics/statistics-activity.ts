@@ -30,14 +30,13 @@ export class StatisticsActivity extends Activity<'statistics'> {
   }
 
   protected override async loadData() {
-    const { boxes, progress, statistics } = learner()
-    const [content, marks, texts, skills] = await Promise.all([
+    const { boxes, statistics } = learner()
+    const [content, marks, skills] = await Promise.all([
       statistics.about('content'),
       boxes.allMarks(),
-      progress.textResults(),
       isListeningEdition(appId()) ? statistics.about('skills') : undefined,
     ])
-    fill(this.view, { summary: summarise(content, marks, texts), skills })
+    fill(this.view, { summary: summarise(content, marks), skills })
     if (!this.hasRefreshed) void this.refresh()
   }
 

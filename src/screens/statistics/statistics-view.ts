@@ -37,8 +37,7 @@ export class StatisticsView extends PagedView {
   }
 
   private answers(summary: Summary) {
-    const { answers, corrects, incorrects, questions } = summary
-    const { all, right, wrong, bookmarks, ignored } = summary
+    const { answers, corrects, incorrects, all, right, wrong, bookmarks, ignored } = summary
     const percent = percentOf(corrects, corrects + incorrects)
     const rest = corrects + incorrects > 0 ? 100 - percent : 0
     const label = (name: string, share: number, times: number) =>
@@ -62,9 +61,9 @@ export class StatisticsView extends PagedView {
         ><strong>${text('percent', percent)}</strong></app-pie
       >
       <div class="list">
-        ${this.row('list', text('totalAnswers'), text('totalAnswersHint'), all, questions.all, answers)}
-        ${this.row('right', text('correctAnswers'), text('correctAnswersHint'), right, questions.right, corrects)}
-        ${this.row('wrong', text('incorrectAnswers'), text('incorrectAnswersHint'), wrong, questions.wrong, incorrects)}
+        ${this.row('list', text('totalAnswers'), text('totalAnswersHint'), all, answers)}
+        ${this.row('right', text('correctAnswers'), text('correctAnswersHint'), right, corrects)}
+        ${this.row('wrong', text('incorrectAnswers'), text('incorrectAnswersHint'), wrong, incorrects)}
       </div>
       <div class="list">
         ${this.row('bookmark', text('bookmarksStatLabel'), text('bookmarkedDuringPracticeHint'), bookmarks)}
@@ -82,15 +81,8 @@ export class StatisticsView extends PagedView {
       </div>`
   }
 
-  private row(
-    icon: IconName,
-    heading: string,
-    hint: string,
-    entries: readonly Entry[],
-    questions = entries.length,
-    times = 0,
-  ) {
-    const count = text('questionCount', questions)
+  private row(icon: IconName, heading: string, hint: string, entries: readonly Entry[], times = 0) {
+    const count = text('questionCount', entries.length)
     return html`<app-list-item
       class="of-${icon}"
       more

@@ -24,18 +24,11 @@ it('sums up all topics, and lists each question once', () => {
       MyCardData.create({ database: 2, cardBookmarks: ['3', '4'], cardIgnores: ['5'] }),
       MyCardData.create({ database: 0, cardBookmarks: ['6'] }),
     ],
-    // A text with three questions, another that isn't finished, and an ignored one.
-    new Map([
-      ['3', { right: 2, wrong: 1 }],
-      ['7', { right: 0, wrong: 1 }],
-      ['5', { right: 4, wrong: 0 }],
-    ]),
   )
   expect(summary).toEqual({
     answers: 8,
     corrects: 4,
     incorrects: 4,
-    questions: { all: 7, right: 4, wrong: 4 },
     right: [
       [2, '1'],
       [2, '2'],

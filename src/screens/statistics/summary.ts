@@ -10,9 +10,7 @@ export interface Summary {
   answers: number
   corrects: number
   incorrects: number
-  /** The number of different questions in the next three lists. A text counts by its questions. */
-  questions: Readonly<Record<'all' | 'right' | 'wrong', number>>
-  /** All answered questions and texts; `right` and `wrong` depend on the last answer. */
+  /** All answered questions; `right` and `wrong` depend on the last answer. */
   all: readonly Entry[]
   right: readonly Entry[]
   wrong: readonly Entry[]
@@ -20,14 +18,10 @@ export interface Summary {
   ignored: readonly Entry[]
 }
 
-/**
- * Summarises the learner's answers and marks. Ignored questions appear only in `ignored`. `texts` has the
- * results of the questions of each text.
- */
+/** Summarises the learner's answers and marks. Ignored questions appear only in `ignored`. */
 export function summarise(
   statistics: readonly CardUserStatistic[],
   marks: readonly MyCardData[],
-  texts: ReadonlyMap<Id, { right: number; wrong: number }> = new Map(),
 ): Summary {
   const sum = (field: 'answerNum' | 'correctNum' | 'incorrectNum') =>
     statistics.reduce((total, statistic) => total + statistic[field], 0)
@@ -41,24 +35,11 @@ export function summarise(
   const ignored = marked('cardIgnores')
   const right = answered('correctIds')
   const wrong = answered('incorrectIds')
-  const all = [...right, ...without(right, wrong)]
-  const ignoredIds = new Set(ignored.map(([, id]) => id))
-  const parts = [...texts].flatMap(([id, results]) => (ignoredIds.has(id) ? [] : results))
-  const count = (list: readonly Entry[], partsOf: (text: (typeof parts)[number]) => number) =>
-    parts.reduce(
-      (total, text) => total + partsOf(text),
-      list.filter(([, id]) => !texts.has(id)).length,
-    )
   return {
     answers: sum('answerNum'),
     corrects: sum('correctNum'),
     incorrects: sum('incorrectNum'),
-    questions: {
-      all: count(all, text => text.right + text.wrong),
-      right: count(right, text => text.right),
-      wrong: count(wrong, text => text.wrong),
-    },
-    all,
+    all: [...right, ...without(right, wrong)],
     right,
     wrong,
     bookmarks: marked('cardBookmarks'),
