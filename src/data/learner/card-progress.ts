@@ -61,6 +61,18 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return boxes
   }
 
+  /** Sorts cards by their last answer. Those that were never answered come first. */
+  async byLastAnswer(cardIds: readonly Id[]): Promise<Id[]> {
+    const { userId, appId } = this.owner
+    const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
+    const { values } = await this.database.read(
+      `SELECT cardId FROM CardProgress WHERE ${among('id')} ORDER BY lastUpdate`,
+      [ids],
+    )
+    const answered = new Set(values.map(String))
+    return [...cardIds.filter(id => !answered.has(id)), ...answered]
+  }
+
   /** The cards due before a midnight. Overdue cards count as due today. */
   async due(until: number): Promise<CardProgress[]> {
     const records = (await this.load(...this.dueBefore(until))).map(inThisZone)

@@ -1,6 +1,7 @@
 import { currentUser, displayName } from '../../core/session'
 import { settings } from '../../core/settings'
 import { groupBy } from '../../model/basics/group'
+import { type Bucket, cardIdsIn, mostOfBucket } from '../../model/learning/buckets'
 import {
   type Answer,
   changesAfter,
@@ -9,7 +10,14 @@ import {
   type Learner,
 } from '../../model/learning/game-log'
 import { isAdmin } from '../../model/people/users'
-import { type Card, GivenAnswer, KeptText, type Topic, type UserSetting } from '../../model/records'
+import {
+  type Card,
+  GivenAnswer,
+  KeptText,
+  type MyCardData,
+  type Topic,
+  type UserSetting,
+} from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import { among } from '../../storage/store'
 import {
@@ -49,6 +57,12 @@ export const practice = {
   loadStatistics: (cards: readonly Card[]) => loadCardStatistics(cards.map(({ id }) => id!)),
   saveSettings: (setting: UserSetting) => learner().settings.save(setting),
   loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),
+
+  /** The cards for a practice of one group: those answered longest ago, so that all have their turn. */
+  async choosePile(bucket: Bucket, boxes: readonly MyCardData[]): Promise<Id[]> {
+    const ids = await learner().progress.byLastAnswer(cardIdsIn(bucket, boxes))
+    return ids.slice(0, mostOfBucket)
+  },
 
   async loadMarks({ id, parentId }: Card): Promise<CardMarks> {
     const marks = await learner().boxes.marksOfCard(id!, parentId!)

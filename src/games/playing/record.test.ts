@@ -107,6 +107,19 @@ test('a game that found no room is recorded as soon as there is some, with all i
   await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce())
 })
 
+test('the cards of a large group take turns', async () => {
+  const cards = Array.from({ length: 40 }, (_, index) => card(index))
+  await openTopic(topic, cards)
+  const answerRight = (some: typeof cards) =>
+    practice.record(logOf(some.map(({ id }) => [Number(id), true])))
+  const pile = async () => practice.choosePile('passed', [await boxes()])
+  await answerRight([...cards, ...cards, ...cards, ...cards])
+  expect(await pile()).toEqual(cards.slice(0, 30).map(({ id }) => id))
+  vi.setSystemTime(noon + 60_000)
+  await answerRight(cards.slice(0, 10))
+  expect(await pile()).toEqual(cards.slice(10).map(({ id }) => id))
+})
+
 describe('a recorded game', () => {
   test('moves cards, reviews, counts and points together', async () => {
     await practice.record(
@@ -213,7 +226,9 @@ describe('a recorded game', () => {
     expect(await progressOf('0')).toMatchObject({ cardType: 1, progress: 75, boxNum: 1 })
     expect(await progressOf('50')).toMatchObject({ cardType: -1, reviewDate: -1, history: [1] })
     expect((await boxes()).cardBox1).toEqual(['0'])
-    expect(await counts('content')).toMatchObject([{ answerNum: 1 }])
+    expect(await counts('content')).toMatchObject([
+      { answerNum: 1, correctNum: 0, incorrectNum: 1, incorrectIds: new Map([['2', ['0']]]) },
+    ])
     const today = Day.start(noon)
     expect(await learner().days.practised(today, today)).toEqual(new Map([[today, 4]]))
     const [{ progress } = topic] = await loadTopics(['1'])

@@ -12,7 +12,7 @@ import { loadToday, review } from '../../games/asking/today'
 import { QuestionPreview } from '../../games/browsing/preview'
 import { firstResults, marksOf, totalPoints } from '../../games/playing/round'
 import { EditionConfig } from '../../model/edition'
-import { type Bucket, cardIdsIn, countBuckets, mostOfBucket } from '../../model/learning/buckets'
+import { type Bucket, cardIdsIn, countBuckets } from '../../model/learning/buckets'
 import { hasExamScore } from '../../model/learning/exam-scores'
 import { levelCount, reachedLevels } from '../../model/learning/levels'
 import type { MyCardData, Topic } from '../../model/records'
@@ -45,8 +45,8 @@ export class ResultActivity extends Activity<'endGame'> {
     super.bindEvents()
     this.when('review', () => this.review())
     this.when('replay', () => attempt(() => this.replay()))
-    this.when('continue', () => this.goOn(this.view.bucket))
-    this.when('retry-wrong', () => this.goOn('wrong'))
+    this.when('continue', () => attempt(() => this.goOn(this.view.bucket)))
+    this.when('retry-wrong', () => attempt(() => this.goOn('wrong')))
     this.when('review-due', () => attempt(() => this.reviewDue()))
     this.when('home', () => goTo({ name: 'home' }))
     this.when('detail', () => this.openTopic())
@@ -148,11 +148,12 @@ export class ResultActivity extends Activity<'endGame'> {
   }
 
   /** Starts a practice of the chosen box. */
-  private goOn(bucket: Bucket) {
+  private async goOn(bucket: Bucket) {
     const { topic, place, boxes } = this
     if (!topic) return
     if (cardIdsIn('all', boxes).length === 0) return ui.toast(text('topicHasNoCards'))
-    const ids = cardIdsIn(bucket, boxes).slice(0, mostOfBucket)
+    const ids = await practice.choosePile(bucket, boxes)
+    if (this.signal.aborted) return
     if (ids.length === 0) return ui.toast(text('noData'))
     sounds.play('SFX_Play.mp3')
     const game = {

@@ -30,13 +30,7 @@ import { studyQuestion } from '../../games/kinds/flip/flip'
 import { isJudged, isPlayable } from '../../games/kinds/kinds'
 import { isValidDate } from '../../model/basics/day'
 import { laterThan } from '../../model/basics/merge'
-import {
-  type Bucket,
-  buckets,
-  cardIdsIn,
-  countBuckets,
-  mostOfBucket,
-} from '../../model/learning/buckets'
+import { type Bucket, buckets, cardIdsIn, countBuckets } from '../../model/learning/buckets'
 import { hasExamScore } from '../../model/learning/exam-scores'
 import {
   type CardDraft,
@@ -93,8 +87,8 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     this.when('cards-wanted', ids => this.loadCards(ids).catch(console.error))
     this.when('question', card => this.show(card))
     this.when('question-menu', card => this.openMenu(card))
-    this.when('start', () => this.play('practice'))
-    this.when('study', () => this.play('study'))
+    this.when('start', () => attempt(() => this.play('practice')))
+    this.when('study', () => attempt(() => this.play('study')))
     this.when('theory', () => this.read())
     this.when('options', () => changeStudyOptions({ isTest: this.view.isTest }))
     this.when('edit', () => this.changeTopic())
@@ -174,12 +168,13 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     Object.assign(this.place, { tab: bucket })
   }
 
-  private play(mode: GameOptions['mode']) {
-    const { place, topic, view } = this
+  private async play(mode: GameOptions['mode']) {
+    const { boxes, place, topic, view } = this
     if (view.bucket === 'all') return practise([topic], place, place.parent ?? topic, mode)
     sounds.play('SFX_Play.mp3')
     // The study game continues through the whole box.
-    const ids = mode === 'study' ? view.ids : view.ids.slice(0, mostOfBucket)
+    const ids = mode === 'study' ? view.ids : await practice.choosePile(view.bucket, boxes)
+    if (this.signal.aborted) return
     const game = this.practiceOf(ids)
     goTo({ name: 'game', previous: place, ...game, mode })
   }
