@@ -140,9 +140,8 @@ test('an app that stayed open shows the new day, also to who never left it', asy
   await expect(practised).toBeHidden()
 
   await page.clock.setFixedTime(new Date(2027, 2, 13, 0, 1))
-  await expect(button(page, /1 question needs your review today/).first()).toBeVisible()
-
-  await button(page, /^Review calendar/).tap()
+  await button(page, 'Review calendar: 1').tap()
+  await expect(page.getByText('1 question needs your review today').last()).toBeVisible()
   const today = page.locator('[aria-current=date]')
   await expect(today).toHaveText(/^\s*13/)
   await comeBackOn(14)

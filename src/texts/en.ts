@@ -664,7 +664,7 @@ export const en = {
   totalScore: 'Total score',
   practicedToday: 'You practiced {0} {question|questions} today',
   todayDone: 'Done for today',
-  reviewsWaiting: '{0} more {review waits|reviews wait} for the next days',
+  reviewsWaiting: '{0} more {question needs|questions need} your review',
 } as const
 
 export type Messages = Record<keyof typeof en, string>

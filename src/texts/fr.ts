@@ -677,5 +677,5 @@ export const fr: Messages = {
   totalScore: 'Score total',
   practicedToday: "Aujourd'hui, vous avez répondu à {0} {question|questions}",
   todayDone: 'Terminé pour aujourd’hui',
-  reviewsWaiting: '{0} {autre révision attend|autres révisions attendent} les prochains jours',
+  reviewsWaiting: '{0} {autre question est|autres questions sont} à réviser',
 }

@@ -668,5 +668,5 @@ export const vi: Messages = {
   totalScore: 'Tổng điểm',
   practicedToday: 'Hôm nay bạn đã luyện tập {0} câu',
   todayDone: 'Hôm nay đã xong',
-  reviewsWaiting: 'Còn {0} câu ôn tập cho những ngày tới',
+  reviewsWaiting: 'Còn {0} câu cần luyện tập',
 }

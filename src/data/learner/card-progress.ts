@@ -1,7 +1,6 @@
 import { settings } from '../../core/settings'
 import { Day, isValidDate } from '../../model/basics/day'
 import { cardProgressId, scheduleReview, withReviewDate } from '../../model/learning/review'
-import type { DueText } from '../../model/learning/review-plan'
 import { CardProgress } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import { type Argument, among } from '../../storage/store'
@@ -15,6 +14,12 @@ const earliestTime = Date.UTC(2026, 0)
  * and cards that were never answered, such as looked-up words.
  */
 export const isPractised = `cardType <> 1 AND coalesce(history, '') NOT IN ('', '[]')`
+
+/** A passage to review, with the number of its questions. */
+export interface DueText {
+  readonly progress: CardProgress
+  readonly questions: number
+}
 
 /**
  * The learner's progress with each card. The card's box and the number of reviews on each day are
@@ -90,7 +95,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return values.map(String)
   }
 
-  /** The passages due until then, each with the number of its questions. */
+  /** The passages due before a midnight, each with the number of its questions. */
   async dueTexts(until: number): Promise<DueText[]> {
     const [where, args] = this.dueBefore(until)
     const texts = (await this.load(`cardType = 1 AND ${where}`, args)).map(inThisZone)
@@ -117,14 +122,17 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   }
 
   /**
-   * The number of cards due on each day before a midnight, by the day's own midnight. Not counted are
-   * passages; days without any are left out.
+   * The number of questions due on each day before a midnight, by the day's own midnight. Overdue ones
+   * count for today, and a passage by its questions. Days without any are left out.
    */
   async countDue(until: number): Promise<Map<number, number>> {
     const [where, args] = this.dueBefore(until)
     const due = await this.countsBy(
-      `SELECT reviewDate, count(*) FROM CardProgress
-       WHERE userId = ? AND cardType <> 1 AND ${where} GROUP BY reviewDate`,
+      `SELECT reviewDate, sum(iif(cardType = 1, max((
+         SELECT count(*) FROM CardProgress AS part WHERE part.cardType = -1
+           AND part.realParentId = card.cardId AND part.userId = card.userId AND part.appId = card.appId
+       ), 1), 1))
+       FROM CardProgress AS card WHERE userId = ? AND ${where} GROUP BY reviewDate`,
       [this.owner.userId, ...args],
     )
     const today = Day.start(Date.now())

@@ -1,12 +1,6 @@
 import { Day, formatDate } from '../../model/basics/day'
 import { laterThan } from '../../model/basics/merge'
-import {
-  countQuestions,
-  planTexts,
-  reviewsPerDay,
-  spreadReviews,
-  type TextPlan,
-} from '../../model/learning/review-plan'
+import type { DueReviews } from '../../model/learning/review-plan'
 import { newCardDaily } from '../../model/learning/statistics'
 import { periodsOf, type TimeZones, withPresentZone } from '../../model/learning/time-zones'
 import { CardDaily, KeptText, PractisedDay } from '../../model/records'
@@ -36,20 +30,6 @@ function dateIn(id = '') {
 
 const inThisZone = (day: CardDaily) =>
   CardDaily.copy(day, { date: dateIn(day.id) || Day.start(day.date) })
-
-/** The number of questions to review today. A text counts by its questions. */
-export interface TodaysReviews {
-  /** Those that are left to do. */
-  due: number
-  /** Further ones that were moved to the next days. */
-  waiting: number
-  /** How many short questions were too many for today. Further reviews today don't change it. */
-  late: number
-  /** Those that are done. */
-  reviewed: number
-  /** The questions of all texts that were read today, also of new ones. */
-  read: number
-}
 
 /**
  * The days of the review calendar. The number of due reviews is computed from the cards' progress.
@@ -86,26 +66,13 @@ export class DayTable extends SummedTable<CardDaily> {
     return [...days.values()].sort((a, b) => a.date - b.date)
   }
 
-  /** The number of questions to review on each day between two midnights. Days without any are left out. */
+  /**
+   * The number of questions to review on each day between two midnights. Overdue ones count for today, and
+   * days without any are left out.
+   */
   async reviews(first: number, last: number): Promise<Map<number, number>> {
-    const today = Day.start(Date.now())
-    const [due, texts, reviewed] = await Promise.all([
-      this.progress.countDue(Day.add(last, 1)),
-      this.texts(last),
-      this.reviewed(today),
-    ])
-    const spread = spreadReviews(due, texts, today, reviewed)
-    return new Map([...spread].filter(([day]) => day >= first && day <= last))
-  }
-
-  /** The texts to review on each day, by its midnight. */
-  async texts(last: number): Promise<TextPlan> {
-    const today = Day.start(Date.now())
-    const [due, read] = await Promise.all([
-      this.progress.dueTexts(Day.add(last, 1)),
-      this.progress.countRead(today),
-    ])
-    return planTexts(due, today, read)
+    const due = await this.progress.countDue(Day.add(last, 1))
+    return new Map([...due].filter(([day]) => day >= first))
   }
 
   /** How many questions were reviewed on a day. */
@@ -123,20 +90,15 @@ export class DayTable extends SummedTable<CardDaily> {
     return days.filter(({ date }) => wanted.has(Day.start(date)))
   }
 
-  async today(): Promise<TodaysReviews> {
+  async today(): Promise<DueReviews> {
     const today = Day.start(Date.now())
-    const tomorrow = Day.add(today, 1)
-    const [short, texts, read, reviewed] = await Promise.all([
-      this.progress.countDue(tomorrow),
-      this.progress.dueTexts(tomorrow),
-      this.progress.countRead(today),
+    const [due, texts, reviewed, read] = await Promise.all([
+      this.reviews(today, today),
+      this.progress.dueTexts(Day.add(today, 1)),
       this.reviewed(today),
+      this.progress.countRead(today),
     ])
-    const spread = spreadReviews(short, planTexts(texts, today, read), today, reviewed)
-    const due = spread.get(today) ?? 0
-    const left = short.get(today) ?? 0
-    const late = Math.max(left + reviewed - reviewsPerDay, 0)
-    return { due, waiting: left + countQuestions(texts) - due, late, reviewed, read }
+    return { due: due.get(today) ?? 0, texts, reviewed, read }
   }
 
   /** Records that the learner opened the review of a day. */

@@ -8,10 +8,12 @@ import type { DayTable } from './days'
 
 /** Longer than the longest review interval that learners can choose. */
 const daysAhead = 366
+/** iOS keeps 64 notifications of an app. */
+const most = 60
 
 const turns = new Turns()
 
-/** Schedules one reminder for each coming day that has reviews, at the chosen hour. */
+/** Schedules one reminder for each coming day on which reviews are due, at the chosen hour. */
 export function updateReminders(days: DayTable, signal: AbortSignal): Promise<void> {
   return turns.take(async () => {
     if (!notifications.areHere || signal.aborted) return
@@ -28,19 +30,27 @@ export function expectNotices() {
   }
 }
 
+/** What is due by then, if nothing is practised before: the same number as the home screen will show. */
 async function coming(days: DayTable) {
   const { hourPush, pushSetting } = settings()
   if (pushSetting !== AppConstants.pushOn) return []
-  const tomorrow = Day.add(Date.now(), 1)
-  const reviews = await days.reviews(tomorrow, Day.add(tomorrow, daysAhead))
-  return [...reviews].map(
-    ([day, count]): Notice => ({
-      kind: NoticeKind.review,
-      time: new Date(day).setHours(hourPush, 0, 0, 0),
-      isHour: true,
-      title: text('questionsDueToday', count),
-      text: EditionConfig.appName,
-      data: { view: AppConstants.reminderView, date: day },
-    }),
-  )
+  const today = Day.start(Date.now())
+  const last = Day.add(today, daysAhead)
+  const reviews = await days.reviews(today, last)
+  const notices: Notice[] = []
+  let due = reviews.get(today) ?? 0
+  for (let day = Day.add(today, 1); day <= last && notices.length < most; day = Day.add(day, 1)) {
+    due += reviews.get(day) ?? 0
+    if (due > 0) notices.push(noticeOf(day, due, hourPush))
+  }
+  return notices
 }
+
+const noticeOf = (day: number, due: number, hour: number): Notice => ({
+  kind: NoticeKind.review,
+  time: new Date(day).setHours(hour, 0, 0, 0),
+  isHour: true,
+  title: text('questionsDueToday', due),
+  text: EditionConfig.appName,
+  data: { view: AppConstants.reminderView, date: day },
+})

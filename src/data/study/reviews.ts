@@ -5,40 +5,43 @@ import { network } from '../../device/network'
 import { Day } from '../../model/basics/day'
 import { groupBy } from '../../model/basics/group'
 import { laterThan } from '../../model/basics/merge'
-import { countQuestions, type DueText, reviewsOf } from '../../model/learning/review-plan'
+import { byUrgency, countQuestions, textsForToday } from '../../model/learning/review-plan'
 import { type Card, CardProgress } from '../../model/records'
 import { SourceCode } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 import { loadCards } from '../content/cards'
+import type { DueText } from '../learner/card-progress'
 import { learner } from '../learner/learner'
 import { databases } from '../sync/databases'
 
 /**
  * The next cards to review on a day, the most urgent first. Cards that aren't on the device or that
- * `askable` leaves out are skipped.
+ * `askable` leaves out are skipped. Without a `day`, these are today's, with only as many texts as the big
+ * button offers.
  */
 export async function cardsToReview(
-  day: number,
+  day: number | undefined,
   most: number,
   askable: (cards: readonly Card[]) => Promise<readonly Card[]> = async cards => cards,
 ): Promise<CardIds> {
-  const { days, progress } = learner()
+  const { progress } = learner()
   const today = Day.start(Date.now())
-  const [records, plan, reviewed, counts] = await Promise.all([
-    progress.due(Day.add(day, 1)),
-    days.texts(day),
-    days.reviewed(today),
-    days.reviews(day, day),
+  const date = day ?? today
+  const until = Day.add(date, 1)
+  const [cards, texts, read] = await Promise.all([
+    progress.due(until),
+    progress.dueTexts(until),
+    progress.countRead(today),
   ])
-  const texts = [...plan.values()].flat()
-  const short = records.filter(({ cardType }) => cardType !== 1)
-  const due = reviewsOf(day, short, plan, settings(), today, reviewed)
-  // When the day's work is done, the learner may also do what was moved to later days.
-  const asked = counts.get(day)
-  const toRead = asked ? (plan.get(day) ?? []) : texts
-  const all = due.length + countQuestions(texts)
-  for (const game of gamesOf(due, toRead, asked ?? all, most)) {
+  const isThen = ({ reviewDate }: CardProgress) => date <= today || reviewDate >= date
+  const short = cards.filter(card => card.cardType !== 1 && isThen(card))
+  const ownTexts = texts
+    .filter(text => isThen(text.progress))
+    .sort((a, b) => a.progress.reviewDate - b.progress.reviewDate)
+  const due = short.length + countQuestions(ownTexts)
+  const toRead = day === undefined ? textsForToday(ownTexts, { due, read }, most) : ownTexts
+  for (const game of gamesOf(byUrgency(short, settings(), date), toRead, most)) {
     const found = await findCards(game, askable)
     if (found.size) return found
   }
@@ -46,24 +49,25 @@ export async function cardsToReview(
 }
 
 /**
- * Splits the reviews into games of equal length, so that no game has only a few leftover questions.
- * Each text comes with short questions, as long as there are any.
+ * Splits the reviews into games of equal length, so that no game has only a few leftover questions. Each text
+ * comes with short questions, as long as there are any.
  */
-function* gamesOf(
-  short: readonly CardProgress[],
-  texts: readonly DueText[],
-  asked: number,
-  most: number,
-) {
-  const size = Math.ceil(asked / Math.ceil(asked / most))
-  let left = asked - countQuestions(texts)
-  for (let start = 0, game = 0; start < short.length || game < texts.length; game++) {
-    const own = texts.slice(game, game + 1)
-    let count = Math.max(size - countQuestions(own), 0)
-    if (game >= texts.length - 1 && left - count < size / 2) count = Math.max(count, left)
-    left -= count
-    yield [...short.slice(start, start + count), ...own.map(({ progress }) => progress)]
-    start += count
+function* gamesOf(short: readonly CardProgress[], texts: readonly DueText[], most: number) {
+  const all = short.length + countQuestions(texts)
+  const size = Math.ceil(all / Math.ceil(all / most))
+  const left = { short: [...short], texts: [...texts] }
+  while (left.short.length || left.texts.length) {
+    const own = left.texts.splice(0, 1)
+    const cards = left.short.splice(0, Math.max(size - countQuestions(own), 0))
+    if (!left.texts.length && left.short.length < size / 2) cards.push(...left.short.splice(0))
+    while (
+      !left.short.length &&
+      left.texts.length &&
+      cards.length + countQuestions([...own, left.texts[0]!]) <= size
+    ) {
+      own.push(left.texts.shift()!)
+    }
+    yield [...cards, ...own.map(({ progress }) => progress)]
   }
 }
 

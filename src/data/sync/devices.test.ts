@@ -426,29 +426,32 @@ test('who was logged out by a new password hears of it, and nothing that waits g
 test('reminders follow what is due, and whom the app serves', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 11, 8) })
   const phone = await openApp()
-  const see = (...reminders: [number, number, string][]) =>
-    vi.waitFor(() => expect(phone.reminders()).toEqual(reminders))
-  const due = (count: number) =>
-    `${count} ${count === 1 ? 'question needs' : 'questions need'} your review today`
+  /** The reminders of the next three days. */
+  const see = (hour?: number, ...counts: number[]) =>
+    vi.waitFor(() =>
+      expect(phone.reminders().slice(0, 3)).toEqual(
+        counts.map((count, day) => [day + 1, hour, `${count} questions need your review today`]),
+      ),
+    )
 
   await phone.play({ 0: 0, 1: 0, 2: 1 })
-  await see([1, 7, due(2)], [3, 7, due(1)])
+  await see(7, 2, 2, 3)
   // The third day's only card is now due tomorrow.
   await phone.play({ 2: 0 })
-  await see([1, 7, due(3)])
+  await see(7, 3, 3, 3)
 
   const { settings } = phone.learner()
   const setting = newUserSetting('', false)
   await settings.save({ ...setting, hourPush: 20 })
-  await see([1, 20, due(3)])
+  await see(20, 3, 3, 3)
   await settings.save({ ...setting, pushSetting: 1 })
   await see()
   await settings.save(setting)
-  await see([1, 7, due(3)])
+  await see(7, 3, 3, 3)
 
   phone.goOnline(true)
   await phone.signUp({ ...form, account: 'reminded' })
-  await see([1, 7, due(3)])
+  await see(7, 3, 3, 3)
   await phone.logOut()
   await see()
   vi.useRealTimers()

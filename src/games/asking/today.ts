@@ -1,25 +1,32 @@
 import { goTo, type Place } from '../../core/places'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
-import type { TodaysReviews } from '../../data/learner/days'
 import { learner } from '../../data/learner/learner'
 import { cardsToReview } from '../../data/study/reviews'
 import { isFirstVisit } from '../../data/sync/databases'
 import { network } from '../../device/network'
 import { Day } from '../../model/basics/day'
-import { newPerDay } from '../../model/learning/review-plan'
+import {
+  countQuestions,
+  type DueReviews,
+  newPerDay,
+  reviewsPerDay,
+  turnOfReviews,
+} from '../../model/learning/review-plan'
 import { text } from '../../texts'
 import { playableNow } from './playable'
 import { questionCount } from './prepare'
 
 /** The learner's progress today. */
-export interface Today extends TodaysReviews {
+export interface Today extends Omit<DueReviews, 'texts'> {
   /** The number of different questions answered today, reviewed ones included. */
   practised: number
   /** How many questions besides reviews the day asks for. */
   goal: number
-  /** Whether the day's work is done. */
-  isDone: boolean
+  /** What the day asks for next. */
+  step: 'review' | 'learn' | 'done'
+  /** The due reviews that are too many for today. They wait in the calendar. */
+  rest: number
 }
 
 export async function loadToday(): Promise<Today> {
@@ -27,13 +34,19 @@ export async function loadToday(): Promise<Today> {
   const { days } = learner()
   const start = Day.start(Date.now())
   const [reviews, practised] = await Promise.all([days.today(), days.practised(start, start)])
-  return withGoal(reviews, practised.get(start))
+  return planDay(reviews, practised.get(start))
 }
 
-function withGoal(reviews: TodaysReviews, practised = 0): Today {
-  const goal = newPerDay(questionCount(settings()), reviews.late)
-  const isDone = reviews.due === 0 && practised - reviews.reviewed >= goal
-  return { ...reviews, practised, goal, isDone }
+export function planDay(reviews: DueReviews, practised = 0): Today {
+  const { due, read, reviewed, texts } = reviews
+  const usual = questionCount(settings())
+  const short = due - countQuestions(texts)
+  const goal = newPerDay(usual, Math.max(short + reviewed - reviewsPerDay, 0))
+  const turn = turnOfReviews(reviews, usual)
+  const isLearnt = practised - reviewed >= goal
+  const isReview = turn === 'first' || (turn === 'last' && isLearnt)
+  const step = isReview ? 'review' : isLearnt ? 'done' : 'learn'
+  return { due, read, reviewed, practised, goal, step, rest: turn === 'over' ? due : 0 }
 }
 
 /** On a first visit, nothing is due yet. */
@@ -44,13 +57,17 @@ async function countFirst(): Promise<Today> {
     ({ cardType, history }) => cardType !== 1 && history.length > 0,
   ).length
   const read = records.filter(({ cardType }) => cardType === -1).length
-  return withGoal({ due: 0, waiting: 0, late: 0, reviewed: 0, read }, practised)
+  return planDay({ due: 0, texts: [], reviewed: 0, read }, practised)
 }
 
-/** A game with the next due questions of a day. Returns nothing if none can be asked. */
-export async function reviewOf(day: number, previous: Place): Promise<Place<'game'> | undefined> {
-  await learner().days.open(day)
-  const cardIds = await cardsToReview(Day.start(day), questionCount(settings()), playableNow)
+/**
+ * A game with the next due questions of a day, or with those that the big button offers today. Returns
+ * nothing if none can be asked.
+ */
+export async function reviewOf(previous: Place, day?: number): Promise<Place<'game'> | undefined> {
+  await learner().days.open(day ?? Date.now())
+  const date = day && Day.start(day)
+  const cardIds = await cardsToReview(date, questionCount(settings()), playableNow)
   if (!cardIds.size) return undefined
   return { name: 'game', mode: 'practice', source: 'CALENDAR', cardIds, previous }
 }
@@ -59,8 +76,8 @@ export async function reviewOf(day: number, previous: Place): Promise<Place<'gam
  * Starts that game, unless the screen was left meanwhile. Returns whether there was anything to review;
  * if not, the learner is told why.
  */
-export async function review(day: number, previous: Place, signal: AbortSignal): Promise<boolean> {
-  const game = await reviewOf(day, previous)
+export async function review(previous: Place, signal: AbortSignal, day?: number): Promise<boolean> {
+  const game = await reviewOf(previous, day)
   if (signal.aborted) return game !== undefined
   if (game) goTo(game)
   else ui.toast(text(network.isOnline ? 'noData' : 'offlineMode'))

@@ -76,7 +76,7 @@ export class CalendarActivity extends Activity<'calendar'> {
     if (this.isStarting) return
     this.isStarting = true
     await attempt(async () => {
-      if (!(await review(date, this.place, this.signal))) await this.count()
+      if (!(await review(this.place, this.signal, date))) await this.count()
     })
     this.isStarting = false
   }

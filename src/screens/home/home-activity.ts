@@ -12,7 +12,7 @@ import { sounds } from '../../device/sounds'
 import { shareApp } from '../../device/store'
 import { practise } from '../../frame/open-topic'
 import { isTutorialNew } from '../../frame/tutorial-hint'
-import { loadToday, review } from '../../games/asking/today'
+import { loadToday, planDay, review } from '../../games/asking/today'
 import { EditionConfig } from '../../model/edition'
 import { isOwn, isTask } from '../../model/learning/topics'
 import { Topic } from '../../model/records'
@@ -25,7 +25,7 @@ import { TopicListActivity } from '../category/topic-list-activity'
 import type { HomeExtras } from './home-extras'
 import { HomeView } from './home-view'
 import { lastHome } from './last-home'
-import { type Found, findTopics, nextTopic, pathOf } from './next-topic'
+import { type Found, findTopics, type Next, nextTopic, pathOf } from './next-topic'
 
 /** Whether the edition needs none of the extras: exam score, vocabulary and updates of topics. */
 const isPlain = EditionConfig.appMode === 2 && !EditionConfig.exam && EditionConfig.hasFixedTopics
@@ -97,9 +97,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   protected override bindEvents() {
     super.bindEvents()
     this.when('tab-selected', position => this.select(position))
-    this.when('go-on', ({ topic, parent, cards }) =>
-      practise([topic], this.place, parent, 'practice', cards),
-    )
+    this.when('go-on', next => this.goOn(next))
     this.when('review-due', () => attempt(() => this.review()))
     this.when('search', words => this.search(words))
     this.when('calendar', () => goTo({ name: 'calendar', previous: this.place }))
@@ -171,18 +169,25 @@ export class HomeActivity extends TopicListActivity<'home'> {
    * database and is only loaded for a search, or when everything else was asked.
    */
   private async fillOthers(alsoWords = false) {
+    const { view } = this
     const isWords = ({ folder }: Shelf) => folder.type === TopicType.vocabulary
-    const { shelves } = this.view
-    for (const shelf of [...shelves.filter(one => !isWords(one)), ...shelves.filter(isWords)]) {
+    await this.fillAll(view.shelves.filter(shelf => !isWords(shelf)))
+    if (this.signal.aborted) return
+    const isOver = !view.shelves.some(shelf => shelf.next && !isWords(shelf))
+    if (!alsoWords) view.onward = isOver ? await this.extras?.nextPackage(view.today) : undefined
+    if (alsoWords || (isOver && !view.onward)) await this.fillAll(view.shelves.filter(isWords))
+    view.isFilled = true
+    this.keepLook()
+  }
+
+  private async fillAll(shelves: readonly Shelf[]) {
+    for (const shelf of shelves) {
       if (this.signal.aborted) return
       const { folder, topics } = shelf
       if (!this.mayOpen(folder) || (topics && !this.outdated.delete(folder.id!))) continue
-      if (isWords(shelf) && !alsoWords && this.view.shelves.some(({ next }) => next)) continue
       await this.fill(shelf, topicsOf(folder))
       if (this.words) this.showFound()
     }
-    this.view.isFilled = true
-    this.keepLook()
   }
 
   /** The next start shows the edition's own topics again, whichever were chosen instead. */
@@ -233,12 +238,19 @@ export class HomeActivity extends TopicListActivity<'home'> {
     }
   }
 
+  private goOn(next: Next) {
+    const { topic, parent, cards } = next
+    if (next === this.view.onward) this.rememberTab(this.extras!.openPackageOf(next))
+    practise([topic], this.place, parent, 'practice', cards)
+  }
+
   /** Reviews that can't be asked now are hidden, so that they don't block new questions. */
   private async review() {
     sounds.play('SFX_Play.mp3')
     const { today } = this.view
-    const hasBegun = await review(Date.now(), this.place, this.signal)
-    if (!hasBegun && today) this.view.today = { ...today, due: 0, waiting: 0 }
+    const hasBegun = await review(this.place, this.signal)
+    if (hasBegun || !today) return
+    this.view.today = planDay({ ...today, due: 0, texts: [] }, today.practised)
   }
 
   private async search(words: string) {

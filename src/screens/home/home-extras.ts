@@ -12,6 +12,7 @@ import { tipsPage } from '../../data/content/tips'
 import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
 import { storedNumber } from '../../device/preferences'
+import type { Today } from '../../games/asking/today'
 import { EditionConfig } from '../../model/edition'
 import { hasExamScore } from '../../model/learning/exam-scores'
 import { speaking } from '../../model/learning/settings'
@@ -26,6 +27,7 @@ import { startJob } from '../../widgets/dialogs/loading'
 import { chooseOption } from '../../widgets/dialogs/option-sheet'
 import type { Shelf } from '../category/topic-list'
 import type { Extras, HomeView } from './home-view'
+import { type Next, nextInTurn } from './next-topic'
 import './score-strip'
 
 /** The home screen, as far as the extras need it. */
@@ -87,6 +89,25 @@ export class HomeExtras implements Extras {
       const page = await tipsPage(id)
       if (page) this.tips.set(id!, page)
     }
+  }
+
+  /** The next new questions outside of the chosen package: those of the packages that follow it. */
+  async nextPackage(today?: Today): Promise<Next | undefined> {
+    const position = this.packages.findIndex(({ id }) => id === this.chosen?.id)
+    const others = [...this.packages.slice(position + 1), ...this.packages.slice(0, position)]
+    try {
+      return await nextInTurn(others, today)
+    } catch (error) {
+      console.warn(error)
+      return undefined
+    }
+  }
+
+  /** Chooses the package of this topic. Returns the id of the topic's tab. */
+  openPackageOf({ topic, folders }: Next): Id {
+    const [chosen, tab = topic] = [...folders, topic]
+    void choosePackage(chosen!.id!)
+    return tab.id!
   }
 
   /** Asks new learners for their language and content, once. Closing the question is an answer too. */

@@ -22,6 +22,7 @@ import type { Shelf, TopicList } from '../category/topic-list'
 import { needsAccount } from '../people/needs-account'
 import './next-step'
 import type { NextStep } from './next-step'
+import type { Next } from './next-topic'
 
 const icons: Record<number, IconName> = {
   [TopicType.tests]: 'test',
@@ -62,6 +63,8 @@ export class HomeView extends PagedView {
   @property({ attribute: false }) extras?: Extras
   /** Whether the learner's progress on other devices isn't here yet. */
   @property({ type: Boolean }) isArriving = false
+  /** The next step outside of the tabs, when all their questions were answered. */
+  @property({ attribute: false }) onward?: Next
   /** Whether all tabs were loaded that can have the next step. */
   @property({ type: Boolean }) isFilled = false
 
@@ -132,10 +135,13 @@ export class HomeView extends PagedView {
     }
     const isSeen = 'next' in shelf && !next && topics?.some(topic => standingIn(topic).levels > 0)
     // When all questions of a tab were answered, the next step comes from another tab.
-    const elsewhere = isSeen ? this.shelves.find(shelf => shelf.next)?.next : undefined
-    const hasDue = (this.today?.due ?? 0) > 0
+    const elsewhere = isSeen
+      ? (this.onward ?? this.shelves.find(shelf => shelf.next)?.next)
+      : undefined
     const isKnown =
-      topics && (hasDue || ('next' in shelf && (!isSeen || elsewhere || this.isFilled)))
+      topics &&
+      (this.today?.step === 'review' ||
+        ('next' in shelf && (!isSeen || elsewhere || this.isFilled)))
     return html`<app-next-step
       .next=${next ?? elsewhere}
       .today=${isKnown ? this.today : undefined}

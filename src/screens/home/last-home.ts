@@ -4,8 +4,9 @@ import { Day } from '../../model/basics/day'
 import type { Topic } from '../../model/records'
 import { fill, when } from '../../widgets/tell'
 import { HomeView } from './home-view'
+import type { Next } from './next-topic'
 
-type Look = Pick<HomeView, 'shelves' | 'selected' | 'today' | 'admin' | 'menuHasNews'>
+type Look = Pick<HomeView, 'shelves' | 'onward' | 'selected' | 'today' | 'admin' | 'menuHasNews'>
 
 interface HomeSnapshot {
   /** Another version of the app may have different fields. */
@@ -22,18 +23,15 @@ let release = () => {}
 
 /** A copy of the home screen as it was last shown. It appears at the next start while the databases open. */
 export const lastHome = {
-  keep({ shelves, selected, today, admin, menuHasNews }: Look) {
+  keep({ shelves, onward, selected, today, admin, menuHasNews }: Look) {
     const look: Look = {
       // Only the selected tab is stored completely. The next questions are loaded with the fresh data.
       shelves: shelves.map(({ folder, next, ...rest }, position) => ({
         ...(position === selected && rest),
         folder: alone(folder),
-        next: next && {
-          topic: next.topic,
-          folders: next.folders.map(alone),
-          parent: alone(next.parent),
-        },
+        next: next && withoutCards(next),
       })),
+      onward: onward && withoutCards(onward),
       selected,
       today,
       admin,
@@ -109,6 +107,12 @@ function holdTaps(view: HomeView, ready: Promise<void>) {
 }
 
 const alone = (folder: Topic): Topic => ({ ...folder, childrentTopics: [] })
+
+const withoutCards = ({ topic, folders, parent }: Next): Next => ({
+  topic,
+  folders: folders.map(alone),
+  parent: alone(parent),
+})
 
 function recall(): Look | undefined {
   try {

@@ -1,19 +1,20 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { packAll } from '../../../content/build'
 import { readFiles, sourceFolder } from '../../../content/files'
 import type { GameOptions, Place } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
 import { settings, useSettings } from '../../core/settings'
 import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
-import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
+import { updateReminders } from '../../data/learner/reminders'
 import { practice } from '../../data/study/practice'
 import { useDatabases } from '../../data/sync/databases'
 import { useEdition } from '../../data/testing/edition'
 import { network } from '../../device/network'
+import { notifications } from '../../device/notifications'
 import { preferences } from '../../device/preferences'
-import { prepareGame } from '../../games/asking/prepare'
-import { loadToday, reviewOf } from '../../games/asking/today'
+import { isTest, prepareGame } from '../../games/asking/prepare'
+import { loadToday, reviewOf, type Today } from '../../games/asking/today'
 import { cardsOf, type Verdict } from '../../games/engine/question'
 import { kinds, type Question } from '../../games/kinds/kinds'
 import { logOf } from '../../games/playing/record'
@@ -32,7 +33,7 @@ import { listening } from '../../model/editions/listening'
 import { reviewsPerDay } from '../../model/learning/review-plan'
 import { Card, CardData, Topic } from '../../model/records'
 import { openMemoryDatabases } from '../../storage/memory'
-import { bigStep, findTopics, nextTopic } from './next-topic'
+import { bigStep, findTopics, nextInTurn, nextTopic } from './next-topic'
 
 const home: Place = { name: 'home' }
 const root = Topic.create({ id: '1', name: 'Practice', database: 2 })
@@ -83,34 +84,44 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** The game that the big button starts, if there is a button. */
-async function bigGame(tab: Topic): Promise<GameOptions | undefined> {
-  const today = await loadToday()
+/** What home offers: the topics of its tab, then those of the folders that follow it. */
+async function nextOf(tab: Topic, others: readonly Topic[], today: Today) {
   const next = await nextTopic(tab, await loadChildTopics(tab), today)
+  return next ?? nextInTurn(others, today)
+}
+
+/** The game that the big button starts, if there is a button. */
+async function bigGame(tab: Topic, ...others: Topic[]): Promise<GameOptions | undefined> {
+  const today = await loadToday()
+  const next = await nextOf(tab, others, today)
   const step = bigStep(today, next)
-  if (step === 'review') return reviewOf(Date.now(), home)
+  if (step === 'review') return reviewOf(home)
   if (step !== 'learn') return undefined
   const { cards, parent, topic } = next!
   return { mode: 'practice', source: 'TOPIC', topic: parent, topics: [topic], cards }
 }
 
-function verdictOn(question: Question, right: boolean): Verdict {
-  const resultOf = (card: Card) => ({ card, right, skill: '-100' })
-  const parts = question.kind === 'passage' ? question.parts : []
-  const partResults = parts.map(({ card }) => ({ ...resultOf(card), isPart: true as const }))
-  return { right, results: [...cardsOf(question).map(resultOf), ...partResults] }
+function verdictOn(question: Question, isRight: () => boolean): Verdict {
+  const resultOf = (card: Card, right = isRight()) => ({ card, right, skill: '-100' })
+  if (question.kind !== 'passage') {
+    const results = cardsOf(question).map(card => resultOf(card))
+    return { right: results.every(({ right }) => right), results }
+  }
+  const parts = question.parts.map(({ card }) => ({ ...resultOf(card), isPart: true as const }))
+  const right = parts.every(part => part.right)
+  return { right, results: [resultOf(question.card, right), ...parts] }
 }
 
-/** Plays a game to its end. The given number of questions are answered wrong at first. */
-async function play(game: GameOptions, mistakes: number, random: () => number) {
+/** Plays a game to its end. `knowledge` is the share of the questions that are right at once. */
+async function play(game: GameOptions, knowledge: number, random: () => number) {
   const questions = await prepareGame(game, settings(), random)
-  let round: Round | undefined = beginRound(questions)
+  let round: Round | undefined = beginRound(questions, isTest(game))
   let last = round
   while (round) {
     vi.setSystemTime(Date.now() + 5000)
     const mark = round.marks[round.index]!
-    const right = mark.first !== undefined || round.index >= mistakes
-    last = answerQuestion(round, verdictOn(mark.question, right), undefined, Date.now())
+    const isRight = () => mark.first !== undefined || random() < knowledge
+    last = answerQuestion(round, verdictOn(mark.question, isRight), undefined, Date.now())
     round = nextQuestion(last)
   }
   const { changes } = await practice.record(logOf(newUuid(), game, last.answers))
@@ -141,13 +152,14 @@ test('a month of tapping the big button reviews all that is due, and leads throu
 
       const game = await bigGame(root)
       if (!game) break
-      const questions = await play(game, 1 + Math.floor(random() * 2), random)
+      const questions = await play(game, 0.8, random)
       const cards = new Set(questions.flatMap(cardsOf))
 
       expect(cards.size).toBeGreaterThan(0)
       for (const { id, topicName } of cards) {
-        // Due cards come first, and no card is repeated before it is due.
-        expect(dueNow.size ? dueNow.has(id) : !met.has(id!), `card ${id} on day ${day}`).toBe(true)
+        // Due cards come first, unless they are too few for a game. No card is repeated before it is due.
+        const isReview = dueNow.size >= 5 || !game.cards
+        expect(isReview ? dueNow.has(id) : !met.has(id!), `card ${id} on day ${day}`).toBe(true)
         met.set(id!, met.get(id!) ?? topicName)
         seenToday.add(id!)
       }
@@ -158,6 +170,45 @@ test('a month of tapping the big button reviews all that is due, and leads throu
   expect([...new Set(met.values())]).toEqual(names)
 }, 60_000)
 
+interface Learner {
+  knowledge: number
+  isAway?: (day: number) => boolean
+}
+
+/** Lets a learner follow the big button in the evenings of these days. */
+async function* evenings(
+  days: number,
+  { knowledge, isAway }: Learner,
+  ...tabs: [Topic, ...Topic[]]
+) {
+  vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
+  const reminders = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
+  const random = seeded(5)
+  for (let day = 0; day < days; day++) {
+    const date = new Date(2026, 2, 9 + day)
+    vi.setSystemTime(date.setHours(7))
+    const { due } = await loadToday()
+    const [cell] = await learner().days.between(
+      Day.start(date.getTime()),
+      Day.start(date.getTime()),
+    )
+    const reminder = reminders.mock.lastCall?.[1].find(({ time }) =>
+      Day.isSame(time, date.getTime()),
+    )
+    expect(cell?.cardNums ?? 0, `calendar on day ${day}`).toBe(due)
+    expect(reminder?.title ?? '0', `reminder on day ${day}`).toMatch(new RegExp(`^${due}\\b`))
+    if (isAway?.(day)) continue
+
+    vi.setSystemTime(date.setHours(18))
+    const games: { game: GameOptions; questions: Question[] }[] = []
+    for (let game = await bigGame(...tabs); game; game = await bigGame(...tabs)) {
+      games.push({ game, questions: await play(game, knowledge, random) })
+    }
+    await updateReminders(learner().days, new AbortController().signal)
+    yield { day, due, games }
+  }
+}
+
 const content = packAll(readFiles(sourceFolder))
 
 /** The number of answered questions: those of texts, and the cards of all others. */
@@ -166,102 +217,82 @@ const countAsked = (questions: readonly Question[]) =>
     .map(question => (question.kind === 'passage' ? question.parts : cardsOf(question)))
     .reduce((sum, { length }) => sum + length, 0)
 
-test('a month with a holiday leads through every subject, and no day asks for too much', async () => {
-  useDatabases(await openMemoryDatabases(content))
-  beginAsGuest('guest')
-  const [tab] = await loadRootTopics()
-  const subjects = await loadChildTopics(tab!)
-  const random = seeded(5)
-  const visits = new Map<string, number>()
-  const holiday = [12, 13, 14, 15, 16]
-
-  for (let day = 0; day < 31; day++) {
-    if (holiday.includes(day)) continue
-    vi.setSystemTime(new Date(2026, 2, 9 + day, 18))
-    const { due, waiting } = await loadToday()
-    expect(due).toBeLessThanOrEqual(reviewsPerDay)
-    if (day === 17) expect(waiting).toBeGreaterThan(reviewsPerDay)
-    let reviewed = 0
-    for (let game = await bigGame(tab!); game; game = await bigGame(tab!)) {
-      const questions = await play(game, 1 + Math.floor(random() * 2), random)
-      const [topic] = game.topics ?? []
-      if (!topic) {
-        reviewed += countAsked(questions)
-        continue
+test.each<[string, Learner]>([
+  [
+    'knows half, and is away for three weeks',
+    { knowledge: 0.55, isAway: day => day > 11 && day < 33 },
+  ],
+  ['has time at weekends', { knowledge: 0.8, isAway: day => day % 7 < 5 }],
+])(
+  'who %s is told the same number everywhere, and learns something new each time',
+  async (_, who) => {
+    useDatabases(await openMemoryDatabases(content))
+    beginAsGuest('guest')
+    const [tab] = await loadRootTopics()
+    const subjects = await loadChildTopics(tab!)
+    const visits = new Set<Topic>()
+    for await (const { day, due, games } of evenings(40, who, tab!)) {
+      const isNew = ({ game }: (typeof games)[number]) => game.cards !== undefined
+      const reviewed = countAsked(games.filter(one => !isNew(one)).flatMap(one => one.questions))
+      expect(reviewed, `reviews on day ${day}`).toBeGreaterThanOrEqual(Math.min(due, 20))
+      expect(reviewed, `reviews on day ${day}`).toBeLessThan(reviewsPerDay + 10)
+      expect(games.some(isNew), `new questions on day ${day}`).toBe(true)
+      for (const { topics: [topic] = [] } of games.map(one => one.game)) {
+        const subject = subjects.find(
+          ({ id, childrentTopics }) =>
+            id === topic?.id || (topic && findTopics(childrentTopics, topic.name).length),
+        )
+        if (subject) visits.add(subject)
       }
-      const subject = subjects.find(
-        ({ id, childrentTopics }) =>
-          id === topic.id || findTopics(childrentTopics, topic.name).length,
-      )
-      visits.set(subject!.name, day)
     }
-    expect(reviewed, `reviews on day ${day}`).toBe(due)
-    const today = await loadToday()
-    expect(today).toMatchObject({ due: 0, isDone: true })
-    const tomorrow = Day.add(Date.now(), 1)
-    const next = (await learner().days.reviews(tomorrow, tomorrow)).get(tomorrow) ?? 0
-    expect(next).toBeGreaterThanOrEqual(Math.min(today.waiting, reviewsPerDay))
     // One subject has only recordings, which need a network.
-    if (day === 11) expect(visits.size).toBe(subjects.length - 1)
-  }
-  // The short introductory folder was finished in the first days.
-  expect([...visits.values()].filter(day => day < 14)).toHaveLength(1)
-}, 60_000)
+    expect(visits.size).toBe(subjects.length - 1)
+  },
+  60_000,
+)
 
 test('a month of English has only few texts a day, among short questions', async () => {
   useDatabases(await openMemoryDatabases(content))
   beginAsGuest('guest')
   const tab = (await loadRootTopics()).find(({ name }) => name === 'English')!
-  const random = seeded(5)
   const read = new Set<string>()
-  for (let day = 0; day < 31; day++) {
-    vi.setSystemTime(new Date(2026, 2, 9 + day, 18))
-    const { due } = await loadToday()
-    expect(due).toBeLessThanOrEqual(reviewsPerDay)
-    const games: Question[][] = []
-    for (let game = await bigGame(tab); game; game = await bigGame(tab)) {
-      games.push(await play(game, 1, random))
-    }
-    const asked = games.flat()
+  for await (const { day, games } of evenings(31, { knowledge: 0.9 }, tab)) {
+    const asked = games.flatMap(({ questions }) => questions)
     const texts = asked.filter(({ kind }) => kind === 'passage')
     for (const { card } of texts) read.add(card.id!)
     expect(texts.length, `texts on day ${day}`).toBeLessThan(5)
     const short = asked.flatMap(cardsOf).length - texts.length
     expect(short, `short questions on day ${day}`).toBeGreaterThan(7)
     expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(50)
-    for (const game of games.filter(([first]) => first?.kind !== 'passage')) {
-      expect(countAsked(game), `questions of a game on day ${day}`).toBeGreaterThan(3)
-    }
   }
   expect(read.size).toBeGreaterThan(8)
 }, 60_000)
 
-test('an exam has something new each day, although its texts are reviewed again and again', async () => {
-  const restore = useEdition(listening)
-  useSettings()
-  useDatabases(await openMemoryDatabases(packAll(readFiles(`content/${listening.contentFolder}`))))
-  beginAsGuest('guest')
-  const [course] = await loadRootTopics()
-  const tabs = [...course!.childrentTopics, vocabularyRoot()]
-  const random = seeded(5)
-  const met = new Set<string>()
-  for (let day = 0; day < 20; day++) {
-    vi.setSystemTime(new Date(2026, 2, 9 + day, 18))
-    let questions = 0
-    const before = met.size
-    for (const tab of tabs) {
-      for (let game = await bigGame(tab); game; game = await bigGame(tab)) {
-        const asked = await play(game, 1, random)
-        questions += countAsked(asked)
-        for (const { id } of asked.flatMap(cardsOf)) met.add(id!)
-      }
+test.each([0.95, 0.55])(
+  'who knows %d of an exam meets both halves in two weeks',
+  async knowledge => {
+    onTestFinished(useEdition(listening))
+    useSettings()
+    useDatabases(
+      await openMemoryDatabases(packAll(readFiles(`content/${listening.contentFolder}`))),
+    )
+    beginAsGuest('guest')
+    const [heard, read, words] = await loadRootTopics()
+    const tests = findTopics([heard!, read!], '').map(({ topic }) => topic.id)
+    const met = new Set<string>()
+    const topics = new Set<string>()
+    for await (const { day, games } of evenings(14, { knowledge }, heard!, read!, words!)) {
+      const asked = games.flatMap(({ questions }) => questions)
+      const before = met.size
+      for (const { id } of asked.flatMap(cardsOf)) met.add(id!)
+      for (const { game } of games) if (game.cards) topics.add(game.topics![0]!.id!)
+      expect(met.size, `new questions by day ${day}`).toBeGreaterThan(before)
+      expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(60)
     }
-    expect(met.size, `new questions by day ${day}`).toBeGreaterThan(before)
-    expect(questions, `questions on day ${day}`).toBeGreaterThan(8)
-    expect(questions, `questions on day ${day}`).toBeLessThan(55)
-  }
-  restore()
-}, 60_000)
+    expect([...topics]).toEqual(expect.arrayContaining(tests))
+  },
+  60_000,
+)
 
 test.each([1, 2, 3])(
   'ten games of the big button bring every kind that can be judged',
@@ -276,7 +307,7 @@ test.each([1, 2, 3])(
       let game = await bigGame(tab!)
       expect(game, `day ${day}`).toBeDefined()
       for (; game && games.length < 10; game = await bigGame(tab!)) {
-        games.push(await play(game, 1, random))
+        games.push(await play(game, 0.9, random))
       }
     }
     const asked = new Set(games.flat().map(({ kind }) => kind))

@@ -20,7 +20,7 @@ const play = html`<span class="play"><app-icon name="play" filled></app-icon></s
  */
 @customElement('app-next-step')
 export class NextStep extends LitElement {
-  declare readonly tells: { 'go-on': Next; 'review-due': undefined }
+  declare readonly tells: { 'go-on': Next; 'review-due': undefined; calendar: undefined }
 
   @property({ attribute: false }) next?: Next
   /** Whether the learner has answered all questions at least once. */
@@ -33,20 +33,20 @@ export class NextStep extends LitElement {
     if (!today) return html`<div class="waiting"></div>`
     const step = bigStep(today, next)
     if (step === 'review') return html`${this.review(today.due)} ${this.practised(today)}`
-    const waiting = this.waiting(today)
-    if (step === 'learn')
-      return html`${this.topic(next!, true)} ${this.practised(today)} ${waiting}`
-    if (!today.isDone && !next && !this.isSeen) return html`${this.practised(today)} ${waiting}`
-    return html`${this.done(today)} ${next ? this.topic(next) : nothing} ${waiting}`
+    const rest = this.rest(today)
+    if (step === 'learn') return html`${this.topic(next!, true)} ${this.practised(today)} ${rest}`
+    if (today.step !== 'done' && !next && !this.isSeen)
+      return html`${this.practised(today)} ${rest}`
+    return html`${this.done(today)} ${next ? this.topic(next) : nothing} ${rest}`
   }
 
-  /** Reviews that were moved to later days; the learner can do them now. */
-  private waiting({ waiting }: Today) {
-    if (waiting <= 0) return nothing
-    return html`<button class="rest" @click=${() => tell(this, 'review-due')}>
+  /** Reviews that are too many for today; the learner can do them from the calendar. */
+  private rest({ rest }: Today) {
+    if (rest <= 0) return nothing
+    return html`<button class="rest" @click=${() => tell(this, 'calendar')}>
       <app-icon name="calendar"></app-icon>
-      <span>${text('reviewsWaiting', waiting)}</span>
-      <b>${text('continueButton')}</b>
+      <span>${text('reviewsWaiting', rest)}</span>
+      <b>${text('calendar')}</b>
     </button>`
   }
 

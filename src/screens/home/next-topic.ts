@@ -40,13 +40,14 @@ export interface Next extends Found {
 }
 
 /**
- * What the big button starts: due reviews first, then new questions, and nothing when the day's work
- * is done. After half of the day's new questions, no text is begun.
+ * What the big button starts, until the day's work is done. If there is nothing new, reviews don't wait for
+ * it. After half of the day's new questions, no text is begun.
  */
-export function bigStep({ due, goal, isDone, practised, reviewed }: Today, next?: Next) {
-  if (due > 0) return 'review'
+export function bigStep(today: Today, next?: Next): Today['step'] {
+  const { due, goal, practised, rest, reviewed, step } = today
   const isTooMuch = next?.isText && practised - reviewed >= goal / 2
-  return next && !isDone && !isTooMuch ? 'learn' : undefined
+  if (step !== 'learn' || (next && !isTooMuch)) return step
+  return due > rest ? 'review' : 'done'
 }
 
 /**
@@ -95,6 +96,18 @@ export async function nextTopic(
     later ??= next
   }
   return later
+}
+
+/** The next topic in the first of these folders that has new questions. */
+export async function nextInTurn(
+  folders: readonly Topic[],
+  today?: Today,
+): Promise<Next | undefined> {
+  for (const folder of folders) {
+    const next = await nextTopic(folder, [folder], today)
+    if (next) return next
+  }
+  return undefined
 }
 
 function inOrder(candidates: readonly Candidate[]): Candidate[] {

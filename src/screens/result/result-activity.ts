@@ -134,7 +134,7 @@ export class ResultActivity extends Activity<'endGame'> {
   /** If none of the due cards can be asked now, opens the home screen. */
   private async reviewDue() {
     sounds.play('SFX_Play.mp3')
-    const hasBegun = await review(Date.now(), previousOf(this.place), this.signal)
+    const hasBegun = await review(previousOf(this.place), this.signal)
     if (!hasBegun && !this.signal.aborted) goTo({ name: 'home' })
   }
 

@@ -141,14 +141,14 @@ export class ResultView extends View {
 
   /** What comes next: reviews first, then more of the topic until the day's work is done. */
   protected override footer() {
-    const { due, isDone } = this.today
-    const goesOn = due === 0 && !isDone && this.standing !== undefined
+    const { step } = this.today
+    const goesOn = step === 'learn' && this.standing !== undefined
     const day = this.standingOfDay()
     return html`<div class="next">
       ${
         day
-          ? html`<p class=${due > 0 ? '' : 'done'}>
-              <app-icon name=${due > 0 ? 'calendar' : 'right'}></app-icon>${day}
+          ? html`<p class=${step === 'review' ? '' : 'done'}>
+              <app-icon name=${step === 'review' ? 'calendar' : 'right'}></app-icon>${day}
             </p>`
           : nothing
       }
@@ -159,7 +159,7 @@ export class ResultView extends View {
             : nothing
         }
         ${
-          due > 0
+          step === 'review'
             ? html`<app-button @click=${() => tell(this, 'review-due')}>${text('startNow')}</app-button>`
             : html`<app-button look=${goesOn ? 'secondary' : 'primary'} @click=${() => tell(this, 'home')}>${text('home')}</app-button>`
         }
@@ -176,10 +176,10 @@ export class ResultView extends View {
    * pairs: the day counts each card, the result each question.
    */
   private standingOfDay() {
-    const { due, isDone, reviewed } = this.today
-    if (due > 0) return text('questionsDueToday', due)
-    if (isDone) return text('todayDone')
-    return reviewed > 0 ? text('reviewsDone') : undefined
+    const { due, reviewed, step } = this.today
+    if (step === 'review') return text('questionsDueToday', due)
+    if (step === 'done') return text('todayDone')
+    return reviewed > 0 && due === 0 ? text('reviewsDone') : undefined
   }
 
   static override styles = [
