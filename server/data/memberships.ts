@@ -1,4 +1,4 @@
-import { Access, CourseRole } from '../../src/model/people/classes'
+import { Access, CourseRole, rolesOf } from '../../src/model/people/classes'
 import { UserCourse, type UserInfo } from '../../src/model/records'
 import type { Id } from '../../src/model/records/fields'
 import type { Store } from '../store/store'
@@ -8,10 +8,15 @@ export interface Membership {
   readonly status: number
   readonly role: number
   readonly since: number
+  /** The numbers of what it allows in this course, as JSON. */
+  readonly permissions: string
 }
 
-export const toUserCourse = ({ courseId, status, role, since }: Membership) =>
-  UserCourse.create({ courseId, status, role, orderTime: since, lastUpdate: since })
+export const toUserCourse = ({ courseId, permissions, role, since, status }: Membership) =>
+  UserCourse.create({
+    ...{ courseId, status, role, orderTime: since, lastUpdate: since },
+    roles: rolesOf(JSON.parse(permissions)),
+  })
 
 /** Adds the learner's courses, and those that they manage, to the user's record. */
 export async function addMemberships(store: Store, user: UserInfo) {

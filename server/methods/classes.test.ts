@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addTable, buildDatabase } from '../../content/database'
+import { managesMembers } from '../../src/model/people/classes'
 import {
   Course,
   DocumentInfo,
@@ -124,6 +125,20 @@ test('only who manages a course sees who waits, and whom others do not find', as
   expect(await membersOf(eve, closed)).toEqual(['eve-moss'])
   const asked = { courseId: closed.id, offset: 0, limit: 15, isManager: false }
   expect(await eve.call('getUserCourse', asked)).toMatchObject([{ lastAccess: 1234 }])
+})
+
+test('a membership can allow somebody to manage the members of its course, and of no other', async () => {
+  const [kim, tom] = [await learner('kim-lee'), await learner('tom-jones')]
+  for (const device of [kim, tom])
+    for (const course of [open, closed]) await enter(device, course, 2)
+  const store = openStore(data.database)
+  const sql = "UPDATE Membership SET permissions = '[5]' WHERE userId = ? AND courseId = ?"
+  await store.run(sql, kim.userId, closed.id)
+  await store.close()
+  const user = await kim.call('getUserInfoForDevice', { userId: kim.userId, appId })
+  expect([closed, open].map(({ id }) => managesMembers(user!, id!))).toEqual([true, false])
+  expect(await membersOf(kim, closed, true)).toContain('tom-jones')
+  expect(await membersOf(tom, closed, true)).not.toContain('kim-lee')
 })
 
 test('news come in pages, and documents with their lesson', async () => {

@@ -95,6 +95,7 @@ test('published upgrades never change: new ones come last, and their checksums h
     1588524464,
     'indexOtherLetters',
     3942920466,
+    2771419721,
   ])
 })
 

@@ -263,6 +263,7 @@ export const upgrades: readonly Upgrade[] = [
   `,
   indexOtherLetters,
   'ALTER TABLE Account ADD COLUMN since INTEGER NOT NULL DEFAULT 0',
+  "ALTER TABLE Membership ADD COLUMN permissions TEXT NOT NULL DEFAULT '[]'",
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */

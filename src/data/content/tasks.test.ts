@@ -99,7 +99,8 @@ it('notices that a teacher has let the learner into a course', async () => {
   const course = Course.create({ id: '46' })
   const setStatus = (status: number) => {
     const service = new Database(file)
-    const sql = 'INSERT INTO Membership VALUES(?, ?, ?, 0, 1) ON CONFLICT DO UPDATE SET status = ?'
+    const sql = `INSERT INTO Membership(courseId, userId, status, since) VALUES(?, ?, ?, 1)
+      ON CONFLICT DO UPDATE SET status = ?`
     service.prepare(sql).run(course.id, userId(), status, status)
     service.close()
   }

@@ -1,4 +1,4 @@
-import type { UserInfo } from '../records'
+import { Role, type UserCourse, type UserInfo } from '../records'
 import type { Id } from '../records/fields'
 import { isAdmin } from './users'
 
@@ -13,6 +13,12 @@ export const CourseRole = {
   guestTeacher: 97,
   /** Manages all courses. */
   head: 99,
+} as const
+
+/** What the roles of a membership allow in its course. */
+export const CoursePermission = {
+  manageCourse: 4,
+  manageMembers: 5,
 } as const
 
 /** A learner's access to a course; also the values of `status` in a membership. */
@@ -35,9 +41,28 @@ export function accessLevel(user: UserInfo, courseId: Id): number {
   return user.personCourses.get(courseId)?.status ?? Access.none
 }
 
-/** Whether the user can see who is waiting to join a course. */
+/** The roles of a membership that allows this. */
+export const rolesOf = (permissions: readonly number[]) =>
+  permissions.length
+    ? [Role.create({ functions: new Map(permissions.map(each => [each, undefined])) })]
+    : []
+
+export const permissionsIn = ({ roles }: UserCourse) =>
+  roles.flatMap(({ functions }) => [...functions.keys()])
+
+function isPermitted({ personCourses }: UserInfo, courseId: Id, ...permissions: number[]) {
+  const membership = personCourses.get(courseId)
+  return membership ? permissionsIn(membership).some(each => permissions.includes(each)) : false
+}
+
+const { manageCourse, manageMembers } = CoursePermission
+
+/** Whether the user can see who is waiting to join a course. Whoever manages the course manages its members too. */
 export const managesMembers = (user: UserInfo, courseId: Id) =>
-  isAdmin(user) || manages(user, courseId) || hasRole(user, registrar)
+  isAdmin(user) ||
+  manages(user, courseId) ||
+  hasRole(user, registrar) ||
+  isPermitted(user, courseId, manageCourse, manageMembers)
 
 export const isPublished = ({ status }: { status: number }) =>
   status === CourseStatus.published || status === CourseStatus.open
