@@ -1,16 +1,18 @@
 import { currentUser } from '../../core/session'
 import { groupBy } from '../../model/basics/group'
+import { EditionConfig } from '../../model/edition'
 import { setChildTopics } from '../../model/learning/topics'
 import { isAdmin } from '../../model/people/users'
 import { CardData, type Topic } from '../../model/records'
 import { SourceCode, TopicStatus, TopicType } from '../../model/records/codes'
+import type { Id } from '../../model/records/fields'
 import { type Argument, among } from '../../storage/store'
 import { type MessageKey, text } from '../../texts'
 import { databases } from '../sync/databases'
 import { firstContent } from './first'
 import { loadCardRows, loadTopicRows, type Source } from './source'
 
-const { forAdministrators, published } = TopicStatus
+const { deleted, draft, forAdministrators, inCourses, published } = TopicStatus
 
 /** The edition's content, which is delivered with the app. */
 export const packedContent: Source = {
@@ -32,7 +34,8 @@ export const packedContent: Source = {
   },
 
   async topics(ids) {
-    return open(firstContent.topics(ids) ?? (await load(among('id'), ids)))
+    const topics = firstContent.topics(ids) ?? (await load(among('id'), ids))
+    return open(topics, isInCourses)
   },
 
   async lists(parentIds) {
@@ -53,20 +56,32 @@ const lieInside = `parentId IN (
     UNION SELECT Topic.id FROM Topic JOIN inside ON Topic.parentId = inside.id
   ) SELECT id FROM inside)`
 
+/** The ids of what lies directly in a lesson, in its order. */
+export const packedIdsIn = async (lessonId: Id) =>
+  (await load('parentId = ? ORDER BY orderIndex', lessonId)).map(({ id }) => id!)
+
 export const packedOfType = async (type: number) => open(await load('type = ?', type))
 
 const load = (where: string, value: Argument) =>
   loadTopicRows(databases().content, SourceCode.content, where, [value])
 
-function open(topics: readonly Topic[]) {
-  const shown: readonly number[] = isAdmin(currentUser())
-    ? [published, forAdministrators]
-    : [published]
-  return topics
-    .filter(({ status }) => shown.includes(status))
+/** Leaves out what learners don't see, except what is asked for by its id in a course. */
+const open = (topics: readonly Topic[], isShownToo = (_topic: Topic) => false) =>
+  topics
+    .filter(topic => isListed(topic) || isShownToo(topic))
     .map(translateTab)
     .map(asVocabulary)
+
+/** Where topics aren't nested, those that are still being prepared are listed too. A tap on them says so. */
+function isListed({ status }: Topic) {
+  if (!EditionConfig.nestsContent) return status !== deleted && status !== draft
+  return status === published || (status === forAdministrators && isAdmin(currentUser()))
 }
+
+const isInCourses = ({ status }: Topic) => status === inCourses
+
+/** Whether a course lists this lesson, or a lesson this topic. */
+export const isOfCourse = (topic: Topic) => topic.status === published || isInCourses(topic)
 
 /** The tabs with these names are translated. All other names belong to the content. */
 const tabNames: Readonly<Record<string, MessageKey>> = {

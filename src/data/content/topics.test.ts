@@ -12,9 +12,11 @@ import { databases, useDatabases } from '../sync/databases'
 import { loadCardLists, loadGameCards } from './cards'
 import { downloadCards } from './download'
 import {
+  cardParentIds,
   forLanguage,
   loadChildTopics,
   loadCourseTopics,
+  loadLessonTopics,
   loadRootTopics,
   loadTopics,
 } from './topics'
@@ -24,8 +26,8 @@ vi.mock('../../remote')
 const topic = (id: Id, parentId: Id, more: Partial<Topic> = {}) =>
   Topic.create({ id, parentId, name: `topic ${id}`, lastUpdate: 5, ...more })
 
-const leaf = (id: Id, parentId: Id, totalCardNum: number) =>
-  topic(id, parentId, { childrentIds: [id], totalCardNum })
+const leaf = (id: Id, parentId: Id, totalCardNum: number, status = 1) =>
+  topic(id, parentId, { childrentIds: [id], status, totalCardNum })
 
 const save = (...topics: Topic[]) => databases().content.store(Topic).save(topics)
 
@@ -69,6 +71,33 @@ describe('the topic tree', () => {
 
     currentUser().permission = { ...UserInfo.create(), codes: [1] } as never
     expect((await loadChildTopics(root!)).map(({ id }) => id)).toContain('6')
+  })
+
+  it('lists what is still being prepared where topics are not nested, but asks nothing of it', async () => {
+    EditionConfig.nestsContent = false
+    const ids = [-1, 0, 1, 2, 3, 4].map(status => `${status + 10}`)
+    await save(topic('1', appId()), ...ids.map(id => leaf(id, '1', 9, Number(id) - 10)))
+    const [root] = await loadTopics(['1'])
+    expect(root!.childrentTopics.map(({ id }) => id)).toEqual(['11', '12', '13', '14'])
+    EditionConfig.nestsContent = true
+    expect(cardParentIds(root!)).toEqual(['11', '12', '14'])
+    expect((await loadChildTopics(root!)).map(({ id }) => id)).toEqual(['11'])
+  })
+
+  it('shows what is published for all or for courses in a lesson, and nothing else', async () => {
+    const inLesson = [1, 4].map(status => leaf(`${status}`, '9', 5, status))
+    await save(topic('9', '8', { status: 4 }), ...inLesson)
+    const [lesson] = await loadCourseTopics(['9'])
+    const shown = async (childrentIds: Id[]) =>
+      (await loadLessonTopics({ ...lesson!, childrentIds })).map(({ id }) => id)
+    expect([await shown([]), await shown(['4', '1'])]).toEqual([
+      ['1', '4'],
+      ['4', '1'],
+    ])
+    EditionConfig.nestsContent = false
+    await save(leaf('2', '9', 5, 2), leaf('3', '9', 5, 3))
+    expect(await shown([])).toEqual(['1', '4'])
+    EditionConfig.nestsContent = true
   })
 
   it('ends where it leads back to itself', async () => {

@@ -1,7 +1,7 @@
 import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
 import { EditionConfig } from '../../model/edition'
-import { byPriority, isPassed, setChildTopics } from '../../model/learning/topics'
+import { byPriority, isPassed, isReleased, setChildTopics } from '../../model/learning/topics'
 import type { Topic } from '../../model/records'
 import { LanguageId, SourceCode, TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
@@ -9,7 +9,7 @@ import { ask } from '../../remote'
 import { learner } from '../learner/learner'
 import { ownContent } from './own'
 import { packagesOf } from './packages'
-import { packedContent, packedOfType } from './packed'
+import { isOfCourse, packedContent, packedIdsIn, packedOfType } from './packed'
 import { refreshTopics, saveTopics } from './refresh'
 import type { Source } from './source'
 import { addVideosToList } from './videos'
@@ -81,7 +81,14 @@ export async function loadCourseTopics(ids: readonly Id[]): Promise<Topic[]> {
       console.warn('Some topics are missing:', error)
     }
   }
-  return (await loadTopics(ids)).sort((a, b) => a.orderIndex - b.orderIndex)
+  const topics = (await loadTopics(ids)).filter(isOfCourse)
+  return topics.sort((a, b) => a.orderIndex - b.orderIndex)
+}
+
+/** The topics to practise in a lesson, in its order. */
+export async function loadLessonTopics({ id, childrentIds }: Topic): Promise<Topic[]> {
+  const ids = childrentIds.length ? childrentIds : await packedIdsIn(id!)
+  return (await loadTopics(ids)).filter(isOfCourse)
 }
 
 /** The categories of courses, the latest first. The content stores them with the type of own topics. */
@@ -99,7 +106,7 @@ export function cardParentIds(topic: Topic): Id[] {
   // since it was loaded.
   const hasCards = topic.database === SourceCode.own || topic.totalCardNum > 0
   if (hasCards && !topic.childrentTopics.length) return [topic.id!]
-  return topic.childrentTopics.flatMap(cardParentIds)
+  return topic.childrentTopics.filter(isReleased).flatMap(cardParentIds)
 }
 
 /** Runs one query per level. `seen` stops at cycles in damaged data. */

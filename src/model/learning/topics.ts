@@ -1,7 +1,7 @@
 import { laterThan } from '../basics/merge'
 import { EditionConfig } from '../edition'
 import { type Topic, TopicHistory, TopicProgress } from '../records'
-import { LanguageId, TopicType } from '../records/codes'
+import { LanguageId, TopicStatus, TopicType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { levelCount, reachedLevels } from './levels'
 
@@ -9,6 +9,10 @@ export const isOwn = ({ type }: Topic) => type === TopicType.own
 
 /** Whether the topic is, or contains, a speaking or writing task. */
 export const isTask = ({ type }: Topic) => type === TopicType.speaking || type === TopicType.writing
+
+/** Whether the topic can be opened yet. Until then it is only listed. */
+export const isReleased = (topic: Topic) =>
+  (topic.status !== TopicStatus.waiting || isOwn(topic)) && topic.startTime <= Date.now()
 
 /** Whether the topic has a text or video instead of cards. */
 export const isLesson = (topic: Topic) =>
@@ -46,7 +50,7 @@ export const hasLevels = (topic: Topic) => hasPractice(topic) && !isTask(topic)
 /** All topics with levels: the topic itself, or those in a folder. */
 function practised(topic: Topic): Topic[] {
   if (hasLevels(topic)) return [topic]
-  return topic.totalCardNum > 0 ? [] : topic.childrentTopics.flatMap(practised)
+  return topic.totalCardNum > 0 ? [] : topic.childrentTopics.filter(isReleased).flatMap(practised)
 }
 
 /** The learner's progress in a topic or folder. */

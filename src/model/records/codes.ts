@@ -11,7 +11,15 @@ export const TopicType = {
   writing: 14,
 } as const
 
-export const TopicStatus = { published: 1, forAdministrators: 2, waiting: 3 } as const
+export const TopicStatus = {
+  deleted: -1,
+  draft: 0,
+  published: 1,
+  forAdministrators: 2,
+  waiting: 3,
+  /** Only listed in courses. */
+  inCourses: 4,
+} as const
 
 /** The types of games, as stored in settings, cards and answers. */
 export const GameType = {

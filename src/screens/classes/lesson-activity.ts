@@ -1,7 +1,7 @@
 import { goTo, type Place } from '../../core/places'
 import { ui } from '../../core/ui'
 import { loadCourse, loadDocuments, visitLesson } from '../../data/content/classes'
-import { loadChildTopics, loadCourseTopics, loadTopics } from '../../data/content/topics'
+import { loadCourseTopics, loadLessonTopics } from '../../data/content/topics'
 import { addVideos } from '../../data/content/videos'
 import { watchDiscussionCount } from '../../data/people/discussions'
 import { talkAbout } from '../../data/people/talk'
@@ -47,7 +47,7 @@ export class LessonActivity extends Activity<'lesson'> {
     void addVideos([topic]).then(() => fill(this.view, { video: topic.videoScenario }))
     visitLesson(topic).catch(console.error)
     const [topics, next] = await Promise.all([
-      topic.childrentIds.length ? loadTopics(topic.childrentIds) : loadChildTopics(topic),
+      loadLessonTopics(topic),
       this.findNext(),
       this.listDocuments(),
     ])

@@ -10,7 +10,7 @@ import { shuffled } from '../../model/basics/random'
 import { EditionConfig } from '../../model/edition'
 import { levelSize } from '../../model/learning/levels'
 import { textQuestionsPerDay } from '../../model/learning/review-plan'
-import { hasLevels, isPassed } from '../../model/learning/topics'
+import { hasLevels, isPassed, isReleased } from '../../model/learning/topics'
 import type { Card, Topic } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 
@@ -71,7 +71,7 @@ export async function nextTopic(
   topics: readonly Topic[],
   today?: Today,
 ): Promise<Next | undefined> {
-  const all = topicsInside(topics).filter(({ topic }) => hasLevels(topic))
+  const all = topicsInside(topics).filter(({ topic }) => hasLevels(topic) && isReleased(topic))
   const visited = all.filter(({ topic }) => topic.progress)
   const known = await practice.loadNewCardIds(visited.map(({ topic }) => topic))
   const candidates = all.map((found): Candidate => {

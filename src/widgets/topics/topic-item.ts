@@ -9,6 +9,7 @@ import {
   isLesson,
   isOwn,
   isRated,
+  isReleased,
   isTask,
   standingIn,
 } from '../../model/learning/topics'
@@ -141,10 +142,13 @@ export class TopicItem extends LitElement {
   }
 
   private tellIfReleased(name: 'practice-topic' | 'about-topic', topic: Topic) {
-    if (topic.status === TopicStatus.waiting && !isOwn(topic)) toast(text('contentInProgressLater'))
-    else if (topic.startTime > Date.now()) {
-      toast(text('lessonReleasedOn', formatDate(topic.startTime)))
-    } else tell(this, name, topic)
+    if (isReleased(topic)) return tell(this, name, topic)
+    const isInProgress = topic.status === TopicStatus.waiting
+    toast(
+      isInProgress
+        ? text('contentInProgressLater')
+        : text('lessonReleasedOn', formatDate(topic.startTime)),
+    )
   }
 
   static override styles = [
