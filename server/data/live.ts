@@ -38,8 +38,8 @@ const beatMs = 25_000
 const mostStreams = 20
 /** From one address, at each process: a whole school may have the same. Guests can't keep out learners. */
 const mostThere = { learners: 1000, guests: 100 }
-/** All paths of one learner: each friend in sight is one. */
-const mostHeard = { learners: 2000, guests: 100 }
+/** All paths of one learner: each friend and each question in sight is one. */
+const mostHeard = { learners: 2000, guests: 500 }
 const pathForm = /^(\w{1,20})\/([\w-]{1,64})$/
 
 /**
@@ -98,7 +98,11 @@ export class Live {
     const change = (text: string) => {
       stream.work = stream.work
         .then(() => this.change(stream, JSON.parse(text)))
-        .catch(console.error)
+        .catch(error => {
+          console.error(error)
+          // The page opens another one, and misses nothing.
+          this.end(stream)
+        })
     }
     if (signal.aborted) return
     if (this.isClosing) return end()
