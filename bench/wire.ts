@@ -9,5 +9,5 @@ export const wire: Bench = async () => {
     () => readReply('getCards', writeReply('getCards', cards)),
     25,
   )
-  return [{ name: 'writing and reading 10,000 cards in the wire format', ...measured, aim: 4 }]
+  return [{ name: 'writing and reading 10,000 cards in the wire format', ...measured, aim: 2.5 }]
 }

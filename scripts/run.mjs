@@ -124,10 +124,25 @@ function run(command, args, env = process.env) {
   if (signal || status !== 0) process.exit(status ?? 1)
 }
 
-/** Runs the service until this command is stopped, and then lets it shut down properly. */
+/**
+ * Runs the service until this command is stopped, and then lets it shut down properly. A service that hangs is killed,
+ * so that whatever keeps this command running can start it again.
+ */
 function serve(program = 'server/main.ts') {
   const service = spawn(process.execPath, ['--import', 'tsx', program], {
-    stdio: 'inherit',
+    stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+  })
+  let watching
+  service.on('message', message => {
+    if (message !== 'alive') return
+    clearInterval(watching)
+    let silent = 0
+    // Counted, since a machine that was asleep would seem to have waited for hours.
+    watching = setInterval(() => {
+      if (++silent < 60) return
+      console.error('The service has not reacted for a minute, and is ended.')
+      service.kill('SIGKILL')
+    }, 1000)
   })
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => service.kill(signal))
   // npm runs this in a shell that doesn't forward signals. We only notice that the parent process has

@@ -34,6 +34,8 @@ if (PORT === undefined && port !== usualPort) {
 }
 console.log(`The data of learners are in ${place}`)
 console.log(`The study app is ready at ${address}`)
+// The command that started this process ends it when it hears nothing more.
+setInterval(() => process.connected && process.send?.('alive', () => {}), 5000)
 
 function readOrExit() {
   try {
