@@ -129,7 +129,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const [where, args] = this.dueBefore(until)
     const due = await this.countsBy(
       `SELECT reviewDate, sum(iif(cardType = 1, max((
-         SELECT count(*) FROM CardProgress AS part WHERE part.cardType = -1
+         SELECT count(*) FROM CardProgress AS part INDEXED BY CardProgressPart WHERE part.cardType = -1
            AND part.realParentId = card.cardId AND part.userId = card.userId AND part.appId = card.appId
        ), 1), 1))
        FROM CardProgress AS card WHERE userId = ? AND ${where} GROUP BY reviewDate`,
