@@ -1,4 +1,5 @@
 import { WireFailure } from './failure'
+import type { Writer } from './writer'
 
 // Characters that old web views damage, by browser family. The separator and the escape character are
 // always escaped.
@@ -64,17 +65,29 @@ function unescaped(text: string) {
   })
 }
 
+/** How much is converted at a time. */
+const manyValues = 500
+/** In characters. */
+const longTexts = 50_000
+
 /** The text of a reply. It grows while the values are written, since short lists are much quicker to convert than a long one. */
 export class ReplyText {
   private values = ''
   private strings = ''
 
-  /** Moves values and texts from these lists into the reply, which is read from its end. */
-  take({ strings, values }: { readonly strings: string[]; readonly values: (string | number)[] }) {
+  /** Moves what was written into the reply, which is read from its end. */
+  take(writer: Writer) {
+    const { strings, values } = writer
     if (values.length) this.values = `${elementsText(values.reverse())},${this.values}`
     if (strings.length) this.strings += `${this.strings && ','}${elementsText(strings)}`
     values.length = 0
     strings.length = 0
+    writer.textLength = 0
+  }
+
+  /** The same, if enough was written to be worth it. */
+  takeIfLong(writer: Writer) {
+    if (writer.values.length > manyValues || writer.textLength > longTexts) this.take(writer)
   }
 
   toString() {

@@ -115,7 +115,7 @@ export function* replySteps<K extends MethodName>(
   const text = new ReplyText()
   if (field) {
     for (const _ of writer.steps(field, result)) {
-      text.take(writer)
+      text.takeIfLong(writer)
       yield
     }
   }

@@ -11,6 +11,8 @@ export const maxDepth = 200
 export class Writer {
   readonly values: (number | string)[] = []
   readonly strings: string[] = []
+  /** In characters: how long the texts are together. */
+  textLength = 0
   private readonly stringNumbers = new Map<string, number>()
   private readonly objectNumbers = new Map<object, number>()
   /** The same signature often follows itself, such as that of numbers in a list. */
@@ -36,6 +38,7 @@ export class Writer {
       if (number === undefined) {
         if (typeof value !== 'string') throw this.unwritable(value, 'text')
         this.strings.push(value)
+        this.textLength += value.length
         number = this.stringNumbers.size + 1
         this.stringNumbers.set(value, number)
       }
