@@ -28,6 +28,8 @@ export const settings = defineMethods({
     callers: everyone,
     async run(caller, { cardId, appId, userId }, { tables: { notes } }) {
       const own = await caller.own(userId)
+      // Devices send it back with their text, so that none takes the place of a newer one.
+      caller.mark = await caller.markOf(own)
       return (await notes.select('userId = ? AND appId = ? AND cardId = ?', own, appId, cardId))[0]
     },
   },

@@ -53,15 +53,17 @@ export class NoteTable extends SyncedTable<Note> {
     if (!this.owner.hasAccount || this.asked.has(cardId)) return false
     // Takes a turn, so that no note is pushed during the request and comes back as if it were another
     // device's.
-    const hasNews = await this.exchanges.take(() => this.fetch(cardId))
+    const { hasNews } = await this.exchanges.take(() => this.fetch(cardId))
     this.asked.add(cardId)
     return hasNews
   }
 
   private async fetch(cardId: Id) {
-    const { ask, appId, userId } = this.owner
-    const { result } = await ask('getNoteFromServer', { cardId, appId, userId })
-    return result !== undefined && this.take([result])
+    const { ask, appId, checkService, userId } = this.owner
+    // After a restore of the service, its older note would replace the one here.
+    if (await this.ofCard(cardId)) await checkService()
+    const { result, mark } = await ask('getNoteFromServer', { cardId, appId, userId })
+    return { hasNews: result !== undefined && (await this.take([result])), mark }
   }
 
   /** If two devices have written on the same card, both texts are kept. */
@@ -85,9 +87,17 @@ export class NoteTable extends SyncedTable<Note> {
 
   /** The service keeps only the newest text, so the others are fetched before. */
   protected override async pushAll() {
-    const written = (await this.loadNotes()).filter(({ content }) => content)
-    for (const { cardId } of await this.stored(written)) await this.fetch(cardId!)
-    await super.pushAll()
+    const waiting = await this.loadNotes()
+    const written = waiting.filter(({ content }) => content)
+    for (const { cardId, id } of await this.stored(written)) {
+      const { mark } = await this.fetch(cardId!)
+      const now = await this.loadNotes()
+      await this.pushPart(
+        now.filter(({ recordId }) => recordId === id),
+        mark,
+      )
+    }
+    await super.pushAll(waiting.filter(({ content }) => !content))
   }
 
   protected override renewed(note: Waiting): Waiting {

@@ -328,6 +328,15 @@ test('texts that two devices wrote offline on one card are both kept, and a corr
   phone.loseReplies(0)
   await write(phone, 'early again')
   expect(await meet()).toEqual(Array(2).fill('early again'))
+
+  const other = cardIds[1]!
+  await tablet.learner().notes.write(other, 'of the tablet')
+  await tablet.rest()
+  await phone.learner().notes.write(cardId, 'on its way')
+  await phone.learner().notes.write(other, 'written meanwhile')
+  await phone.rest()
+  const note = await phone.learner().notes.ofCard(other)
+  expect(note?.noteContent).toBe('written meanwhile\n\nof the tablet')
 })
 
 test('what arrives after a log-out changes nothing', async () => {

@@ -222,9 +222,9 @@ export class SyncedTable<T extends Owned> {
     }
   }
 
-  protected async pushAll(): Promise<void> {
-    const notes = await this.loadNotes()
-    const mark = notes.length ? await this.knownMark() : -1
+  protected async pushAll(waiting?: readonly Waiting[]): Promise<void> {
+    const notes = waiting ?? (await this.loadNotes())
+    const mark = this.options.addsUp && notes.length ? await this.knownMark() : undefined
     for (let start = 0; start < notes.length; start += largestPush) {
       await this.pushPart(notes.slice(start, start + largestPush), mark)
     }
@@ -247,13 +247,13 @@ export class SyncedTable<T extends Owned> {
 
   /**
    * If the service rejects a batch, its records are sent one by one, so that a bad one doesn't block
-   * the others.
+   * the others. With a `mark`, the service refuses records that another device has changed since.
    */
-  private async pushPart(notes: readonly Waiting[], mark: number): Promise<void> {
+  protected async pushPart(notes: readonly Waiting[], mark?: number): Promise<void> {
     const records = await this.recordsOf(notes)
     this.owner.signal.throwIfAborted()
     const request = newUuid()
-    const asking = this.options.addsUp ? { request, mark } : { request }
+    const asking = { request, mark }
     let isTaken = records.length > 0
     if (notes.length === 1 && isTaken) isTaken = await this.deliver(records, asking)
     else if (isTaken) {

@@ -19,6 +19,9 @@ function noteId(names: string): Id {
   return String(BigInt.asUintN(62, hash))
 }
 
-/** The learner's text, followed by the other one unless it is already included. */
-export const withBoth = (written: string, other: string) =>
-  written.includes(other) ? written : `${written}\n\n${other}`
+/** The learner's text, followed by the paragraphs of the other one that it lacks. */
+export function withBoth(written: string, other: string) {
+  if (written.includes(other)) return written
+  const known = written.split('\n\n')
+  return [...known, ...other.split('\n\n').filter(part => !known.includes(part))].join('\n\n')
+}
