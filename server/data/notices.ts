@@ -8,7 +8,7 @@ import { isolated, messagesOf } from '../../src/texts'
 import { en } from '../../src/texts/en'
 import { fr } from '../../src/texts/fr'
 import { vi } from '../../src/texts/vi'
-import type { Attempts } from '../callers/attempts'
+import { type Attempts, tooMany } from '../callers/attempts'
 import { type Account, noticeNameOf } from '../callers/caller'
 import type { Push } from '../outside/push'
 import { among } from '../store/sql'
@@ -28,8 +28,7 @@ const readingMs = 5000
 /** So many whom somebody doesn't know may turn to them before their phones stay silent for a while. */
 const mostRinging = { most: 10, periodMs: 3_600_000 }
 /** Learners to whom somebody may turn at once without being their friend: as many as a challenge has opponents. */
-const mostStrangers = mostOpponents
-const strangersMs = 3_600_000
+const mostStrangers = { most: mostOpponents, periodMs: 3_600_000 }
 
 /** What carries notices to their receivers. */
 export interface NoticeCarriers {
@@ -97,9 +96,13 @@ export async function limitStrangers(
 ) {
   const friends = await people.whoKnow(senderId, receivers)
   const strangers = receivers.filter(id => !friends.has(id))
-  for (const _ of strangers) {
-    await attempts.count(`strangers of ${senderId}`, mostStrangers, strangersMs)
-  }
+  if (!strangers.length) return
+  // Where there is room for one, all of a challenge may come.
+  const waitMs = await attempts.add(
+    { name: `strangers of ${senderId}`, ...mostStrangers },
+    strangers.length,
+  )
+  if (waitMs > 0) throw tooMany(waitMs)
 }
 
 /** Always in the same order, so that two transactions can't deadlock. */
