@@ -30,9 +30,15 @@ test('the memory game gives a try more for each pair', () => {
   expect(play(gridOf(4, 16), []).triesLeft).toBe(14)
 })
 
-test('a grid that is lost records which cards were found', () => {
-  const verdict = matching.judge(gridOf(2), [0, 1, 2, 0, 2, 0, 2])
-  expect(verdict).toMatchObject({ right: false, results: [{ right: true }, { right: false }] })
+/** Eight tiles give ten tries. Tiles 0 and 1 belong to card 0. */
+test.each<[string, number[], Record<string, boolean>]>([
+  ['what was never tapped', [0, 1, 2, 4, 2, 4, 2, 4, 2, 4, 2], { 0: true, 1: false, 2: false }],
+  ['the first tile of a wrong pair', [0, 2, 0, 2, 0, 2, 0, 2, 0, 2, 2], { 1: false }],
+  ['a pair that is found later', [0, 2, 3, 2, 0, 1, 0, 4, 0, 4, 4], { 0: true, 1: true, 2: false }],
+])('%s counts as it should in a grid that is lost', (_, taps, expected) => {
+  const { right, results } = matching.judge(gridOf(4), taps)!
+  expect(right).toBe(false)
+  expect(Object.fromEntries(results.map(({ card, right }) => [card.id, right]))).toEqual(expected)
 })
 
 const ask = (cards: Card[], more = {}) =>

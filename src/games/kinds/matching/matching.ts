@@ -48,14 +48,17 @@ export const matching: Kind<MatchingQuestion, readonly number[]> = {
   },
 
   judge(question, taps) {
-    const { isOver, matched } = play(question, taps)
+    const { isOver, results } = play(question, taps)
     if (!isOver) return undefined
-    const results = cardsOf(question).map(card => ({
-      card,
-      right: matched.has(card.id!),
-      skill: skillOf(card),
-    }))
-    return { right: results.every(({ right }) => right), results }
+    const asked = cardsOf(question).filter(({ id }) => results.has(id!))
+    return {
+      right: [...results.values()].every(Boolean),
+      results: asked.map(card => ({
+        card,
+        right: results.get(card.id!) === true,
+        skill: skillOf(card),
+      })),
+    }
   },
 
   explain: () => ({ answer: '', why: '', words: [] }),

@@ -10,6 +10,11 @@ export interface Grid {
   wrong: readonly number[]
   /** The cards whose pairs were found, in order. */
   matched: ReadonlySet<Id>
+  /**
+   * The cards that were answered. Wrong is the one whose tile closed a wrong pair or was tapped without a
+   * try left; when its pair is found later, it is right.
+   */
+  results: ReadonlyMap<Id, boolean>
   triesLeft: number
   isOver: boolean
 }
@@ -23,11 +28,16 @@ export function play({ tiles, gameType }: MatchingQuestion, taps: readonly numbe
   const isHeard = tiles.some(({ side }) => side.isHeard)
   const extraTries = gameType === GameType.memory ? pairs : isHeard ? Math.trunc(pairs / 2) : 0
   const matched = new Set<Id>()
+  const results = new Map<Id, boolean>()
   let triesLeft = tiles.length + 2 + extraTries
   let selected: number | undefined
   let wrong: readonly number[] = []
   for (const tap of taps) {
-    if (triesLeft === 0) return { wrong: [], matched, triesLeft, isOver: true }
+    const { cardId } = tiles[tap]!
+    if (triesLeft === 0) {
+      results.set(cardId, false)
+      return { wrong: [], matched, results, triesLeft, isOver: true }
+    }
     wrong = []
     if (tap === selected) {
       selected = undefined
@@ -38,10 +48,11 @@ export function play({ tiles, gameType }: MatchingQuestion, taps: readonly numbe
       selected = tap
       continue
     }
-    const { cardId } = tiles[tap]!
-    if (tiles[selected]!.cardId === cardId) matched.add(cardId)
+    const isPair = tiles[selected]!.cardId === cardId
+    results.set(cardId, isPair)
+    if (isPair) matched.add(cardId)
     else wrong = [selected, tap]
     selected = undefined
   }
-  return { selected, wrong, matched, triesLeft, isOver: matched.size === pairs }
+  return { selected, wrong, matched, results, triesLeft, isOver: matched.size === pairs }
 }
