@@ -101,7 +101,7 @@ export class ResultView extends View {
       <dl>
         ${this.row('wrong', text('incorrectsLabel'), total - corrects)}
         ${this.row('time', text('totalTime'), `${seconds}s`)}
-        ${points > 0 ? this.row('points', text('pointsUnit'), `+${points}`) : nothing}
+        ${this.row('points', text('pointsUnit'), points < 0 ? `${points}` : `+${points}`)}
         ${this.row('experience', text('experienceShort'), experience)}
       </dl>
       <div class="buttons">
