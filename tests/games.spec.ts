@@ -178,21 +178,56 @@ test('a topic without questions is shown, with a way back', async ({ page }) => 
 })
 
 test('on a small screen, the question stays visible with both answers', async ({ page }) => {
-  await page.setViewportSize({ width: 320, height: 568 })
   await page.goto(`${address}?game=3`)
   await page.locator('app-question').evaluate(element => {
-    const { question } = element as unknown as { question: { choices: { right: boolean }[] } }
+    const shown = element as unknown as { question: { choices: { right: boolean }[] } }
+    const { question } = shown
     const wrong = question.choices.filter(({ right }) => !right)
     const right = question.choices.filter(({ right }) => right)
-    Object.assign(question, { choices: [...wrong, ...wrong, ...right] })
-    ;(element as unknown as { requestUpdate(): void }).requestUpdate()
+    // The game judges this object, and another one makes the element render again.
+    shown.question = { ...Object.assign(question, { choices: [...wrong, ...wrong, ...right] }) }
   })
+  // The question is fitted into the new size.
+  await page.setViewportSize({ width: 320, height: 568 })
   await choices(page).first().tap()
   await expect(page.getByText("Wrong answer, you'll see it again soon!")).toBeVisible()
   for (const part of [page.getByText(/^Capital of/), choices(page).first(), choices(page).last()]) {
     await expect(part).toBeInViewport({ ratio: 1 })
   }
 })
+
+/** Where everything is that was asked, chosen or put together. */
+const places = (page: Page) =>
+  page
+    .locator('app-question')
+    .locator('.front, .part, .sheet, .places, .choices button, .tiles button:not(.tile)')
+    .evaluateAll(parts =>
+      parts.map(part => {
+        const { x, y, width, height } = part.getBoundingClientRect()
+        return [x, y, width, height].map(Math.round).join(' ')
+      }),
+    )
+
+for (const [width, height] of [
+  [390, 844],
+  [320, 568],
+] as const) {
+  test(`nothing moves when an answer is given on ${width} px`, async ({ page }) => {
+    await page.setViewportSize({ width, height })
+    for (const game of [3, 4, 5, 6, 17]) {
+      await page.goto(`${address}?game=${game}`)
+      for (const answer of [answerWrong, answerRight]) {
+        await expect(page.locator('app-question')).toBeVisible()
+        const before = await places(page)
+        expect(before.length).toBeGreaterThan(0)
+        await answer(page)
+        await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
+        expect(await places(page), `game ${game}`).toEqual(expect.arrayContaining(before))
+        await next(page)
+      }
+    }
+  })
+}
 
 test('while the dictionary is on, keys give answers, but no tap beside the words does', async ({
   page,

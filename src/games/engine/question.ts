@@ -61,6 +61,8 @@ export interface Explanation {
   /** For questions with several parts: how many were right. */
   readonly result?: string
   readonly answer: string
+  /** Whether the answer says more than the question shows in the end, such as other translations. */
+  readonly saysMore?: boolean
   readonly why: string
   /** Words to highlight in the explanation. */
   readonly words: readonly string[]

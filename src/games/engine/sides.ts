@@ -34,9 +34,8 @@ export const skillOf = (card: Card): Id => (card.frontSound ? listeningSkill : '
 /** The right answers to a question, with their hints as explanation. */
 export function explainSides(card: Card, front: Side, right: readonly Side[]): Explanation {
   const all = backOf(card).text
-  const answers = right
-    .map(({ text }) => (text === faceText(card.backText) ? all : text))
-    .filter(Boolean)
+  const shown = right.map(({ text }) => text).filter(Boolean)
+  const answers = shown.map(text => (text === faceText(card.backText) ? all : text))
   const hints = [front.hint, right[0]?.hint ?? '']
   const why = hints
     .filter(hint => hint && !answers.some(text => isSameText(text, hint)))
@@ -45,6 +44,7 @@ export function explainSides(card: Card, front: Side, right: readonly Side[]): E
   const answer = answers.join('<br>')
   return {
     answer,
+    saysMore: String(answers) !== String(shown),
     why: why && typeOfWord ? `(${typeOfWord}) ${why}` : why,
     words: isWord(card) ? [answer, front.text] : [],
   }

@@ -1,5 +1,5 @@
 import { css, html, LitElement, nothing } from 'lit'
-import { customElement, property } from 'lit/decorators.js'
+import { customElement, property, state } from 'lit/decorators.js'
 import { withPictures } from '../../model/basics/media'
 import type { CardStatistic } from '../../model/records'
 import { labelled, text } from '../../texts'
@@ -16,7 +16,26 @@ import { kindOf, type Question } from '../kinds/kinds'
 const leastRoom = 4
 
 /** The learner's text size: the pixels of 1 rem. */
-export const textSize = () => Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+const textSize = () => Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+
+/**
+ * Estimates the height in pixels of the feedback to a question after a wrong answer: with the explanation,
+ * without it, and brief.
+ */
+export function feedbackHeights(question: Question, width: number): readonly number[] {
+  const rem = textSize()
+  const brief = 32 + Math.max(44, 1.25 * rem + 18)
+  // With large text on a phone, it is brief at first.
+  if (width <= 14 * rem) return [brief, brief]
+  const verdict = Math.max(44, 2.5 * rem)
+  // On narrow screens, the buttons need two rows.
+  // On a phone in landscape, the result and the buttons are in one row.
+  const isFlat = matchMedia('(max-height: 30rem) and (min-width: 30rem)').matches
+  const shut = brief + (isFlat ? 0 : verdict + (width < 260 + 7 * rem ? 56 : 8))
+  const { why = '' } = kindOf(question).explain(question)
+  const lines = Math.ceil((plainText(why).length * 0.52 * rem) / (width - 32))
+  return [shut + rem * (lines ? 3 + 1.5 * lines : 1), shut, brief]
+}
 
 /** Feedback after an answer: the result and an explanation. Buttons are slotted in. */
 @customElement('app-answer-panel')
@@ -26,26 +45,41 @@ export class AnswerPanel extends LitElement {
   @property({ type: Boolean, reflect: true }) right = false
   /** The result in words. */
   @property() verdict = ''
-  @property({ type: Number }) points = 0
+  @property({ type: Number }) points?: number
   @property({ attribute: false }) statistic?: CardStatistic
   @property() note = ''
 
   /** The height in pixels that is left for the explanation; unlimited if not set. */
-  @property({ type: Number }) room?: number
-  /** With large text on a phone, only shows a sign of the result, until the learner wants more. */
+  @state() private room?: number
+  /** Shows only a sign of the result, until the learner wants more. */
   @property({ type: Boolean, reflect: true }) brief = false
+  /** Set if the learner doesn't see the right answer in the question. */
+  @property({ type: Boolean }) tellsAnswer = false
 
   /** Whether the learner opened or closed the explanation; undefined until then. */
   @property({ type: Boolean, reflect: true, attribute: 'more' }) private wantsMore?: boolean
+
+  private get isAnswerTold() {
+    return this.tellsAnswer && !this.right
+  }
 
   private get hasRoom() {
     return this.room === undefined || this.room >= leastRoom * textSize()
   }
 
-  /** The current height of the explanation. */
-  get detailsHeight() {
+  /** Shows as much as fits into this height, in pixels. */
+  async fitInto(height: number) {
+    const rem = textSize()
+    this.brief = this.offsetWidth <= 14 * rem
+    this.room = 0
+    await this.updateComplete
+    // The learner may have opened the explanation.
     const { offsetHeight = 0 } = this.renderRoot.querySelector<HTMLElement>('.more') ?? {}
-    return offsetHeight && offsetHeight + Number.parseFloat(getComputedStyle(this).rowGap)
+    const gap = Number.parseFloat(getComputedStyle(this).rowGap)
+    const left = height - this.offsetHeight + (offsetHeight && offsetHeight + gap)
+    if (left < 0) this.brief = true
+    else this.room = left - gap
+    await this.updateComplete
   }
 
   /** The explanation can be focused, so that keys scroll it. */
@@ -53,8 +87,11 @@ export class AnswerPanel extends LitElement {
     const { question, response } = this
     const explained = kindOf(question).explain(question, response)
     const details = this.details(explained)
-    const isOpen = this.wantsMore ?? (details.length > 0 && this.hasRoom)
+    // The result of a text and an answer that can't be seen are shown in any case.
+    const isNeeded = Boolean(explained.result) || this.isAnswerTold
+    const isOpen = this.wantsMore ?? (details.length > 0 && (this.hasRoom || isNeeded))
     const { answer } = explained
+    const { points } = this
     return html`<div class="head" role="status">
         <app-icon name=${this.right ? 'right' : 'wrong'}></app-icon>
         <strong>${this.verdict}</strong>
@@ -64,7 +101,7 @@ export class AnswerPanel extends LitElement {
             ? nothing
             : html`<span class="said">${labelled(text('answer'), plainText(answer))}</span>`
         }
-        ${this.points > 0 ? html`<span>+${this.points}</span>` : nothing}
+        ${points === undefined ? nothing : html`<span>${points > 0 ? '+' : ''}${points}</span>`}
         <app-icon-button
           class=${details.length ? '' : 'spare'}
           icon=${isOpen ? 'open' : 'shut'}
@@ -82,19 +119,19 @@ export class AnswerPanel extends LitElement {
               aria-label=${text('explanation')}
               tabindex="0"
               style=${this.wantsMore || !this.room ? '' : `max-height: ${this.room}px`}
-            >${details}</div>`
+            >${this.brief && !this.wantsMore ? details[0] : details}</div>`
           : nothing
       }
       <slot></slot>`
   }
 
-  private details({ answer, result = '', why, words }: Explanation) {
+  private details({ answer, result = '', saysMore = false, why, words }: Explanation) {
     const part = (label: string, content: string, look = '') =>
       content &&
       html`<section class=${look}><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`
     return [
       part(text('resultLabel'), result, 'short'),
-      !this.right && part(text('answer'), answer, 'short'),
+      (this.isAnswerTold || saysMore) && part(text('answer'), answer, 'short'),
       // The line can break after the slash, for large text.
       part(`${text('explanation')}/\u200b${text('example')}`, why),
       this.note && html`<section><b>${text('note')}</b><p dir="auto">${this.note}</p></section>`,
@@ -205,36 +242,36 @@ export class AnswerPanel extends LitElement {
         white-space: pre-line;
         overflow-wrap: anywhere;
       }
-      /* Keeps the answers and the "next" button on the screen with large text on a phone. */
       @container (max-width: 14rem) {
         .head {
           font-size: var(--text-s);
-        }
-        :host([brief]) .more {
-          max-height: 18dvh;
         }
         .short {
           grid-template-columns: minmax(0, 1fr);
           gap: 0;
         }
-        :host([brief]:not([more])) {
-          grid-template-columns: auto minmax(0, 1fr);
-          align-items: center;
-          padding-top: var(--space-3);
-        }
-        :host([brief]:not([more])) .head > :is(strong, span) {
-          position: absolute;
-          width: 1px;
-          height: 1px;
-          overflow: hidden;
-          clip-path: inset(50%);
-        }
-        :host([brief]:not([more])) .more {
-          grid-area: 1 / 1 / auto / -1;
-        }
-        :host([brief]) .spare {
-          display: inline-flex;
-        }
+      }
+      /* Only one row, so that it covers as little of the question as possible. */
+      :host([brief]:not([more])) {
+        grid-template-columns: auto minmax(0, 1fr);
+        align-items: center;
+        padding-top: var(--space-3);
+      }
+      :host([brief]:not([more])) strong {
+        position: absolute;
+        width: 1px;
+        height: 1px;
+        overflow: hidden;
+        clip-path: inset(50%);
+      }
+      :host([brief]:not([more])) .more {
+        grid-area: 1 / 1 / auto / -1;
+      }
+      :host([brief]) .more {
+        max-height: 18dvh;
+      }
+      :host([brief]) .spare {
+        display: inline-flex;
       }
     `,
   ]

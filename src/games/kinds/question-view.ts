@@ -7,9 +7,6 @@ import type { QuestionElement } from '../parts/question-element'
 import { fitText } from './fit-text'
 import { kindOf, type Question } from './kinds'
 
-/** The height in pixels that the fixed parts at the top of a game cover. */
-const coveredAbove = 60
-
 type View = new () => QuestionElement<Question>
 
 const views = new Map<Question['kind'], View>()
@@ -34,10 +31,12 @@ export const questionScreen = css`
   main > * {
     width: 100%;
   }
+  /* The height doesn't depend on the feedback below, so that nothing moves when it appears. */
   .question {
     display: flex;
-    flex: 1 0 auto;
+    flex: none;
     flex-direction: column;
+    min-height: var(--question-height, 0);
     padding-block: var(--space-4);
     outline: none;
     animation: enter var(--fast) var(--ease);
@@ -49,7 +48,8 @@ export const questionScreen = css`
       margin-top: 4dvh;
     }
     .question {
-      --question-height: 0;
+      --least-picture: min(30dvh, 16rem);
+      min-height: 0;
     }
     footer {
       border: 0;
@@ -76,16 +76,30 @@ export const askedQuestion = (turn: number, asked: Asked, look = '') =>
     </div>`,
   )
 
-/** Shows the question in the learner's text size, or in the largest smaller one that fits. */
-export function fitQuestion(screen: HTMLElement, { gameFont }: UserSetting, covered = 0) {
-  const question = screen.querySelector('app-question')
-  if (question) void fitText(screen, question, usableFont(gameFont), covered)
+/**
+ * Fits the question into the screen. `rooms` are the heights in pixels that what follows an answer can
+ * take, the largest first. The question gets the height that is left by the first one. Only if its text
+ * is too long, it takes more, and is shown in a smaller size.
+ */
+export function fitQuestion(
+  screen: HTMLElement,
+  { gameFont }: UserSetting,
+  rooms: readonly number[] = [0],
+) {
+  const place = screen.querySelector<HTMLElement>('.question')
+  if (!place) return
+  const above = place.offsetTop - screen.offsetTop
+  const height = Math.max(Math.floor(screen.clientHeight - above - rooms[0]!), 0)
+  screen.style.setProperty('--question-height', `${height}px`)
+  const question = place.querySelector('app-question')!
+  void fitText(screen, question, usableFont(gameFont), [...rooms.slice(1), 0])
 }
 
 /** Styles for a dialog with one question and its feedback. It needs `useCardLook`. */
 export const questionDialog = css`
   .question {
     --question-size: var(--card-size);
+    --least-picture: min(26dvh, 14rem);
     display: grid;
     gap: var(--space-4);
     max-width: var(--page-width);
@@ -116,31 +130,20 @@ export class QuestionView extends LitElement {
     return this.shown?.scrolls ?? false
   }
 
-  /**
-   * Scrolls until the question and all marked answers are visible. If there isn't enough space, the
-   * element gets the attribute `tight`: the other answers move below, and the text becomes smaller if
-   * necessary.
-   */
-  showMarks(box: HTMLElement) {
-    const { shown } = this
-    if (!shown) return
-    if (this.scrolls) return shown.showMistake(box)
-    const limits = box.getBoundingClientRect()
-    const measure = () => {
-      const parts = [...shown.renderRoot.querySelectorAll('.front, .part, .right, .wrong, .answer')]
-      const places = parts.map(part => part.getBoundingClientRect())
-      const above = Math.min(...places.map(({ top }) => top)) - limits.top - coveredAbove
-      const below = Math.max(...places.map(({ bottom }) => bottom)) - limits.bottom
-      return { above, below }
-    }
-    let place = measure()
-    for (const step of ['close', 'small']) {
-      if (place.below <= place.above) break
-      shown.setAttribute('tight', step)
-      place = measure()
-    }
-    if (place.above < 0) box.scrollTop += place.above
-    else if (place.below > 0) box.scrollTop += Math.min(place.below + 8, place.above)
+  /** The part of the question that stays visible when there is feedback below. */
+  get seenPart(): Element | undefined {
+    return this.shown?.seenPart
+  }
+
+  /** Whether the right answer is marked in the visible part of the screen. */
+  showsAnswer(screen: HTMLElement) {
+    if (this.scrolls) return true
+    const { bottom, top } = screen.getBoundingClientRect()
+    const marks = [...(this.shown?.renderRoot.querySelectorAll('.right') ?? [])]
+    return marks.every(mark => {
+      const place = mark.getBoundingClientRect()
+      return place.top < bottom && place.bottom > top
+    })
   }
 
   /** Renders without a box of its own, so that the question's element takes part in the parent's layout. */

@@ -25,13 +25,24 @@ export const paper = css`
   }
 `
 
-/** Styles the question text as a card in the colour of its subject, or in the learner's own. */
+/**
+ * Styles the question as a card in the colour of its subject, or in the learner's own. It takes the free
+ * height, so that the answers are near the thumb.
+ */
 export const asked = css`
   .front {
+    position: relative;
+    flex: 1 0 auto;
+    box-sizing: border-box;
     padding: var(--space-4);
     border-radius: var(--radius-l);
     background: var(--card-background, var(--subject-soft));
     color: var(--card-color, inherit);
+    font-size: var(--question-size);
+    font-weight: var(--weight-medium);
+    line-height: 1.3;
+    text-align: center;
+    text-wrap: pretty;
   }
 `
 
@@ -41,16 +52,6 @@ export const fillsHeight = css`
     display: flex;
     flex: 1;
     flex-direction: column;
-  }
-`
-
-/** For an answered question that must share a small screen with the feedback. */
-export const tight = css`
-  :host([tight]) {
-    gap: var(--space-2);
-  }
-  :host([tight='small']) {
-    --question-size: 1.05rem;
   }
 `
 

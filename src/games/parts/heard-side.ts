@@ -2,12 +2,12 @@ import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { settings } from '../../core/settings'
 import { type Ending, player } from '../../data/media/player'
-import { mediaAddress, withPictures } from '../../model/basics/media'
+import { withPictures } from '../../model/basics/media'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/media/markup'
-import '../../widgets/media/picture'
 import '../../widgets/signs/icons'
+import { tell } from '../../widgets/tell'
 import type { Side } from '../engine/sides'
 import { heardOf } from './side'
 
@@ -43,12 +43,18 @@ async function playLines(side: Side, countdown: number): Promise<Ending> {
 }
 
 /**
- * A question that is played automatically and repeated on tap. If sound is turned off or the device
- * can't speak, the text is shown.
+ * A text that is played automatically and repeated on tap. It is shown after the answer, in a place that
+ * is kept free for it. If sound is turned off or the device can't speak, it is shown from the start, and
+ * the element fires `unheard`.
  */
 @customElement('app-heard-side')
 export class HeardSide extends LitElement {
+  declare readonly tells: { unheard: undefined }
+
   @property({ attribute: false }) side!: Side
+  /** The part of the text to show, if it is shown elsewhere, too. */
+  @property() rest?: string
+  @property({ type: Boolean }) answered = false
   /** Seconds until it starts. */
   @property({ type: Number }) countdown = 0
 
@@ -62,23 +68,35 @@ export class HeardSide extends LitElement {
     return settings().gameWithSound === 1
   }
 
-  protected override render() {
-    const { isOn, isSilent, side } = this
-    const shown = isOn && !isSilent ? side.gapped : side.text
-    return html`${
-      side.image
-        ? html`<app-picture .src=${mediaAddress(side.image)} .alt=${text('picture')}></app-picture>`
-        : nothing
-    }
-    ${isOn ? this.button() : nothing}
-    ${isOn && isSilent ? html`<p role="status">${text('readInstead')}</p>` : nothing}
-    ${shown ? html`<app-markup .text=${withPictures(shown)}></app-markup>` : nothing}`
+  private get isUnheard() {
+    return !this.isOn || this.isSilent
   }
 
-  private button() {
+  protected override render() {
+    const { answered, isOn, isSilent, isUnheard, side } = this
+    const { rest = side.text } = this
+    const isShown = answered || isUnheard
+    const look = rest.includes('<br>') ? 'transcript' : ''
+    return html`${isOn ? this.button(side.image !== '' && !rest) : nothing}
+    ${isOn && isSilent ? html`<p role="status">${text('readInstead')}</p>` : nothing}
+    ${
+      rest
+        ? html`<div class=${look}>
+            <app-markup class=${isShown ? '' : 'later'} .text=${withPictures(rest)}></app-markup>
+            ${side.gapped && !isShown ? html`<app-markup .text=${withPictures(side.gapped)}></app-markup>` : nothing}
+          </div>`
+        : nothing
+    }`
+  }
+
+  protected override updated() {
+    if (this.isUnheard) tell(this, 'unheard')
+  }
+
+  private button(isOnPicture: boolean) {
     const { countdown } = player.status
     return html`<button
-      class="play"
+      class="play ${isOnPicture ? 'corner' : ''} ${this.isSilent ? 'top' : ''}"
       aria-label=${text('play')}
       aria-pressed=${this.isPlaying}
       @click=${this.tap}
@@ -90,7 +108,8 @@ export class HeardSide extends LitElement {
   override connectedCallback() {
     super.connectedCallback()
     player.addEventListener('change', this.refresh)
-    if (this.isOn) this.beginning = setTimeout(() => this.play(this.countdown), lookMs)
+    if (this.isOn && !this.answered)
+      this.beginning = setTimeout(() => this.play(this.countdown), lookMs)
   }
 
   override disconnectedCallback() {
@@ -128,10 +147,6 @@ export class HeardSide extends LitElement {
         justify-items: center;
         gap: var(--space-3);
       }
-      app-picture {
-        width: 100%;
-        height: var(--picture-height);
-      }
       .play {
         display: grid;
         place-items: center;
@@ -156,11 +171,36 @@ export class HeardSide extends LitElement {
         color: var(--color-text-soft);
         font-size: var(--text-s);
       }
+      div {
+        display: grid;
+        width: 100%;
+      }
       app-markup {
+        grid-area: 1 / 1;
+      }
+      .later {
+        visibility: hidden;
+      }
+      .transcript {
         font-size: max(1rem, 0.7em);
         font-weight: 400;
         line-height: 1.5;
         text-align: start;
+      }
+      /* The card around it is positioned. */
+      .corner {
+        position: absolute;
+        right: var(--space-3);
+        bottom: var(--space-3);
+        width: 56px;
+        height: 56px;
+        background: var(--color-surface);
+        box-shadow: var(--shadow-2);
+      }
+      /* Below the picture stands why nothing is heard. */
+      .corner.top {
+        top: var(--space-3);
+        bottom: auto;
       }
     `,
   ]

@@ -24,11 +24,28 @@ export abstract class QuestionElement<
 
   private usesKeys = false
 
+  /**
+   * Whether the question was shown without its answer before. Then everything keeps its place, also where
+   * the controls were.
+   */
+  protected wasOpen = false
+
+  protected override willUpdate(_changed: PropertyValues<this>) {
+    this.wasOpen ||= !this.answered
+  }
+
   /** Set for long texts, which are scrolled instead of being made smaller. */
   readonly scrolls: boolean = false
 
-  /** Called once there is feedback below a long text, to scroll to what the learner should see. */
-  showMistake(_screen: HTMLElement) {}
+  /** What the feedback leaves visible if it can. */
+  get seenPart(): Element {
+    return this
+  }
+
+  /** For kinds that end with controls, which disappear after the answer. */
+  protected get lastMark(): Element {
+    return [...this.renderRoot.querySelectorAll('.right, .wrong')].at(-1) ?? this
+  }
 
   /**
    * Fires the whole response so far. The parent passes it back as `response`, and sets `answered` when

@@ -34,29 +34,45 @@ export class SideView extends LitElement {
   @property({ type: Boolean }) speaks = false
   /** Seconds until the recording starts. */
   @property({ type: Number }) countdown = 0
+  /** Set if the element fills the card of a question: the picture takes the height that is left. */
+  @property({ type: Boolean }) fills = false
   /** After the answer, text that was only played is shown as well. */
   @property({ type: Boolean }) answered = false
+  /** The part of the played text to show, if the answers show the rest. */
+  @property() rest?: string
   /** The picture's text alternative. It doesn't describe the picture, which might give away the answer. */
   @property() picture = text('picture')
 
+  /** The module for text that is played, loaded when it is needed. */
+  private coming?: Promise<unknown>
+
   protected override render() {
     const { side } = this
-    if (side.isHeard && !this.answered) {
-      void import('./heard-side')
-      return html`<app-heard-side .side=${side} .countdown=${this.countdown}></app-heard-side>`
-    }
-    const heard = this.zoom && heardOf(side)
     const picture = html`<app-picture .src=${mediaAddress(side.image)} .alt=${this.picture}></app-picture>`
     return html`
-      ${side.image && this.zoom ? html`<button @click=${this.enlarge}>${picture}</button>` : nothing}
+      ${side.image && this.zoom ? html`<button class="picture" @click=${this.enlarge}>${picture}</button>` : nothing}
       ${side.image && !this.zoom ? picture : nothing}
-      ${side.text ? html`<app-markup class=${side.isHeard && side.text.includes('<br>') ? 'long transcript' : isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
-      ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0} .begins=${this.speaks && !this.answered && 'text' in heard && hearsWords()}></app-sound>` : nothing}
+      ${side.isHeard && this.zoom ? this.played() : this.written()}
     `
+  }
+
+  private played() {
+    const { answered, countdown, rest, side } = this
+    this.coming ??= import('./heard-side')
+    return html`<app-heard-side .side=${side} .rest=${rest} .countdown=${countdown} ?answered=${answered}></app-heard-side>`
+  }
+
+  private written() {
+    const { side } = this
+    const heard = this.zoom && heardOf(side)
+    return html`${side.text ? html`<app-markup class=${isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
+      ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0} .begins=${this.speaks && !this.answered && 'text' in heard && hearsWords()}></app-sound>` : nothing}`
   }
 
   protected override async getUpdateComplete() {
     const done = await super.getUpdateComplete()
+    await this.coming
+    await this.renderRoot.querySelector('app-heard-side')?.updateComplete
     await this.renderRoot.querySelector('app-markup')?.updateComplete
     return done
   }
@@ -94,17 +110,30 @@ export class SideView extends LitElement {
       .long {
         text-align: start;
       }
-      .transcript {
-        font-size: max(1rem, 0.7em);
-        font-weight: 400;
-        line-height: 1.5;
-      }
       app-sound {
         justify-self: center;
         color: var(--card-color, var(--color-action));
       }
       app-picture {
         height: var(--picture-height);
+      }
+      :host([fills]) {
+        display: flex;
+        flex-direction: column;
+        justify-content: center;
+      }
+      :host([fills]) .picture {
+        position: relative;
+        flex: 1 0 var(--least-picture, 88px);
+      }
+      :host([fills]) .picture app-picture {
+        --picture-height: 100%;
+        position: absolute;
+        inset: 0;
+        grid-template: 100% / 100%;
+      }
+      :host([fills]) app-sound {
+        align-self: center;
       }
     `,
   ]

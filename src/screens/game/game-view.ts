@@ -2,10 +2,15 @@ import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
-import { type AnswerPanel, textSize } from '../../games/feedback/answer-panel'
+import { type AnswerPanel, feedbackHeights } from '../../games/feedback/answer-panel'
 import { CardPanel } from '../../games/feedback/card-panel'
-import { kindOf, type Question } from '../../games/kinds/kinds'
-import { askedQuestion, fitQuestion, questionScreen } from '../../games/kinds/question-view'
+import { kindOf } from '../../games/kinds/kinds'
+import {
+  askedQuestion,
+  fitQuestion,
+  type QuestionView,
+  questionScreen,
+} from '../../games/kinds/question-view'
 import { useCardLook } from '../../games/parts/card-look'
 import type { QuestionElement } from '../../games/parts/question-element'
 import type { QuestionNumbers } from '../../games/playing/question-numbers'
@@ -16,7 +21,6 @@ import {
   lastResults,
   type Round,
 } from '../../games/playing/round'
-import { plainText } from '../../model/basics/plain-text'
 import { EditionConfig } from '../../model/edition'
 import type { CardStatistic, Topic, UserSetting } from '../../model/records'
 import { LanguageId } from '../../model/records/codes'
@@ -28,22 +32,6 @@ import '../../widgets/layout/message'
 import '../../widgets/signs/progress-bar'
 import { tell } from '../../widgets/tell'
 import { useTone } from '../../widgets/topics/topic-picture'
-
-/** The height in pixels that a long text and its questions need above the feedback. */
-const leastQuestion = 340
-
-/** The height in pixels of the feedback with large text on a phone, which is brief at first. */
-const briefFeedback = 96
-
-/** Estimates the height in pixels of the feedback after a wrong answer, with the space around it. */
-function feedbackHeight(question: Question, width: number) {
-  const rem = textSize()
-  const { why = '' } = kindOf(question).explain(question)
-  const lines = Math.ceil((plainText(why).length * 0.52 * rem) / (width - 32))
-  const explanation = rem * (lines ? 4 + 1.5 * lines : 2)
-  // On narrow screens, the buttons need two rows.
-  return explanation + (width < 260 + 7 * rem ? 204 : 152)
-}
 
 /** Asks one question after another. */
 @customElement('app-game')
@@ -71,7 +59,7 @@ export class GameView extends View {
   @property({ attribute: false }) statistic?: CardStatistic
 
   @query('main') private box!: HTMLElement
-  @query('.question') private questionElement?: HTMLElement
+  @query('app-question') private questionElement?: QuestionView
   @query('app-answer-panel') private panelElement?: AnswerPanel
 
   private readonly words = new WordTaps(this, () => this.language)
@@ -149,7 +137,6 @@ export class GameView extends View {
         ? text(isRight ? (mark.first?.right ? 'correctAnswer' : 'questionPassed') : 'wrongSeeAgain')
         : text(isRight ? 'questionPassed' : 'noMoreTries')
     return html`<app-answer-panel
-      brief
       .question=${mark.question}
       .response=${this.response}
       ?right=${isRight}
@@ -174,7 +161,7 @@ export class GameView extends View {
   protected override updated(changed: PropertyValues<this>) {
     // The feedback may cover answers, and the next question has some where the button to continue was.
     if (changed.has('turn') || changed.has('answered')) noteChange()
-    if (this.answered) void this.makeRoom()
+    if (this.answered) void this.makeRoom(changed.has('answered') && !changed.has('turn'))
     if (changed.has('answered') && this.answered) void this.focusOn('.next')
     else if (changed.has('turn') || changed.has('state')) void this.focusOn('.question')
     if (changed.has('turn') || changed.has('settings') || changed.has('state')) {
@@ -185,43 +172,25 @@ export class GameView extends View {
 
   /** Leaves room for the feedback below the question, so that nothing moves when it appears. */
   private fit() {
-    const { box, questionElement, round } = this
-    const covered = box.clientWidth <= 14 * textSize() ? briefFeedback : 0
-    if (questionElement && round) {
-      const room = covered || feedbackHeight(currentMark(round).question, box.clientWidth)
-      const above = questionElement.offsetTop - box.offsetTop
-      const height = Math.floor(box.clientHeight - above - room)
-      this.style.setProperty('--question-height', `${Math.max(height, 0)}px`)
-    }
-    fitQuestion(box, this.settings, covered)
+    const { box, round } = this
+    if (!round) return
+    const { question } = currentMark(round)
+    const heights = kindOf(question).goesOn ? [0] : feedbackHeights(question, box.clientWidth)
+    fitQuestion(box, this.settings, heights)
   }
 
-  /** Limits the height of the feedback, so that the chosen and the right answer stay visible. */
-  private async makeRoom() {
-    await this.panelElement?.updateComplete
+  /** Shows as much feedback as there is room below the question. */
+  private async makeRoom(isNew = false) {
     const { box, panelElement: panel, questionElement: question } = this
-    if (!panel || !question) return
-    // Long texts are scrolled in any case, but need half of the screen.
-    if (question.querySelector('app-question')?.scrolls) {
-      const height = box.clientHeight + panel.detailsHeight + this.roomBelow
-      panel.room = Math.max(Math.floor(height - Math.max(innerHeight / 2, leastQuestion)), 0)
-      await panel.updateComplete
-      question.querySelector('app-question')?.showMarks(box)
-      return
-    }
-    question.style.flex = 'none'
-    const bottom = question.getBoundingClientRect().bottom + box.scrollTop
-    question.style.flex = ''
-    const left = box.getBoundingClientRect().bottom - bottom + this.roomBelow
-    panel.room = Math.max(Math.floor(left + panel.detailsHeight), 0)
-    await panel.updateComplete
-    question.querySelector('app-question')?.showMarks(box)
-  }
-
-  /** The height below the feedback, which isn't at the bottom of a wide screen. */
-  private get roomBelow() {
-    const footer = this.renderRoot.querySelector('footer')!
-    return this.getBoundingClientRect().bottom - footer.getBoundingClientRect().bottom
+    const placeOf = () => question?.seenPart?.getBoundingClientRect()
+    const before = placeOf()
+    await question?.updateComplete
+    const after = placeOf()
+    if (!panel || !before || !after) return
+    // Text that was only heard appears above its questions, which stay where they are.
+    if (isNew && question!.scrolls) box.scrollTop += after.top - before.top
+    await panel.fitInto(this.getBoundingClientRect().bottom - placeOf()!.bottom)
+    panel.tellsAnswer = !question!.showsAnswer(box)
   }
 
   /** Moves the focus, for learners who use a keyboard or a screen reader. */
@@ -328,10 +297,8 @@ export class GameView extends View {
       .next {
         flex: 1 1 7rem;
       }
-      @container (max-width: 14rem) {
-        app-answer-panel:not([more]) .actions app-icon-button {
-          display: none;
-        }
+      [brief]:not([more]) .actions app-icon-button {
+        display: none;
       }
       .actions app-icon-button:last-of-type {
         margin-right: var(--space-2);

@@ -1,5 +1,5 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
-import { customElement } from 'lit/decorators.js'
+import { customElement, state } from 'lit/decorators.js'
 import { classMap } from 'lit/directives/class-map.js'
 import { currentUser } from '../../../core/session'
 import { hearsWords } from '../../../core/settings'
@@ -8,10 +8,11 @@ import { isAdmin } from '../../../model/people/users'
 import { text } from '../../../texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
-import { asked, tight, tones } from '../../parts/card-look'
+import { asked, fillsHeight, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import { heardOf } from '../../parts/side'
 import type { Choice, ChoiceQuestion } from './choice'
+import { spokenAnswers } from './spoken'
 
 /** Seconds to read the answers before the recording starts. */
 const countdown = 5
@@ -19,13 +20,30 @@ const countdown = 5
 /** A multiple-choice question: the question above its answers. */
 @customElement('app-choice-question')
 export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly number[]> {
+  /** Set if the device can't read the question aloud, so that it has to be read. */
+  @state() private isRead = false
+
   protected override render() {
     const { front, choices } = this.question
     const rightCount = choices.filter(choice => choice.right).length
-    const isShort = choices.every(({ text }) => text.length === 1)
-    return html`<app-side class="front" part="front" zoom speaks .side=${front} ?answered=${this.answered} .countdown=${this.answered || front.isHeard ? 0 : countdown}></app-side>
+    const spoken = spokenAnswers(this.question)
+    const isShort = !spoken && choices.every(({ text }) => text.length === 1)
+    return html`<app-side
+        class="front"
+        part="front"
+        zoom
+        speaks
+        fills
+        .side=${front}
+        .rest=${spoken?.question}
+        ?answered=${this.answered}
+        .countdown=${this.answered || front.isHeard ? 0 : countdown}
+        @unheard=${() => {
+          this.isRead = true
+        }}
+      ></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
-      <div class=${classMap({ choices: true, several: rightCount > 1, short: isShort })} part="choices">${choices.map((choice, index) => this.choice(choice, index, isShort))}</div>
+      <div class=${classMap({ choices: true, several: rightCount > 1, short: isShort })} part="choices">${choices.map((choice, index) => this.choice(choice, index, isShort, spoken?.answers[index]))}</div>
       ${
         isShort && choices.some(({ by }) => by)
           ? html`<div class="names">${choices.map(({ by, text }) => (by ? html`<small><b>${text}</b> ${by}</small>` : nothing))}</div>`
@@ -33,20 +51,16 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       }`
   }
 
-  /** The feedback panel covers part of the screen, so the right answer is scrolled into view. */
   protected override updated(changed: PropertyValues<this>) {
     super.updated(changed)
     if (!this.answered || changed.get('answered') !== false) return
     const { choices, isTurned } = this.question
     const heard = isTurned && hearsWords() && heardOf(choices.find(({ right }) => right)!)
     if (heard) void player.play(heard)
-    requestAnimationFrame(() =>
-      this.renderRoot.querySelector('.right')?.scrollIntoView({ block: 'nearest' }),
-    )
   }
 
   /** A one-letter answer is too narrow for names, so they stand below the row. */
-  private choice(choice: Choice, index: number, isShort: boolean) {
+  private choice(choice: Choice, index: number, isShort: boolean, spoken?: string) {
     const picked = this.response ?? []
     const isPicked = picked.includes(index)
     const mark =
@@ -58,9 +72,13 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       @click=${() => this.respond([...picked, index])}
     >
       <span class="sign"
-        >${mark && html`<app-icon name=${mark}></app-icon><span class="said">${text(mark === 'right' ? 'correct' : 'incorrect')}</span>`}</span
+        >${mark ? html`<app-icon name=${mark}></app-icon><span class="said">${text(mark === 'right' ? 'correct' : 'incorrect')}</span>` : spoken && choice.text}</span
       >
-      <app-side .side=${choice} .picture=${`${text('picture')} ${index + 1}`}></app-side>
+      <app-side
+        class=${classMap({ spoken: spoken !== undefined, later: spoken !== undefined && !this.answered && !this.isRead })}
+        .side=${spoken ? { ...choice, text: spoken } : choice}
+        .picture=${`${text('picture')} ${index + 1}`}
+      ></app-side>
       ${choice.by && !isShort ? html`<small>${choice.by}</small>` : nothing}
     </button>`
   }
@@ -68,42 +86,30 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
   static override styles = [
     controls,
     asked,
-    tight,
+    fillsHeight,
     tones,
     css`
-      /* The card takes the free height, so that the answers are near the thumb. */
       :host {
-        display: grid;
-        flex: none;
-        grid-template-rows: 1fr;
-        align-content: start;
         gap: var(--space-4);
-        min-height: var(--question-height, 0);
       }
       .front {
-        --picture-height: min(26dvh, 14rem);
-        align-content: center;
-        min-height: 16dvh;
-        font-size: var(--question-size);
-        font-weight: var(--weight-medium);
-        line-height: 1.3;
-        text-align: center;
-        text-wrap: pretty;
+        min-height: min(16dvh, 5rem);
       }
       p {
         margin: 0;
         color: var(--color-text-soft);
         text-align: center;
       }
+      /* Where there is little room, rows and gaps become smaller with the text. */
       .choices {
         display: grid;
-        gap: var(--space-3);
+        gap: clamp(var(--space-2), 0.45 * var(--question-size), var(--space-3));
       }
       button {
         display: flex;
         align-items: center;
         gap: var(--space-3);
-        min-height: 56px;
+        min-height: clamp(var(--touch), 2.1 * var(--question-size), 56px);
         padding: var(--space-2) var(--space-4);
         border: 2px solid var(--color-line);
         border-radius: var(--radius-m);
@@ -111,6 +117,13 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         color: var(--card-color, var(--color-text));
         font-size: max(1rem, 0.8 * var(--question-size));
         line-height: 1.35;
+      }
+      .spoken {
+        font-size: max(0.875rem, 0.55 * var(--question-size));
+      }
+      /* The sentence of an answer that is only heard. Its place is kept free until the answer. */
+      .later {
+        visibility: hidden;
       }
       .short {
         grid-auto-columns: minmax(0, 1fr);
@@ -159,6 +172,9 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         border: 2px solid var(--color-control);
         border-radius: 50%;
         font-size: 1rem;
+        font-weight: var(--weight-bold);
+        line-height: 1.25rem;
+        text-align: center;
       }
       .several .sign {
         border-radius: var(--radius-s, 4px);
@@ -166,10 +182,12 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       /* On a phone in landscape, the answers are beside the question. */
       @media (max-height: 30rem) and (orientation: landscape) {
         :host {
-          grid-template: auto / repeat(2, minmax(0, 1fr));
+          display: grid;
+          grid-template: 1fr / repeat(2, minmax(0, 1fr));
         }
         .choices {
           grid-area: 1 / 2 / span 2;
+          align-content: start;
           gap: var(--space-2);
         }
         button {
@@ -186,19 +204,6 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       /* Marks the right answer for administrators, who check the questions. */
       .known {
         border-color: #09ae84;
-      }
-      :host([tight]) {
-        min-height: 0;
-      }
-      :host([tight]) .front {
-        min-height: 0;
-        padding-block: var(--space-2);
-      }
-      :host([tight]) .choices {
-        gap: var(--space-2);
-      }
-      :host([tight]) button:not(.right, .wrong) {
-        order: 1;
       }
       .right .sign,
       .wrong .sign {

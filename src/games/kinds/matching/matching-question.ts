@@ -62,6 +62,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
   }
 
   protected override willUpdate(changed: PropertyValues<this>) {
+    super.willUpdate(changed)
     if (!changed.has('response')) return
     this.isForgotten = false
     if (play(this.question, this.response ?? []).wrong.length) {
@@ -74,7 +75,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
   protected override render() {
     const grid = play(this.question, this.response ?? [])
     return html`<p role="status">${this.answered ? '' : text('timesLeft', grid.triesLeft)}</p>
-      <div class="tiles" style=${styleMap({ '--longest': String(this.longestWord()), '--rows': String(this.question.tiles.length / 2) })}>${this.question.tiles.map((_, position) => this.tile(position, grid))}</div>`
+      <div class="tiles" style=${styleMap({ '--longest': String(this.longestWord()) })}>${this.question.tiles.map((_, position) => this.tile(position, grid))}</div>`
   }
 
   /** The length of the longest word, to choose a text size at which no word is broken. */
@@ -147,18 +148,15 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       }
       .tiles {
         --room: calc(min(100vw, var(--page-width)) / 2 - 42px);
-        --height: calc((100dvh - 15rem) / var(--rows));
         display: grid;
         flex: 1;
         grid-template-columns: repeat(2, minmax(0, 1fr));
-        grid-auto-rows: minmax(min-content, min(11rem, var(--height)));
-        align-content: start;
+        grid-auto-rows: 1fr;
         gap: var(--space-3);
       }
       @media (orientation: landscape) and (max-height: 35rem) {
         .tiles {
           --room: 7rem;
-          --height: 7rem;
           grid-template-columns: repeat(4, minmax(0, 1fr));
         }
       }
@@ -181,7 +179,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       }
       button {
         display: grid;
-        min-height: 72px;
+        min-height: 60px;
         border-radius: var(--radius-m);
         perspective: 600px;
       }
@@ -190,15 +188,15 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         display: grid;
         place-items: center;
         min-width: 0;
-        padding: var(--space-2);
+        padding: var(--space-1) var(--space-2);
         border: 2px solid var(--color-line);
         border-radius: inherit;
         font-size: clamp(
           min(0.8rem, 18px),
           var(--room) / (0.6 * var(--longest)),
-          max(1rem, 0.75 * var(--question-size))
+          max(0.85rem, 0.75 * var(--question-size))
         );
-        line-height: 1.3;
+        line-height: var(--line-tight);
         text-align: center;
         transition: transform var(--calm) var(--ease), opacity var(--calm), background var(--fast),
           border-color var(--fast);
@@ -212,9 +210,8 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         transition: opacity 0s calc(var(--calm) / 2);
       }
       .selected .face {
-        border-color: var(--color-theme);
-        background: var(--color-theme-soft);
-        color: var(--color-text);
+        border-color: var(--color-action);
+        box-shadow: inset 0 0 0 1px var(--color-action), var(--shadow-2);
       }
       .wrong .face {
         border-color: var(--tone);
@@ -222,15 +219,15 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         color: var(--color-text);
         animation: shake var(--calm);
       }
-      /* A matched pair disappears, but is visible when the question is reviewed. */
+      /* A found pair lies flat, with the same number and colour on both corners. */
       .found .face {
-        border-color: var(--pair);
-        background: var(--pair);
+        border-color: transparent;
+        background: var(--subject-soft);
+        box-shadow: none;
         color: var(--color-text);
       }
       :host(:not([answered])) .found .face {
-        opacity: 0.35;
-        transform: scale(0.94);
+        color: var(--color-text-soft);
       }
       .down .face {
         border-color: var(--color-dark);
@@ -242,10 +239,15 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       }
       .pair {
         position: absolute;
-        top: 4px;
-        right: 8px;
+        top: -6px;
+        right: -6px;
+        min-width: 1.6em;
+        border-radius: var(--radius-full);
+        background: var(--pair);
+        color: var(--color-text);
         font-size: var(--text-xs);
         font-weight: var(--weight-bold);
+        line-height: 1.6;
       }
       @keyframes shake {
         25% {

@@ -4,8 +4,9 @@ import { styleMap } from 'lit/directives/style-map.js'
 import { text } from '../../../texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/media/markup'
+import '../../../widgets/signs/icons'
 import { wordsOf } from '../../engine/typed'
-import { paper, tight, tones } from '../../parts/card-look'
+import { asked, fillsHeight, paper, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import type { OrderQuestion } from './order'
 
@@ -34,6 +35,10 @@ interface Drag {
 export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly number[]> {
   protected override nextControl = '.pool button:enabled'
 
+  override get seenPart() {
+    return this.lastMark
+  }
+
   @state() private drag?: Drag
 
   private wasDragged = false
@@ -55,16 +60,36 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
                 html`<span class="paper right"><app-markup .text=${word}></app-markup></span>`,
             )
         : placed.map((word, place) => this.card(word, this.markOf(word, place)))
-    return html`<p ?hidden=${answered}>${text('orderWords')}</p>
-      <div class="line" role="group" aria-label=${text('yourAnswer')}>${line}</div>
-      <div class="pool" ?hidden=${answered}>
-        ${words.map((_, word) => this.card(word, placed.includes(word) ? 'used' : ''))}
+    const isWrong = placed.some((word, place) => this.markOf(word, place) === 'wrong')
+    return html`<div class="front">
+        <p class=${answered ? 'later' : ''}>${text('orderWords')}</p>
+        <div class="sheet">
+          <div class="line" role="group" aria-label=${text('yourAnswer')}>${line}</div>
+          ${
+            // Keeps a place for all words, since nothing should move when they are tapped.
+            this.wasOpen
+              ? html`<div class="line later" aria-hidden="true">${words.map(word => html`<span><app-markup .text=${word}></app-markup></span>`)}</div>`
+              : nothing
+          }
+        </div>
       </div>
-      ${
-        answered && placed.some((word, place) => this.markOf(word, place) === 'wrong')
-          ? html`<p class="answer"><b>${text('label', text('correctAnswer'))}</b> <app-markup .text=${sentences[0]}></app-markup></p>`
-          : nothing
-      }`
+      <div class="ways">
+        ${
+          this.wasOpen
+            ? html`<div class=${answered ? 'pool later' : 'pool'}>
+                ${words.map((_, word) => this.card(word, placed.includes(word) ? 'used' : ''))}
+              </div>`
+            : nothing
+        }
+        ${
+          this.wasOpen || isWrong
+            ? html`<p class=${answered && isWrong ? 'answer right' : 'answer later'}>
+                <app-icon name="right"></app-icon><span class="said">${text('correctAnswer')}</span>
+                <app-markup .text=${sentences[0]}></app-markup>
+              </p>`
+            : nothing
+        }
+      </div>`
   }
 
   private markOf(word: number, place: number) {
@@ -126,8 +151,8 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
     if (!drag || !isFar(drag)) return
     this.wasDragged = true
     const others = placed.filter(word => word !== drag.word)
-    const line = this.renderRoot.querySelector('.line')!
-    const isOnLine = drag.y < line.getBoundingClientRect().bottom + 16
+    const sheet = this.renderRoot.querySelector('.sheet')!
+    const isOnLine = drag.y < sheet.getBoundingClientRect().bottom + 16
     if (isOnLine) others.splice(this.placeAt(drag), 0, drag.word)
     this.respond(others)
   }
@@ -145,41 +170,42 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
 
   static override styles = [
     controls,
+    asked,
+    fillsHeight,
     paper,
-    tight,
     tones,
     css`
       :host {
-        display: grid;
-        align-content: start;
+        --row: max(var(--touch), 1.3em + 22px);
+        --pitch: calc(var(--row) + 0.5em);
         gap: var(--space-4);
         font-size: max(1rem, 0.85 * var(--question-size));
         line-height: 1.3;
       }
+      .front {
+        display: flex;
+        flex-direction: column;
+        gap: var(--space-2);
+        padding: var(--space-3);
+        font-size: inherit;
+        font-weight: inherit;
+      }
       p {
-        margin: var(--space-3) 0 0;
+        margin: 0;
         color: var(--color-text-soft);
-        font-size: 1rem;
+        font-size: var(--text-s);
         text-align: center;
       }
-      .answer {
-        margin: 0;
-        color: inherit;
-      }
-      .answer app-markup {
-        display: inline-block;
-      }
-      /* There is nothing to tap any more, and the right order has to be seen beside it. */
-      :host([answered]) {
-        gap: var(--space-3);
-      }
-      :host([answered]) .line {
-        min-height: 0;
-        padding: var(--space-2);
-      }
-      :host([answered]) .line > * {
-        min-height: 40px;
-        padding-block: 5px;
+      /* Ruled like a page, with a line below each row of words. */
+      .sheet {
+        display: grid;
+        flex: 1;
+        align-content: start;
+        background: repeating-linear-gradient(
+          transparent 0 calc(var(--row) + 3px),
+          var(--subject-deep) 0 calc(var(--row) + 5px),
+          transparent 0 var(--pitch)
+        );
       }
       .line,
       .pool {
@@ -188,20 +214,50 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
         gap: var(--space-2);
       }
       .line {
+        grid-area: 1 / 1;
         align-content: flex-start;
-        min-height: calc(2 * 48px + 3 * var(--space-3));
-        padding: var(--space-3);
-        border: 2px dashed var(--color-control);
-        border-radius: var(--radius-m);
+        row-gap: 0.5em;
+        min-height: var(--pitch);
+      }
+      /* Narrower, since other orders may need more lines. */
+      .line.later {
+        padding-inline-end: 2rem;
+      }
+      .later {
+        visibility: hidden;
+      }
+      .ways {
+        display: grid;
+        align-items: start;
+      }
+      .ways > * {
+        grid-area: 1 / 1;
       }
       .pool {
         justify-content: center;
       }
-      button,
-      span {
-        min-width: 48px;
+      .answer {
+        display: flex;
+        align-items: center;
+        justify-content: center;
+        gap: var(--space-2);
+        box-sizing: border-box;
         min-height: 48px;
-        padding: 10px 14px;
+        padding: var(--space-2) var(--space-3);
+        border: 2px solid;
+        border-radius: var(--radius-m);
+        font-size: max(1rem, 0.65 * var(--question-size));
+      }
+      .answer app-icon {
+        flex: none;
+        color: var(--color-right-text);
+      }
+      button,
+      .line > span {
+        box-sizing: border-box;
+        min-width: var(--touch);
+        min-height: var(--row);
+        padding: 9px 0.6em;
         border: 2px solid var(--color-line);
         border-radius: var(--radius-m);
         text-align: center;

@@ -17,14 +17,8 @@ import '../../parts/side'
 import { spelling, type Written } from '../spelling/spelling'
 import { judgePart, type Part, type PassageQuestion, type PassageResponse } from './passage'
 
-/** The height in pixels of the fixed part at the top of a game, with some space. */
-const coveredAbove = 64
-
 /** Seconds to read the questions before the recording starts. */
 const countdown = 20
-
-/** On lower screens, the questions need the room of the text once there is feedback below them. */
-const lowPx = 700
 
 /** A text with its questions below or beside it. The learner can enlarge either part to the full screen. */
 @customElement('app-passage-question')
@@ -33,24 +27,14 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
 
   @state() private shown: 'both' | 'text' | 'questions' = 'both'
 
-  private hasShownMistake = false
+  /** Set if the device can't read the text aloud, so that it has to be read. */
+  @state() private isRead = false
 
-  /** After that, the learner scrolls. */
-  override showMistake(screen: HTMLElement) {
-    if (this.hasShownMistake) return
-    this.hasShownMistake = true
-    if (innerHeight < lowPx) this.shown = 'questions'
-    // The last question scrolls to its right answer first, in the next frame.
-    requestAnimationFrame(() => requestAnimationFrame(() => this.scrollToMistake(screen)))
-  }
+  /** The position of the question that was answered last. */
+  private last = 0
 
-  private scrollToMistake(screen: HTMLElement) {
-    const wrong = this.renderRoot.querySelector('section[data-wrong]')
-    if (!wrong) return
-    const top = this.renderRoot.querySelector('.split .top')
-    const covered = top ? top.getBoundingClientRect().height : 0
-    const start = screen.getBoundingClientRect().top + coveredAbove + covered
-    screen.scrollTop += wrong.getBoundingClientRect().top - start
+  override get seenPart() {
+    return this.renderRoot.querySelectorAll('section')[this.last] ?? this
   }
 
   private get given(): PassageResponse {
@@ -58,15 +42,15 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
   }
 
   protected override render() {
-    const { answered, question, shown } = this
+    const { answered, isRead, question, shown } = this
     const { front, parts } = question
     // Without visible text there is no need to split the screen.
-    const isSplit = front.text !== '' && parts.length > 1 && (answered || !front.isHeard)
+    const isSplit = front.text !== '' && parts.length > 1 && (isRead || !front.isHeard)
     return html`<div class="panes ${isSplit ? `split ${shown}` : ''}">
         <div class="top">
           ${
             isShown(front) || front.sound
-              ? html`<app-side class="paper" zoom tabindex=${isSplit ? 0 : nothing} .side=${front} ?answered=${answered} .countdown=${answered ? 0 : countdown}></app-side>`
+              ? html`<app-side class="paper" zoom tabindex=${isSplit ? 0 : nothing} .side=${front} .rest=${answered || isRead ? undefined : ''} ?answered=${answered} .countdown=${answered ? 0 : countdown} @unheard=${this.read}></app-side>`
               : nothing
           }
           ${isSplit ? this.divider() : nothing}
@@ -80,6 +64,10 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
           }
         </div>
       </div>`
+  }
+
+  private read() {
+    this.isRead = true
   }
 
   private divider() {
@@ -107,7 +95,6 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
     const isDone = this.answered || verdict !== undefined
     return html`<section
       tabindex="-1"
-      ?data-wrong=${isDone && !verdict?.right}
       @respond=${(event: CustomEvent<unknown>) => {
         event.stopPropagation()
         const given = this.answer(index, event.detail)
@@ -121,18 +108,21 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         .response=${this.given.parts[index]}
         ?answered=${isDone}
       ></app-question>
-      ${isDone ? this.why(part, verdict) : nothing}
+      ${this.why(part, isDone, verdict)}
     </section>`
   }
 
-  private why(part: Part, verdict?: Verdict) {
+  /** Has its place from the start, so that the questions below don't move. */
+  private why(part: Part, isDone: boolean, verdict?: Verdict) {
     const { why } = part.kind === 'choice' ? choice.explain(part) : spelling.explain(part)
+    const look = isDone ? (verdict?.right ? 'right' : '') : 'later'
     return why
-      ? html`<app-markup class="why ${verdict?.right ? 'right' : ''}" .text=${withPictures(why)}></app-markup>`
+      ? html`<app-markup class="why ${look}" .text=${withPictures(why)}></app-markup>`
       : nothing
   }
 
   private answer(index: number, response: unknown): PassageResponse {
+    this.last = index
     const parts = this.question.parts.map((_, other) => this.given.parts[other])
     const given = { parts: parts.with(index, response) }
     this.respond(given)
@@ -208,8 +198,8 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       }
       .parts {
         --part-size: calc(0.68 * var(--question-size));
-        --question-height: 0;
         --places-display: none;
+        --answer-display: block;
         --send-display: none;
         display: grid;
         gap: var(--space-5);
@@ -227,7 +217,6 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       app-choice-question,
       app-spelling-question {
         --question-size: var(--part-size);
-        grid-template-columns: minmax(0, 1fr);
         gap: var(--space-3);
       }
       section ::part(front) {
@@ -244,6 +233,9 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         padding: var(--space-2) var(--space-3);
         border-radius: var(--radius-s);
         background: var(--color-sunken);
+      }
+      .why.later {
+        visibility: hidden;
       }
       .why.right {
         background: var(--color-right-soft);

@@ -1,20 +1,21 @@
 import { css, html, nothing } from 'lit'
 import { customElement, query } from 'lit/decorators.js'
+import { classMap } from 'lit/directives/class-map.js'
 import { currentUser } from '../../../core/session'
 import { ui } from '../../../core/ui'
 import { isAdmin } from '../../../model/people/users'
-import { text } from '../../../texts'
+import { labelled, text } from '../../../texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/controls/icon-button'
 import '../../../widgets/signs/icons'
 import '../../../widgets/controls/text-field'
 import type { TextField } from '../../../widgets/controls/text-field'
-import { asked, paper, tight, tones } from '../../parts/card-look'
+import { asked, fillsHeight, paper, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
 import { offeredLetters, type SpellingQuestion, spelling, type Written } from './spelling'
 
-/** For longer answers, places for the letters are no help. */
+/** The most letters that get a place each. */
 const mostPlaces = 30
 
 /** More tiles don't fit in a row on small phones. */
@@ -24,6 +25,10 @@ const mostTilesInRow = 5
 @customElement('app-spelling-question')
 export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Written> {
   protected override nextControl = '.tile'
+
+  override get seenPart() {
+    return this.lastMark
+  }
 
   @query('app-text-field') private field?: TextField
 
@@ -42,21 +47,36 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
   protected override render() {
     const { answered, question } = this
     const { answer, front, letters } = question
-    const given = this.response?.text.trim() ?? ''
-    return html`<app-side class="front" part="front" zoom .side=${front} ?answered=${answered}></app-side>
-      ${answered && !letters ? this.given(given) : this.places()}
-      ${answered ? nothing : letters ? this.tiles(letters) : this.input()}
+    const differs = answered && this.response?.text.trim() !== answer
+    // For long answers, places for the letters are no help.
+    const hasPlaces =
+      letters !== undefined || (answer.length <= mostPlaces && !answer.includes(' / '))
+    this.style.setProperty(
+      '--longest',
+      `${Math.max(...answer.split(' ').map(word => word.length))}`,
+    )
+    return html`<app-side class="front" part="front" zoom fills .side=${front} ?answered=${answered}></app-side>
+      ${hasPlaces ? this.places(differs) : nothing}
+      <div class="ways">
+        ${
+          answered && !this.wasOpen
+            ? nothing
+            : html`<div class=${answered ? 'later' : ''}>${letters ? this.tiles(letters) : this.input()}</div>`
+        }
+        ${letters ? nothing : html`<p class="given later" aria-hidden="true"><span>${answer}</span><app-icon name="right"></app-icon></p>`}
+        ${answered ? (letters ? (differs ? this.solution() : nothing) : this.given()) : nothing}
+      </div>
       ${
-        answered && given !== answer
-          ? html`<p class="answer"><b>${text('label', text('correctAnswer'))}</b> ${answer}</p>`
-          : nothing
+        letters
+          ? nothing
+          : html`<p class=${classMap({ answer: true, later: !differs, spare: hasPlaces })}><b>${text('label', text('correctAnswer'))}</b> ${answer}</p>`
       }`
   }
 
-  /** One place per letter; there is a gap between words. */
-  private places() {
+  /** One place per letter; there is a gap between words. After a typed answer, they show the right one. */
+  private places(differs: boolean) {
     const { answer, letters } = this.question
-    if (!letters && (answer.length > mostPlaces || answer.includes(' / '))) return nothing
+    if (!letters && differs) return this.solution()
     let position = 0
     const words = answer.split(' ').map(word => {
       const places = [...word].map((letter, index) => this.place(letter, position + index))
@@ -68,16 +88,25 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       : html`<div class="places" aria-hidden="true">${words}</div>`
   }
 
+  /** The right answer, letter by letter. */
+  private solution() {
+    const { answer, letters } = this.question
+    const look = letters ? 'place tall right' : 'place right'
+    return html`<div class="places" role="img" aria-label=${labelled(text('correctAnswer'), answer)}>
+      ${answer.split(' ').map(word => html`<span class="word">${[...word].map(letter => html`<span class=${look}>${letter}</span>`)}</span>`)}
+    </div>`
+  }
+
   private place(wanted: string, position: number) {
     const { letters } = this.question
     if (!letters) {
-      return html`<span class="place">${this.response?.text.trimStart()[position]?.trim()}</span>`
+      return html`<span class=${this.answered ? 'place right' : 'place'}>${this.response?.text.trimStart()[position]?.trim()}</span>`
     }
     const tile = this.placed[position]
     const letter = tile === undefined ? '' : letters[tile]!
     const isRight = letter.toLowerCase() === wanted.toLowerCase()
     return html`<button
-      class="place ${this.answered && letter ? (isRight ? 'right' : 'wrong') : ''}"
+      class="place tall ${this.answered && letter ? (isRight ? 'right' : 'wrong') : ''}"
       aria-label=${letter || text('gap')}
       ?disabled=${this.answered || !letter}
       @click=${() => this.put(position)}
@@ -127,12 +156,14 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     this.write()
   }
 
-  private given(given: string) {
+  /** The typed answer, where it was typed. */
+  private given() {
+    const given = this.response?.text.trim()
     if (!given) return nothing
     const isRight = spelling.judge(this.question, { text: given, isSent: true })?.right
     const mark = isRight ? 'right' : 'wrong'
     return html`<p class="given ${mark}">
-      <app-icon name=${mark}></app-icon><span class="said">${text('yourAnswer')}</span> ${given}
+      <span class="said">${text('yourAnswer')}</span><span>${given}</span><app-icon name=${mark}></app-icon>
     </p>`
   }
 
@@ -187,25 +218,16 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
   static override styles = [
     controls,
     asked,
+    fillsHeight,
     paper,
-    tight,
     tones,
     css`
       :host {
-        display: grid;
-        grid-template-columns: minmax(0, 1fr);
-        align-content: start;
-        justify-items: center;
-        gap: var(--space-5);
+        align-items: center;
+        gap: var(--space-4);
       }
       .front {
-        --picture-height: min(26dvh, 14rem);
         width: 100%;
-        font-size: var(--question-size);
-        font-weight: var(--weight-medium);
-        line-height: 1.3;
-        text-align: center;
-        text-wrap: pretty;
       }
       .places {
         display: var(--places-display, flex);
@@ -225,26 +247,43 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         min-width: 1.1em;
         min-height: 1.6em;
         border-bottom: 3px solid var(--color-control);
-        font-size: 1.25rem;
+        /* Small enough for the longest word in one row. */
+        font-size: clamp(0.9rem, (min(100vw, var(--page-width)) - 48px) / (1.3 * var(--longest)), 1.25rem);
         font-weight: var(--weight-medium);
+        line-height: 1.3;
         text-align: center;
       }
-      button.place {
+      .tall {
         min-width: 36px;
         min-height: var(--touch);
       }
       /* Makes the places narrower, so that ten letters fit in a row, unless the text is large. */
       @media (min-width: 20rem) {
-        .word:has(button) {
+        .word:has(.tall) {
           flex-wrap: nowrap;
           max-width: 100%;
         }
-        button.place {
+        .tall {
           width: 36px;
           min-width: 0;
         }
       }
+      /* What follows the answer takes the place of the controls. */
+      .ways {
+        display: grid;
+        justify-items: center;
+        width: 100%;
+      }
+      .ways > * {
+        grid-area: 1 / 1;
+        align-self: start;
+        max-width: 100%;
+      }
+      .later {
+        visibility: hidden;
+      }
       .tiles {
+        --tile: clamp(var(--touch), 15vw, 56px);
         display: flex;
         flex-wrap: wrap;
         justify-content: center;
@@ -252,12 +291,12 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       }
       @media (min-height: 30rem) {
         .tiles {
-          max-width: calc(var(--in-row) * (48px + var(--space-2)));
+          max-width: calc(var(--in-row) * (var(--tile) + var(--space-2)));
         }
       }
       .tile {
-        min-width: 48px;
-        min-height: 48px;
+        min-width: var(--tile);
+        min-height: var(--tile);
         border: 2px solid var(--color-line);
         border-radius: var(--radius-m);
         font-size: 1.25rem;
@@ -282,12 +321,14 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         font-size: 1.125rem;
         text-align: center;
       }
+      .ways > :has(.input),
+      .given {
+        width: min(100%, 28rem);
+      }
       .input {
         display: flex;
         align-items: center;
         gap: var(--space-1);
-        width: 100%;
-        max-width: 28rem;
       }
       app-text-field {
         flex: 1;
@@ -305,16 +346,31 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         text-align: center;
         overflow-wrap: anywhere;
       }
+      .spare {
+        display: var(--answer-display, none);
+      }
+      /* The text stays where it was typed. There is a place for one that is as long as the answer. */
       .given {
         display: flex;
-        align-items: center;
+        align-items: safe center;
         gap: var(--space-2);
-        padding: var(--space-3) var(--space-4);
+        box-sizing: border-box;
+        min-height: 48px;
+        padding: 0 15px;
         border: 2px solid;
         border-radius: var(--radius-m);
+        font-size: 1.125rem;
+        line-height: var(--line-tight);
+        text-align: start;
+      }
+      .given:not(.later) {
+        height: 0;
+        min-height: 100%;
+        overflow: auto;
       }
       .given app-icon {
         flex: none;
+        margin-inline-start: auto;
       }
       .right,
       .wrong {

@@ -4,9 +4,10 @@ import { text } from '../../../texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
 import type { Side } from '../../engine/sides'
-import { fillsHeight, paper, tight, tones } from '../../parts/card-look'
+import { fillsHeight, paper, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
+import { borrowsAnswers } from '../choice/choice'
 import type { StatementQuestion } from './statement'
 
 /**
@@ -21,24 +22,28 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
     const isRight = response === isTrue
     // Says whether the learner was right, not whether the statement is.
     const sign = answered && response !== undefined ? (isRight ? 'right' : 'wrong') : 'help'
-    const really = answered && !isTrue
     return html`<div class="statement">
         <div class="part paper">
           <app-side zoom speaks .side=${front} ?answered=${answered}></app-side>
-          ${really ? this.truth(answer) : nothing}
+          ${this.truth(answer, !isTrue)}
         </div>
         <app-icon class=${sign} name=${sign}></app-icon>
         <div class="part paper">
           <app-side class="shown" .side=${shown}></app-side>
-          ${really && other ? this.truth(other) : nothing}
+          ${borrowsAnswers(question.card) ? this.truth(other ?? front, other !== undefined) : nothing}
         </div>
       </div>
       <div class="buttons">${[false, true].map(says => this.button(says))}</div>`
   }
 
-  /** The side that belongs to the one above. */
-  private truth(side: Side) {
-    return html`<div class="truth"><app-icon name="right"></app-icon><app-side .side=${side}></app-side></div>`
+  /**
+   * The side that really belongs to the one above, after the answer. There is always a place for it, so
+   * that its height doesn't give the answer away.
+   */
+  private truth(side: Side, isShown: boolean) {
+    return html`<div class=${this.answered && isShown ? 'truth' : 'truth later'}>
+      <app-icon name="right"></app-icon><app-side .side=${side}></app-side>
+    </div>`
   }
 
   private button(says: boolean) {
@@ -61,13 +66,10 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
     controls,
     fillsHeight,
     paper,
-    tight,
     tones,
     css`
       :host {
-        flex: none;
         gap: var(--space-4);
-        min-height: var(--question-height, 0);
       }
       .statement {
         display: grid;
@@ -75,18 +77,23 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         grid-template-rows: 1fr auto 1fr;
         justify-items: center;
       }
+      /* The text is in the middle, unless the truth below it needs the room. */
       .part {
-        display: grid;
-        gap: var(--space-3);
-        align-content: center;
+        display: flex;
+        flex-direction: column;
+        box-sizing: border-box;
         width: 100%;
-        min-height: min(14dvh, 7rem);
-        padding: var(--space-4);
+        padding: var(--space-3) var(--space-4);
         border-radius: var(--radius-l);
         font-size: var(--question-size);
         line-height: 1.35;
         text-align: center;
         text-wrap: pretty;
+      }
+      .part::before,
+      .part:not(:has(.truth))::after {
+        flex: 1 1 0;
+        content: "";
       }
       .part:first-child {
         background: var(--card-background, var(--subject-soft));
@@ -117,38 +124,22 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       .statement > .wrong {
         background: var(--tone-text);
       }
-      :host([tight]) {
-        min-height: 0;
-      }
-      :host([tight]) .statement {
-        grid-template-rows: auto;
-      }
       /* With large text on a phone, there is no room for equal heights. */
       @container (max-width: 14rem) {
         .statement {
           grid-template-rows: auto;
         }
       }
-      :host([tight]) .part {
-        gap: var(--space-2);
-        min-height: 0;
-        padding: var(--space-2);
-      }
-      :host([tight]) .truth {
-        padding-top: var(--space-2);
-      }
-      :host([tight]) button {
-        min-height: var(--touch);
-      }
       .truth {
         display: flex;
-        align-items: center;
+        flex: 1 0 0;
+        align-items: flex-end;
         justify-content: center;
         gap: var(--space-2);
-        padding-top: var(--space-3);
-        border-top: 1px solid var(--color-line);
+        padding-top: var(--space-1);
         color: var(--color-right-text);
-        font-size: max(1rem, 0.8 * var(--question-size));
+        font-size: max(0.875rem, 0.65 * var(--question-size));
+        line-height: var(--line-tight);
         animation: appear var(--calm) var(--ease);
       }
       .truth app-side {
@@ -159,6 +150,9 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         width: 20px;
         height: 20px;
       }
+      .later {
+        visibility: hidden;
+      }
       @keyframes appear {
         from {
           opacity: 0;
@@ -166,7 +160,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       }
       .buttons {
         display: grid;
-        grid-template-columns: repeat(auto-fit, minmax(min(8rem, 100%), 1fr));
+        grid-template-columns: repeat(auto-fit, minmax(min(5rem, 100%), 1fr));
         gap: var(--space-3);
       }
       button {
