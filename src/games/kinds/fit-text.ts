@@ -8,36 +8,29 @@ const readableScale = 1.5
 const step = 0.1
 
 /**
- * Sets the question's text to the learner's size, or to the largest smaller one at which the question
- * leaves one of these heights free, in pixels; the first one if possible. Other content of the box isn't
- * counted.
+ * Sets the question's text to the learner's size, or to the largest smaller one at which the question ends
+ * above one of these places, in pixels from the top of the page; the first one if possible.
  */
 export async function fitText(
   box: HTMLElement,
   question: QuestionView,
   scale: number,
-  rooms: readonly number[],
+  ends: readonly number[],
 ) {
   setSize(box, scale)
   await question.updateComplete
   if (question.scrolls) return
-  // On a wide screen, the box is only as high as its content.
-  const { host } = box.getRootNode() as ShadowRoot
-  const end = host.getBoundingClientRect().bottom - box.scrollTop
-  const leaves = (room: number, size: number) => {
+  const fits = (end: number, size: number) => {
     setSize(box, size)
-    return bottomOf(question) <= end - room
+    return question.lastElementChild!.getBoundingClientRect().bottom + box.scrollTop <= end
   }
-  for (const [index, room] of rooms.entries()) {
+  for (const [index, end] of ends.entries()) {
     const smallest = Math.min(scale, index === 0 ? readableScale : smallestScale)
-    if (!leaves(room, smallest)) continue
-    for (let size = scale; size > smallest && !leaves(room, size); ) size -= step
+    if (!fits(end, smallest)) continue
+    for (let size = scale; size > smallest && !fits(end, size); ) size -= step
     return
   }
 }
-
-const bottomOf = (question: HTMLElement) =>
-  question.lastElementChild!.getBoundingClientRect().bottom
 
 const setSize = (box: HTMLElement, scale: number) =>
   box.style.setProperty('--question-size', `${scale * remOfScale}rem`)

@@ -78,21 +78,25 @@ export const askedQuestion = (turn: number, asked: Asked, look = '') =>
 
 /**
  * Fits the question into the screen. `rooms` are the heights in pixels that what follows an answer can
- * take, the largest first. The question gets the height that is left by the first one. Only if its text
- * is too long, it takes more, and is shown in a smaller size.
+ * take at the bottom, the largest first. The question gets the height that is left by the first one. Only
+ * if its text is too long, it takes more, and is shown in a smaller size.
  */
 export function fitQuestion(
   screen: HTMLElement,
   { gameFont }: UserSetting,
-  rooms: readonly number[] = [0],
+  rooms: readonly number[],
 ) {
   const place = screen.querySelector<HTMLElement>('.question')
   if (!place) return
-  const above = place.offsetTop - screen.offsetTop
-  const height = Math.max(Math.floor(screen.clientHeight - above - rooms[0]!), 0)
-  screen.style.setProperty('--question-height', `${height}px`)
+  // On a wide screen, this element is only as high as its content.
+  const { host } = screen.getRootNode() as ShadowRoot
+  // The system's bar and banners cover what is after the content.
+  const covered = Number.parseFloat(getComputedStyle(screen, '::after').height) || 0
+  const ends = [...rooms, 0].map(room => host.getBoundingClientRect().bottom - covered - room)
+  const top = screen.getBoundingClientRect().top + place.offsetTop - screen.offsetTop
+  screen.style.setProperty('--question-height', `${Math.max(Math.floor(ends[0]! - top), 0)}px`)
   const question = place.querySelector('app-question')!
-  void fitText(screen, question, usableFont(gameFont), [...rooms.slice(1), 0])
+  void fitText(screen, question, usableFont(gameFont), rooms.length > 1 ? ends.slice(1) : ends)
 }
 
 /** Styles for a dialog with one question and its feedback. It needs `useCardLook`. */

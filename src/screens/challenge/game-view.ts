@@ -13,9 +13,6 @@ import { text } from '../../texts'
 import '../../widgets/signs/icons'
 import { board, type Player } from './versus'
 
-/** The height in pixels of the result below a question. */
-const resultHeight = 57
-
 /** The outcome of a question. */
 export interface Ending {
   readonly answer?: ChallengeAnswer
@@ -112,7 +109,7 @@ export class ChallengeGameView extends View {
     const question = this.renderRoot.querySelector<HTMLElement>('.question')
     question?.focus({ preventScroll: true })
     this.box.scrollTop = 0
-    fitQuestion(this.box, settings(), [resultHeight + 16, resultHeight])
+    fitQuestion(this.box, settings(), [this.renderRoot.querySelector('footer')!.offsetHeight])
   }
 
   static override styles = [

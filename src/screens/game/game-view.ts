@@ -33,6 +33,9 @@ import '../../widgets/signs/progress-bar'
 import { tell } from '../../widgets/tell'
 import { useTone } from '../../widgets/topics/topic-picture'
 
+/** The least space in pixels between the question and the feedback. */
+const gap = 4
+
 /** Asks one question after another. */
 @customElement('app-game')
 export class GameView extends View {
@@ -189,7 +192,7 @@ export class GameView extends View {
     if (!panel || !before || !after) return
     // Text that was only heard appears above its questions, which stay where they are.
     if (isNew && question!.scrolls) box.scrollTop += after.top - before.top
-    await panel.fitInto(this.getBoundingClientRect().bottom - placeOf()!.bottom)
+    await panel.fitInto(this.getBoundingClientRect().bottom - placeOf()!.bottom - gap)
     panel.tellsAnswer = !question!.showsAnswer(box)
   }
 
