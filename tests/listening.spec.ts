@@ -72,7 +72,7 @@ test('a test asks each question once, back and forth, and gives a score', async 
   const cells = page.locator('app-question-numbers button')
   await expect(cells).toHaveCount(6)
   await expect(page.getByText('You can read it instead')).toBeVisible()
-  await expect(page.getByText(/^A\. /)).toBeVisible()
+  await expect(button(page, /^A A bicycle/)).toBeVisible()
   await answerWrong(page)
   await expect(page.getByText('Wrong answer', { exact: true })).toBeVisible()
 
