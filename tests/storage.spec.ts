@@ -78,6 +78,33 @@ test('a second tab says so, loses nothing, and works once the first is closed', 
   expect(await look(second)).toMatchObject({ cards: ['kept'] })
 })
 
+test('the folder is listed again and again, since private windows forget what nobody lists', async ({
+  context,
+}) => {
+  const page = await blankPage(context)
+  await context.route(/\/storage\/worker\.ts/, async route => {
+    const response = await route.fetch()
+    const prelude = `
+      const { setInterval: repeat } = self
+      self.setInterval = (run, ms) => repeat(run, ms / 1000)
+      const { keys } = FileSystemDirectoryHandle.prototype
+      FileSystemDirectoryHandle.prototype.keys = function () {
+        new BroadcastChannel('listed').postMessage('')
+        return keys.call(this)
+      }\n`
+    await route.fulfill({ response, body: prelude + (await response.text()) })
+  })
+  const listed = page.evaluate(
+    () =>
+      new Promise<void>(resolve => {
+        let times = 0
+        new BroadcastChannel('listed').onmessage = () => ++times === 3 && resolve()
+      }),
+  )
+  await save(page, 'kept')
+  await listed
+})
+
 test('new content replaces the old one and leaves the learner’s own', async ({ context }) => {
   const manifest = '**/content/manifest.json'
   await context.route(manifest, route => route.abort())
