@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { Refused, Unavailable } from '../basics/refused'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 
 const quarterMs = 15 * 60_000
@@ -54,6 +55,36 @@ export class Attempts {
       )
       return waitOf(recentMs, limit)
     })
+  }
+
+  /**
+   * Counts attempts of many names, as far as there is room, and returns how many these are. Call it where nobody
+   * else counts for the same names.
+   */
+  async take(
+    wanted: ReadonlyMap<string, number>,
+    { most, periodMs = quarterMs }: Omit<Limit, 'name'>,
+  ) {
+    const [isOne, names] = among('name', [...wanted.keys()])
+    const sql = `SELECT name, forgottenAt FROM RecentAttempt WHERE ${isOne}`
+    const found = await this.store.all<{ name: string; forgottenAt: number }>(sql, names)
+    const known = new Map(found.map(({ name, forgottenAt }) => [name, forgottenAt]))
+    const now = Date.now()
+    const each = Math.floor(periodMs / most)
+    const taken = new Map<string, number>()
+    const rows: [string, number][] = []
+    for (const [name, count] of wanted) {
+      const recentMs = Math.min(Math.max((known.get(name) ?? 0) - now, 0), periodMs)
+      const times = Math.min(count, Math.floor((periodMs - recentMs) / each))
+      taken.set(name, times)
+      if (times) rows.push([name, now + recentMs + times * each])
+    }
+    await this.store.runAll(
+      `INSERT INTO RecentAttempt(name, forgottenAt) VALUES(?, ?)
+        ON CONFLICT(name) DO UPDATE SET forgottenAt = excluded.forgottenAt`,
+      rows,
+    )
+    return taken
   }
 
   /** How many still count. */

@@ -10,6 +10,8 @@ import { defineMethods } from './method'
 
 /** RecordTable per statement, so that none takes long. */
 const mostAtOnce = 1000
+/** How often a learner's answers to the same question count for what others see. */
+const mostOfOne = { most: 20, periodMs: 86_400_000 }
 /** The ids of the vocabulary's words are short numbers. */
 const wordLength = 5
 
@@ -106,11 +108,12 @@ async function add(
   await statistics.save([{ ...sum, lastUpdate: mark }], mark)
   // The app sends the same answers again under the skill that they trained.
   if (Number(topicId) <= 0) return
-  await countForAll(counted, 'correct', mark, context)
-  await countForAll(counted, 'incorrect', mark, context)
+  await countForAll(userId, counted, 'correct', mark, context)
+  await countForAll(userId, counted, 'incorrect', mark, context)
 }
 
 async function countForAll(
+  userId: string,
   counted: readonly CardUserStatistic[],
   how: 'correct' | 'incorrect',
   mark: number,
@@ -131,7 +134,11 @@ async function countForAll(
     }
     // Always in the same order, so that two transactions can't deadlock.
     const cards = (await known([...times.keys()], context)).sort()
-    for (const [count, ids] of groupBy(cards, id => times.get(id)!)) {
+    const nameOf = (id: Id) => `${userId} answers ${id}`
+    const wanted = new Map(cards.map(id => [nameOf(id), times.get(id)!]))
+    const taken = await context.attempts.take(wanted, mostOfOne)
+    for (const [count, ids] of groupBy(cards, id => taken.get(nameOf(id))!)) {
+      if (!count) continue
       for (let start = 0; start < ids.length; start += mostAtOnce) {
         const part = ids.slice(start, start + mostAtOnce)
         await context.store.run(sql, appId, topicId, Number(database) || 0, count, mark, mark, part)

@@ -45,7 +45,7 @@ test('a short request that repeats itself fills no disk and keeps nobody waiting
   await expect(guest().call('updateObjects', { records })).rejects.toEqual(impossible)
 })
 
-test('the answers of months may come at once, and invented cards are not counted', async () => {
+test('the answers of months may come at once, but nobody decides alone what all have answered', async () => {
   const device = await learner('olaf-offline')
   const { userId } = device
   const count = (cardId: string) =>
@@ -63,7 +63,9 @@ test('the answers of months may come at once, and invented cards are not counted
   const asked = { userId, topicId: '7', appId, since: -1 }
   expect(await device.call('getCardUserStatistics', asked)).toMatchObject([{ answerNum: 5000 }])
   const cardIds = ['12', invented]
-  expect(await device.call('getCardStatistics', { cardIds })).toMatchObject([{ corrects: 2500 }])
+  expect(await device.call('getCardStatistics', { cardIds })).toMatchObject([{ corrects: 20 }])
+  await device.call('updateCardUserStatistics', { counted })
+  expect(await device.call('getCardStatistics', { cardIds })).toMatchObject([{ corrects: 20 }])
 })
 
 test('new passwords are counted as sign-ins are, and long lists and requests of guests refused', async () => {
