@@ -10,6 +10,7 @@ const small = [
   'Account',
   'Attempt',
   'CardStatistic',
+  'ClockCheck',
   'CommentCount',
   'Conversation',
   'Device',

@@ -19,16 +19,17 @@ export class CommentCounts {
 
   async of(parentId: Id): Promise<number> {
     const { store } = this
-    const sql = 'SELECT count FROM CommentCount WHERE parentId = ?'
-    const known = await store.first<{ count: number }>(sql, parentId)
+    const sql = 'SELECT count FROM CommentCount WHERE parentId = ? AND mark = ?'
+    const latest = await this.changes.mark(parentId)
+    const known = await store.first<{ count: number }>(sql, parentId, latest)
     if (known) return known.count
     const count = await countUpTo(store, few + 1, isComment, parentId)
     if (count <= few) return count
     return store.write(async () => {
       // Until this ends, nobody else writes there.
-      await this.changes.next(parentId)
+      const mark = await this.changes.next(parentId)
       const all = await countUpTo(store, Number.MAX_SAFE_INTEGER, isComment, parentId)
-      await store.put('CommentCount', { parentId, count: all }, 'parentId')
+      await store.put('CommentCount', { parentId, count: all, mark }, 'parentId')
       return all
     })
   }

@@ -12,6 +12,7 @@ import { type Attempts, tooMany } from '../callers/attempts'
 import { type Account, noticeNameOf } from '../callers/caller'
 import type { Push } from '../outside/push'
 import { among } from '../store/sql'
+import { isClockSteady } from '../store/steady-clock'
 import type { Store } from '../store/store'
 import type { Live } from './live'
 import type { People } from './people'
@@ -162,6 +163,7 @@ async function mayRing({ attempts, push, store }: NoticeCarriers, notice: Notice
 }
 
 async function forgetOld(store: Store, { appId, receiverId }: Notice) {
+  if (!(await isClockSteady(store))) return
   const older = `SELECT id FROM Message WHERE receiverId = ? AND appId = ? AND sendTime < ?
     ORDER BY sendTime DESC LIMIT 100 OFFSET ${mostOld}`
   const border = Date.now() - yearMs

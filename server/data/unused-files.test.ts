@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { compressText } from '../../src/model/learning/card-texts'
 import { Card, Discussion, Note, Topic } from '../../src/model/records'
 import { sessionHeader } from '../../src/model/wire/wire'
 import { startServer } from '../http/server'
@@ -51,10 +52,11 @@ const addCard = (changes: Partial<Card>) =>
 test('only files that nobody has sent or named for a year are deleted', async () => {
   const { userId } = learner
   const paths = []
-  for (let picture = 0; picture < 9; picture++) paths.push(await upload(picture))
-  const [front, within, chat, topic, note, unused, recent, named, sent] = paths as string[]
+  for (let picture = 0; picture < 10; picture++) paths.push(await upload(picture))
+  const [front, within, chat, topic, note, unused, recent, named, sent, packed] = paths as string[]
   await addCard({ frontImage: front })
   await addCard({ multiChoices: [`@PS@${within}@PE@ a dog`] })
+  await addCard({ frontText: compressText(`@PS@${packed}@PE@ a cat`) })
   const entry = { appId, parentId: '7', type: 2, userId, image: chat }
   await learner.call('insert', { discussion: Discussion.create(entry) })
   await learner.call('addNewTopicServer', { topic: Topic.create({ appId, avatar: topic }) })
@@ -77,7 +79,7 @@ test('only files that nobody has sent or named for a year are deleted', async ()
   const left = await store.all<{ name: string }>('SELECT name FROM Upload ORDER BY name')
   expect(left.map(({ name }) => name)).toEqual(kept)
   expect(await upload(5)).toBe(unused)
-  expect(readdirSync(uploadFolder)).toHaveLength(9)
+  expect(readdirSync(uploadFolder)).toHaveLength(10)
 })
 
 /** Their texts name no files of learners. */
@@ -91,6 +93,7 @@ const withoutFiles = [
   'CardProgress',
   'CardStatistic',
   'CardUserStatistic',
+  'ClockCheck',
   'CommentCount',
   'Conversation',
   'Device',

@@ -108,4 +108,10 @@ test('very many comments are counted once, and right after each change', async (
   await ann.call('deleteDiscussion', { id: id! })
   await ann.call('deleteDiscussion', { id: id! })
   expect(await count()).toBe(1050)
+  // A process of a version before writes during an update.
+  await withStore(async store => {
+    await store.nextMark(`talk ${appId}`)
+    await store.put('Discussion', { ...row, id: 'late', type: 1, createdTime: 2000 })
+  })
+  expect(await count()).toBe(1051)
 })

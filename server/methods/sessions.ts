@@ -2,6 +2,7 @@ import { Permission, Profile, UserInfo } from '../../src/model/records'
 import { type Account, type Caller, type NewSession, permissionsOf } from '../callers/caller'
 import { adoptVotes } from '../callers/guest-votes'
 import { addMemberships } from '../data/memberships'
+import { isClockSteady } from '../store/steady-clock'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
 
@@ -32,6 +33,7 @@ export async function openSession(
 
 /** Ends the account's sessions that nobody uses any more. Their devices are told so, if they ever come back. */
 async function endUnused(store: Store, userId: string) {
+  if (!(await isClockSteady(store))) return
   const now = Date.now()
   // Those without a time were begun during an update, by a process of an earlier version.
   const isUnused = 'userId = ? AND usedAt > 0 AND usedAt < ?'

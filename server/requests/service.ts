@@ -18,6 +18,7 @@ import { noteNamed, UnusedFiles } from '../data/unused-files'
 import type { OtherServices, ServiceContext } from '../methods/context'
 import type { Method } from '../methods/method'
 import { fetchPicture } from '../outside/web-picture'
+import { isClockSteady } from '../store/steady-clock'
 import { type ContextSettings, openContext } from './open-context'
 import { Receipts } from './receipts'
 import { checkSize, type ParsedRequest, parse } from './request-limits'
@@ -286,6 +287,7 @@ export class Service {
   private async deleteAll(pause: () => Promise<unknown>) {
     const { attempts, store, tables, uploads } = this.context
     this.quota.freeMemory()
+    if (!(await isClockSteady(store))) return
     await this.receipts.deleteOld(pause)
     await attempts.deleteOld(pause)
     await new UnusedFiles(store, tables, uploads.folder).delete(pause)

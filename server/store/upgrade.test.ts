@@ -96,6 +96,8 @@ test('published upgrades never change: new ones come last, and their checksums h
     'indexOtherLetters',
     3942920466,
     2771419721,
+    1999554179,
+    135285125,
   ])
 })
 

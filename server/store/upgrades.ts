@@ -1,4 +1,5 @@
 import { otherLetters, plainLetters } from '../../src/model/basics/accents'
+import { SettingsError } from '../basics/settings'
 import type { Store } from './store'
 import { Words } from './words'
 
@@ -264,6 +265,12 @@ export const upgrades: readonly Upgrade[] = [
   indexOtherLetters,
   'ALTER TABLE Account ADD COLUMN since INTEGER NOT NULL DEFAULT 0',
   "ALTER TABLE Membership ADD COLUMN permissions TEXT NOT NULL DEFAULT '[]'",
+  `CREATE TABLE ClockCheck(
+    id INTEGER PRIMARY KEY,
+    seenAt INTEGER NOT NULL,
+    trustedFrom INTEGER NOT NULL
+  )`,
+  'ALTER TABLE CommentCount ADD COLUMN mark INTEGER NOT NULL DEFAULT 0',
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */
@@ -301,6 +308,11 @@ export async function upgrade(store: Store, steps = upgrades) {
   await store.define('CREATE TABLE IF NOT EXISTS Upgrade(number INTEGER PRIMARY KEY)')
   const sql = 'SELECT coalesce(max(number), 0) AS done FROM Upgrade'
   const { done } = (await store.first<{ done: number }>(sql))!
+  if (done > steps.length) {
+    throw new SettingsError(
+      'The data belong to a newer version of the service. Update this one, or use a backup from before the update.',
+    )
+  }
   for (const [index, step] of steps.entries()) {
     if (index < done) continue
     if (typeof step !== 'string') await step(store)
