@@ -11,7 +11,7 @@ import { lookupsOf } from './outside/lookups'
 import { outsideServices } from './outside/outside-sets'
 import { pushSettings } from './outside/push'
 import { socialSettings } from './outside/social-network'
-import { fileProblem } from './store/sqlite-store'
+import { fileProblem, isInUse } from './store/sqlite-store'
 
 const settings = readOrExit()
 const { HOST = '127.0.0.1', PORT, DATABASE_URL, DATA_FILE, UPLOAD_FOLDER } = settings
@@ -22,13 +22,21 @@ const port = PORT === undefined ? await freePort(usualPort) : Number(PORT)
 /** For running requests when the service ends; apps send again what was cut off. */
 const patienceMs = 5000
 const retryMs = 2000
+/** After so long, an upgrade of the tables is probably why the start takes time. */
+const usualStartMs = 10_000
 
+const note = globalThis.setTimeout(() => {
+  console.log(
+    'The tables are being upgraded, here or by another process. This can take some minutes.',
+  )
+}, usualStartMs)
 const { address, close } = await start().catch(error => {
   const problem = problemOf(error)
   if (!problem) throw error
   console.error(problem)
   process.exit(1)
 })
+clearTimeout(note)
 if (PORT === undefined && port !== usualPort) {
   console.log(`Port ${usualPort} is taken, so this takes port ${port}.`)
 }
@@ -63,8 +71,9 @@ async function start(): ReturnType<typeof startServer> {
       newestApp: settings.APP_VERSION,
     })
   } catch (error) {
-    if (!(error instanceof Unavailable) || isRefused(error)) throw error
-    console.error(`${error.message}. The service waits for it.`)
+    const isAway = error instanceof Unavailable && !isRefused(error)
+    if (!isAway && !isInUse(error)) throw error
+    if (isAway) console.error(`${error.message}. The service waits for it.`)
     await setTimeout(retryMs)
     return start()
   }

@@ -14,6 +14,10 @@ export function fileProblem(error: unknown) {
   return isFileProblem ? `The data file can't be used: ${error.message}` : undefined
 }
 
+/** Whether another process is writing to the file, and doesn't end soon. */
+export const isInUse = (error: unknown) =>
+  error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY')
+
 /** What only this engine is told. */
 const ownWords = [
   'BEGIN',
