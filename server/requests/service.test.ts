@@ -10,7 +10,7 @@ import {
   CardUserStatistic,
   Course,
   DocumentInfo,
-  MessageInfo,
+  type MessageInfo,
   MyCardData,
   News,
   Note,
@@ -352,36 +352,33 @@ test('learners keep settings, notes, profiles and days here', async () => {
 
 test('messages come page by page, newer ones with them, and none twice', async () => {
   const [sender, receiver] = [await newLearner(), await newLearner()]
-  const content = '{"type":"friend_activity"}'
-  const message = (sendTime: number) =>
-    MessageInfo.create({
-      senderId: sender.userId,
-      receiverId: receiver.userId,
-      appId,
-      content,
-      sendTime,
-    })
-  const sent = Array.from({ length: 12 }, (_, index) => message(index + 1))
-  await sender.call('updateObjects', { records: sent })
-  await sender.call('updateObjects', { records: sent })
+  const people = { senderId: sender.userId, receiverId: receiver.userId }
+  const store = openStore(data.database)
+  const send = async (first: number, last: number) => {
+    for (let time = first; time <= last; time++) {
+      const row = { ...people, appId, objectId: '', content: '{}', kind: 1, sendTime: time }
+      await store.put('Message', { ...row, id: await store.newId(), sentAt: time })
+    }
+  }
+  await send(1, 12)
   const page = (cursor: string | undefined, newest: number) =>
     receiver.call('getMessageByUser', { userId: receiver.userId, cursor, newest, appId })
   const first = await page(undefined, -1)
   const newest = (first!.results[0] as MessageInfo).sendTime
   expect(first?.results).toHaveLength(10)
-  await sender.call('updateObjects', { records: [message(13)] })
+  await send(13, 13)
   const second = await page(first?.cursor, newest)
   expect(second?.results).toHaveLength(3)
   const { id } = second!.results[0] as MessageInfo
   await receiver.call('setMessageStatus', { ids: [id!], status: 2 })
   expect((await page(undefined, -1))?.results[0]).toMatchObject({ id, status: 2 })
 
-  const many = Array.from({ length: 120 }, (_, index) => message(index + 14))
-  await sender.call('updateObjects', { records: many })
+  await send(14, 133)
   const known = (second!.results[0] as MessageInfo).sendTime
   const third = (await page(second?.cursor, known))!.results as MessageInfo[]
   const fourth = await page(second?.cursor, third[0]!.sendTime)
   expect([third.length, fourth?.results.length]).toEqual([100, 20])
+  await store.close()
 })
 
 test('everybody gets the content that is newer than theirs', async () => {
