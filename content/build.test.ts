@@ -3,9 +3,12 @@ import Database from 'better-sqlite3'
 import { unzipSync } from 'fflate'
 import { beforeAll, expect, test } from 'vitest'
 import { spelling, typedQuestion } from '../src/games/kinds/spelling/spelling'
+import { wordSound } from '../src/model/basics/media'
 import { EditionConfig } from '../src/model/edition'
 import { general } from '../src/model/editions/general'
 import { listening } from '../src/model/editions/listening'
+import { spokenText } from '../src/model/learning/cards'
+import { speechPath } from '../src/model/learning/speech'
 import { lookOf } from '../src/model/learning/topic-look'
 import { Card, CardData, Course, DocumentInfo, Topic } from '../src/model/records'
 import { TopicType } from '../src/model/records/codes'
@@ -15,7 +18,7 @@ import { packAll, topicPictures } from './build'
 import { readContent } from './content'
 import { readFiles, sourceFolder } from './files'
 import { toFirstContent } from './first'
-import { makeMedia } from './media'
+import { makeMedia, makeWordMedia } from './media'
 import { playNotes } from './melody'
 import { toRecords } from './records'
 import categoryNames from './tables/category-names.json'
@@ -119,6 +122,34 @@ test('recordings lie where their cards look for them, and in the archive of thei
     const inside = frontSound.slice(audio.lastIndexOf('/') + 1)
     const copy = unzipSync(media.get(audio)!)[inside]!
     expect(media.get(frontSound)!.equals(copy), frontSound).toBe(true)
+  }
+})
+
+test('what is heard has a recording where the app looks for it, and in an archive', () => {
+  const exam = readFiles(join(import.meta.dirname, listening.contentFolder))
+  const content = readContent(exam)
+  const media = new Map([...makeMedia(content, exam), ...makeWordMedia(files, true)])
+  const archives = new Map(
+    [...media].flatMap(([path, bytes]) => (/\.zip$/.test(path) ? [[path, unzipSync(bytes)]] : [])),
+  )
+  const findPacked = (path: string, archive: string) =>
+    archives.get(archive)?.[path.slice(archive.lastIndexOf('/') + 1)]
+  const { cards, topics } = toRecords(content, exam)
+  const heard = cards.filter(({ frontSound }) => frontSound === spokenText)
+  expect(heard.length).toBeGreaterThan(40)
+  for (const { frontText, parentId } of heard) {
+    const { speech } = JSON.parse(topics.find(({ id }) => id === parentId)!.description)
+    const path = speechPath(frontText)
+    expect(media.get(path)!.equals(findPacked(path, speech)!), frontText).toBe(true)
+  }
+  const rows = words.prepare(
+    `SELECT Language_16.mediaId, word, sample, Category.parentId AS category FROM Language_16
+     JOIN Category ON categoryId = Language_16.parentId AND languageId = 16`,
+  )
+  for (const { category, mediaId, sample, word } of rows.all() as Record<string, string>[]) {
+    const path = wordSound(`${mediaId}.mp3`)
+    expect(findPacked(path, wordSound(`${category}.zip`)), word).toBeDefined()
+    expect(findPacked(speechPath(sample!), `speech/words-${category}.zip`), sample).toBeDefined()
   }
 })
 

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { EditionConfig, isListeningEdition } from '../src/model/edition'
 import {
   Card,
   CardData,
@@ -10,20 +11,18 @@ import {
 } from '../src/model/records'
 import { databasePlans } from '../src/storage/databases'
 import type { Manifest } from '../src/storage/packed'
-import { type Content, readContent, withAllBelow } from './content'
+import { type Content, readContent } from './content'
 import { toCourseRecords } from './course-records'
 import { addTable, buildDatabase } from './database'
 import { fillDictionary } from './dictionary'
 import { type Files, readFiles, sharedFolder } from './files'
 import { toFirstContent } from './first'
-import { makeMedia } from './media'
+import { makeMedia, makeWordMedia } from './media'
+import { withAllBelow } from './outline'
 import { findDrawing } from './pictures'
 import { type ContentRecords, topicPicture, toRecords } from './records'
-import { categoryPictures, fillVocabulary, readWordLists } from './vocabulary'
+import { categoryPictures, fillVocabulary, hintFile, readWordLists, wordFile } from './vocabulary'
 import { readWordHints } from './word-hints'
-
-const wordFile = 'vocabulary.txt'
-const hintFile = 'vocabulary-hints.txt'
 
 /** Builds all databases, by file name. */
 export function packAll(files: Files): Map<string, Buffer> {
@@ -98,7 +97,10 @@ export function packForApp(content: Content, files: Files): Map<string, Buffer> 
     ['content/manifest.json', toJsonFile(manifest)],
     ...databases.map(([file, bytes]) => [`content/${file}`, bytes] as const),
     ...topicPictures(content, files),
-    ...[...makeMedia(content, files)].map(([path, bytes]) => [`media/${path}`, bytes] as const),
+    ...[
+      ...makeMedia(content, files),
+      ...makeWordMedia(wordFilesOf(files), isListeningEdition(EditionConfig.appId)),
+    ].map(([path, bytes]) => [`media/${path}`, bytes] as const),
   ])
 }
 

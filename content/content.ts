@@ -9,13 +9,14 @@ import { idOf, keepIds } from './ids'
 import { itemsOf } from './items'
 import { english, type Spoken, takeLanguage } from './language'
 import { Mistakes } from './mistakes'
-import { type Node, parseOutline } from './outline'
+import { type Node, parseOutline, withAllBelow } from './outline'
 import type { Section } from './pages'
 import { parseQuestions } from './parser'
 import { findDrawing, pictureProblem } from './pictures'
 import type { Question } from './question'
 import { checkTopic, findDoubles } from './rules'
 import { soundProblem } from './sounds'
+import { checkRecordings } from './speech'
 
 /** More is a strain on learners' phones. */
 const mostMegabytes = 5
@@ -28,7 +29,7 @@ const mostCounted = 300
 const outlineFile = 'outline.md'
 /** Files that don't belong to a topic. */
 const hasOtherUse =
-  /^((pictures|sounds|courses|documents)\/.+|(outline|news)\.md|(ids|vocabulary|vocabulary-hints)\.txt)$/
+  /^((pictures|sounds|speech|courses|documents)\/.+|(outline|news)\.md|(ids|vocabulary|vocabulary-hints)\.txt)$/
 
 export interface Content {
   tabs: readonly Node[]
@@ -66,6 +67,7 @@ export function readContent(files: Files): Content {
   const { ids, entries, lost } = keepIds(itemsOf(content), readIds(files.get(idFile) ?? ''))
   const list = writeIds(entries)
   warnOfLost(lost, entries, list.split('\n'), mistakes)
+  checkRecordings(content, files, mistakes)
   const { warnings } = mistakes
   return { ...content, ids: list, idOf: name => ids.get(name) ?? idOf(name), warnings }
 }
@@ -174,8 +176,6 @@ export function parseContent(files: Files, mistakes: Mistakes) {
   const { front: language } = outline.spoken
   return { tabs, questions, theory, courses, news, language, spoken }
 }
-
-export const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]
 
 const generatedPrefix = 'generated:'
 /** These take a while, and are always the same. */

@@ -1,11 +1,14 @@
 import { createHash } from 'node:crypto'
-import { basename, extname } from 'node:path'
+import { extname, posix } from 'node:path'
 import { zipSync } from 'fflate'
+import { groupBy } from '../src/model/basics/group'
+import { wordSound } from '../src/model/basics/media'
 import type { Content } from './content'
 import { bytesOf, type Files } from './files'
 import { playNotes } from './melody'
 import type { Question } from './question'
 import { findSound } from './sounds'
+import { findSpeech, type Speech, topicSpeech, wordSpeech } from './speech'
 
 /** The folder for a topic's recordings: `arts/intervals` for `arts/intervals.txt`. */
 const folderOf = (source: string) => source.replace(/\.txt$/, '')
@@ -53,28 +56,73 @@ function allRecordings(source: string, questions: readonly Question[], files: Fi
   return new Map(found.map(({ path, load }) => [path, load]))
 }
 
+const speechArchive = (name: string) => `speech/${name.replaceAll('/', '-')}.zip`
+
 /** The list of archives in a topic's description, with which the app downloads all recordings at once. */
-export const archivesOf = (source: string, questions: readonly Question[], files: Files) =>
-  allRecordings(source, questions, files).size ? JSON.stringify({ audio: archivePath(source) }) : ''
+export function archivesOf(
+  source: string,
+  questions: readonly Question[],
+  files: Files,
+  speech: readonly Speech[] = [],
+) {
+  const archives = {
+    ...(allRecordings(source, questions, files).size && { audio: archivePath(source) }),
+    ...(findSpeech(files, speech).length && { speech: speechArchive(folderOf(source)) }),
+  }
+  return Object.keys(archives).length ? JSON.stringify(archives) : ''
+}
 
 /** The earliest time that zip files support. */
 const noTime = new Date(1980, 0, 1)
 
-/** The recordings, both as single files and as an archive for each topic, by path. */
-export function makeMedia({ questions }: Content, files: Files): Map<string, Buffer> {
-  const media = new Map<string, Buffer>()
-  for (const [source, asked] of questions) {
+type Sounds = readonly (readonly [path: string, sound: Buffer])[]
+
+/** Adds an archive, which has the same folders as the single files. */
+function withArchive(archive: string, sounds: Sounds): Sounds {
+  const inside = sounds.map(([path, sound]) => {
+    // MP3 files hardly get smaller.
+    const options = { level: extname(path) === '.mp3' ? 0 : 9 } as const
+    return [posix.relative(posix.dirname(archive), path), [sound, options]]
+  })
+  const packed = zipSync(Object.fromEntries(inside), { mtime: noTime })
+  return [...sounds, [archive, Buffer.from(packed)]]
+}
+
+/** The recordings of all topics, by path. */
+export function makeMedia(content: Content, files: Files): Map<string, Buffer> {
+  const speech = topicSpeech(content)
+  const media = [...content.questions].flatMap(([source, asked]) => {
     const sounds = [...allRecordings(source, asked, files)].map(
       ([path, load]) => [path, load()] as const,
     )
-    if (!sounds.length) continue
-    for (const [path, sound] of sounds) media.set(path, sound)
-    // Archives have the same folders as the single files.
-    const folder = `${basename(folderOf(source))}/`
-    const packed = Object.fromEntries(
-      sounds.map(([path, sound]) => [folder + basename(path), sound] as const),
+    const spoken = findSpeech(files, speech.get(source) ?? [])
+    return [
+      ...(sounds.length ? withArchive(archivePath(source), sounds) : []),
+      ...(spoken.length ? withArchive(speechArchive(folderOf(source)), spoken) : []),
+    ]
+  })
+  return new Map(media)
+}
+
+/**
+ * The recordings of the vocabulary, by path, with archives for each category. The examples are only heard
+ * in listening editions.
+ */
+export function makeWordMedia(files: Files, withExamples: boolean): Map<string, Buffer> {
+  const categories = groupBy(wordSpeech(files), ({ groupId }) => groupId)
+  const media = [...categories].flatMap(([groupId, words]) => {
+    const examples = words.map(({ example }) => ({ text: example }))
+    const sounds = words.flatMap(({ id, word }) =>
+      findSpeech(files, [{ text: word }]).map(
+        ([, sound]) => [wordSound(`${id}.mp3`), sound] as const,
+      ),
     )
-    media.set(archivePath(source), Buffer.from(zipSync(packed, { level: 9, mtime: noTime })))
-  }
-  return media
+    return [
+      ...withArchive(wordSound(`${groupId}.zip`), sounds),
+      ...(withExamples
+        ? withArchive(speechArchive(`words/${groupId}`), findSpeech(files, examples))
+        : []),
+    ]
+  })
+  return new Map(media)
 }

@@ -35,6 +35,8 @@ export interface Node {
   children: Node[]
 }
 
+export const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]
+
 const tabLine = /^# (?:\[(.+)\]\((.+)\)|(.+)) \((\w+)\)$/
 const itemLine = /^( *)- (?:\[(.+)\]\((.+)\)|(.+?)(?: \((speaking|writing)\))?)(?: #(\d+))?$/
 /** The picture and the colour at the end of a line, as in `{🌍 blue}`. */

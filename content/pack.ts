@@ -1,12 +1,13 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { packForApp } from './build'
-import { readContent, withAllBelow } from './content'
+import { readContent } from './content'
 import { listFiles, readDocuments, readFiles, sourceFolder } from './files'
 import { checkFormulas } from './formulas'
 import { committedIds, isEdited } from './history'
 import { idFile, writeIds } from './id-list'
 import { SourceError } from './mistakes'
+import { withAllBelow } from './outline'
 import { shrinkPhotographs } from './photographs'
 
 // Checks the content and, if a folder is given, writes the packed files to it: npx tsx content/pack.ts

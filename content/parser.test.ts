@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { speechPath } from '../src/model/learning/speech'
 import { readContent } from './content'
 import { checkFormulas } from './formulas'
 import { toRecords } from './records'
@@ -212,6 +213,22 @@ test('only warns of what learners can live with', () => {
     expect.stringContaining('a.txt:1: the right answer is the longest 11 of 12 times'),
     expect.stringContaining('a.txt:49: no wrong choices'),
     expect.stringContaining('x/b.txt:1: no topic of outline.md'),
+  ])
+})
+
+test('names texts without a recording, and recordings without a text', () => {
+  const heard = 'hear: Where?\nhear: Or when?\n= Here\n- Never\n\nhear: Who?\n= You\n- Yes'
+  const recordings = ['Where? Or when?', 'Who?'].map((text): [string, string] => [
+    speechPath(text),
+    '',
+  ])
+  expect(readContent(sourceOf(heard, recordings)).warnings).toEqual([])
+  expect(readContent(sourceOf(heard)).warnings).toEqual([
+    expect.stringContaining('a.txt:1: 2 texts, such as "Where?", have no recording'),
+  ])
+  expect(readContent(sourceOf(heard.replace('Who', 'Whose'), recordings)).warnings).toEqual([
+    expect.stringContaining('a.txt:6: "Whose?" has no recording'),
+    expect.stringContaining(`${speechPath('Who?')}:1: recordings whose text is gone: 1`),
   ])
 })
 

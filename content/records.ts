@@ -17,6 +17,7 @@ import { archivesOf, soundsOf } from './media'
 import type { Node } from './outline'
 import { findDrawing, findPicture } from './pictures'
 import { cardTypes, type Question } from './question'
+import { topicSpeech } from './speech'
 
 /** The date of the content. It is part of every record, so it is only changed by hand. */
 export const published = Date.UTC(2026, 0, 1)
@@ -36,6 +37,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
   const lists: CardData[] = []
   const cards: Card[] = []
   const tests: Test[] = []
+  const speech = topicSpeech(content)
 
   function addTopic(node: Node, parentId: Id, path: string, position: number, around?: TopicLook) {
     const { name, type, source, children } = node
@@ -76,7 +78,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
     const cardIds = found.map(([card]) => card!.id!)
     const theory = content.theory.get(source)
     topic.contents = theory ? [theory] : []
-    topic.description = archivesOf(source, questions, files)
+    topic.description = archivesOf(source, questions, files, speech.get(source))
     topic.totalCardNum = cardIds.length
     const isAsked = found.some(([card, ...childCards]) => isJudged({ ...card!, childCards }))
     if (!isAsked) topic.questionPracticeNum = 0

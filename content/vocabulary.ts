@@ -12,6 +12,9 @@ import { codePoints, findDrawing, findPicture } from './pictures'
 import type { WordHint } from './word-hints'
 import { localeOf, synonymsOf, wordsIn } from './words'
 
+export const wordFile = 'vocabulary.txt'
+export const hintFile = 'vocabulary-hints.txt'
+
 export interface WordList {
   group: string
   /** The emoji of the group. */
@@ -93,6 +96,28 @@ export const categoryPictures = (lists: readonly WordList[]) =>
       [id, pictures[0]!],
     ]),
   )
+
+export interface EnglishWord {
+  word: string
+  id: number
+  groupId: number
+  line: number
+}
+
+export function englishWords(lists: readonly WordList[]): EnglishWord[] {
+  const words = wordsIn(
+    'en-US',
+    lists.flatMap(({ pictures }) => pictures),
+  )
+  return lists.map(place).flatMap(({ groupId, line, pictures }) =>
+    pictures.map(picture => ({
+      word: words.get(picture)!,
+      id: mediaIdOf(picture),
+      groupId,
+      line,
+    })),
+  )
+}
 
 export function fillVocabulary(
   database: Database.Database,

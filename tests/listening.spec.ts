@@ -4,6 +4,7 @@ import {
   answerRight,
   answerWrong,
   button,
+  goOffline,
   heading,
   leaveGame,
   open,
@@ -33,6 +34,23 @@ function speakAloud(voices: { lang: string }[] = []) {
 }
 
 const said = (page: Page) => page.evaluate(() => (window as unknown as { said: string[] }).said)
+
+/** Without its recordings, a device that has no voice shows what it would say. */
+const blockRecordings = (page: Page) => page.route('**/media/**', route => route.abort())
+
+/** Notes the recordings that were played to their end. */
+function noteSounds() {
+  const heard: string[] = []
+  class NotedAudio extends Audio {
+    constructor(address: string) {
+      super(address)
+      this.addEventListener('ended', () => heard.push(address))
+    }
+  }
+  Object.assign(window, { heard, Audio: NotedAudio })
+}
+
+const heard = (page: Page) => page.evaluate(() => (window as unknown as { heard: string[] }).heard)
 
 const score = (page: Page) => page.locator('app-score-strip strong')
 
@@ -65,6 +83,7 @@ test('the language and the content are asked once, and closing the question is a
 })
 
 test('a test asks each question once, back and forth, and gives a score', async ({ page }) => {
+  await blockRecordings(page)
   await choose(page, 'Listening')
   await expect(score(page)).toHaveText(['0', '0', '0'])
   await openTest(page, 'Photographs 1')
@@ -153,6 +172,27 @@ test('a conversation is heard, each line in the voice of its speaker, and can be
   await expect(page.getByText(/Hello, I ordered a desk lamp/)).toBeVisible()
 })
 
+test('a device without a voice plays recordings, offline too once they are downloaded', async ({
+  page,
+}) => {
+  await page.addInitScript(noteSounds)
+  await open(page)
+  await choose(page, 'Listening')
+  await openTest(page, 'Photographs 1')
+  await expect.poll(() => heard(page)).toEqual([expect.stringMatching(/^\/media\/speech\//)])
+  await expect(page.getByText(/^A\. /)).toHaveCount(0)
+
+  await open(page)
+  const other = page.locator('app-topic-item').filter({ hasText: 'Photographs 2' })
+  await tapInTab(other.getByRole('button', { name: 'See all' }))
+  await button(page, 'Download media').tap()
+  await button(page, 'Ok').tap()
+  await goOffline(page)
+  await button(page, 'Start').tap()
+  await expect.poll(() => heard(page)).toEqual([expect.stringMatching(/^blob:/)])
+  await expect(page.getByText(/^A\. /)).toHaveCount(0)
+})
+
 test('words of the exam and of every day are learnt, and advice is at hand', async ({ page }) => {
   await choose(page, 'Reading')
   const sentences = page.getByRole('tabpanel', { name: 'Sentences' })
@@ -207,6 +247,7 @@ test('words are read aloud by themselves, unless the device has no voice for Eng
   await expect.poll(async () => (await said(page)).length).toBeGreaterThan(0)
   await expect(silent).toHaveCount(0)
 
+  await blockRecordings(page)
   await page.addInitScript(speakAloud, [{ lang: 'de-DE' }])
   await open(page)
   await openTest(page, 'Words')

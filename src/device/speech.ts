@@ -38,6 +38,17 @@ export const speech = {
     await (await load()).TextToSpeech.speak({ text, lang: locale, rate, pitch })
   },
 
+  /** Whether the device has a voice for the language that also works offline. */
+  async hasVoice(locale: string): Promise<boolean> {
+    if (usesPlugin()) {
+      const { TextToSpeech } = await load()
+      // Fails on devices without any speech synthesis.
+      const answer = TextToSpeech.isLanguageSupported({ lang: locale })
+      return (await answer.catch(() => ({ supported: false }))).supported
+    }
+    return suitedTo(locale, voices()?.getVoices() ?? []).some(({ localService }) => localService)
+  },
+
   async stop() {
     current = undefined
     if (usesPlugin()) await (await load()).TextToSpeech.stop()
@@ -86,16 +97,22 @@ function languageOf(locale: string) {
   return otherCodes[code] ?? code
 }
 
+const suitedTo = (locale: string, all: readonly SpeechSynthesisVoice[]) =>
+  all.filter(({ lang }) => languageOf(lang) === languageOf(locale))
+
 /**
  * The voice for a language, if the browser wouldn't find it by the locale. Without a suitable voice,
  * browsers use one of another language, so this throws instead.
  */
 function voiceFor(locale: string, all: readonly SpeechSynthesisVoice[]) {
-  const suited = all.filter(({ lang }) => languageOf(lang) === languageOf(locale))
+  const suited = suitedTo(locale, all)
   // Some browsers never list their voices, and others only after a moment.
-  if (all.length && !suited.length) throw new Error(`No voice for ${locale}`)
+  if (all.length ? !suited.length : isMute) throw new Error(`No voice for ${locale}`)
   return suited.some(({ lang }) => lang.replace('_', '-') === locale) ? undefined : suited[0]
 }
+
+/** Whether a browser that lists no voices has turned out to have none. */
+let isMute = false
 
 // Makes the browser load its list of voices.
 voices()?.getVoices()
@@ -127,6 +144,7 @@ function speakPiece(
     let started = false
     const watch = setInterval(() => {
       if (speaker.speaking || speaker.pending) return
+      isMute = !started
       settle(started ? undefined : new Error(`No voice for ${locale}`))
     }, lookMs)
     const settle = (failure?: Error) => {

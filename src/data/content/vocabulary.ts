@@ -1,6 +1,7 @@
 import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
-import { isListeningEdition } from '../../model/edition'
+import { wordSound } from '../../model/basics/media'
+import { EditionConfig, isListeningEdition } from '../../model/edition'
 import { subjectColors, toAvatar } from '../../model/learning/topic-look'
 import { setChildTopics } from '../../model/learning/topics'
 import { Card, Topic } from '../../model/records'
@@ -161,11 +162,18 @@ async function loadCategories(): Promise<Topic[]> {
     const members = categories.filter(({ parentId }) => parentId === category.id)
     if (!members.length) continue
     setChildTopics(category, members)
+    category.description = JSON.stringify(archivesOf(category.id!))
     category.childrentIds = members.flatMap(({ id, totalCardNum }) => (totalCardNum ? [id!] : []))
     category.totalCardNum = members.reduce((sum, member) => sum + member.totalCardNum, 0)
   }
   return categories
 }
+
+/** The recordings of the words and, where learners hear them, of their examples. */
+const archivesOf = (id: Id) => ({
+  audio: wordSound(`${id}.zip`),
+  ...(isListeningEdition(EditionConfig.appId) && { speech: `speech/words-${id}.zip` }),
+})
 
 /** The part of speech precedes the pronunciation, as in "verb /rʌn/". */
 function splitType(hint: string): Partial<Card> {

@@ -1,5 +1,6 @@
 import { mediaFiles } from '../../device/media-files'
-import { mediaAddress } from '../../model/basics/media'
+import { speech } from '../../device/speech'
+import { isSpeech, mediaAddress } from '../../model/basics/media'
 import { MediaDownloaded, type Topic } from '../../model/records'
 import { parseJson } from '../../model/records/json'
 import { databases } from '../sync/databases'
@@ -19,13 +20,16 @@ export interface ArchiveProgress {
   readonly part: number
 }
 
-/** The addresses of the topic's sound and picture archives, which are listed in its description. */
-export function archivesOf({ description }: Topic): string[] {
+/**
+ * The addresses of the topic's archives, which are listed in its description. Recorded speech is only for
+ * devices without an English voice.
+ */
+export async function archivesOf({ description }: Topic): Promise<string[]> {
   const links = description.trimStart().startsWith('{') ? parseJson(description) : undefined
-  const { audio, image } = (links ?? {}) as Record<string, unknown>
-  return [audio, image].flatMap(link =>
-    typeof link === 'string' && link ? mediaAddress(link) : [],
-  )
+  const { audio, image, speech: spoken } = (links ?? {}) as Record<string, unknown>
+  const paths = [audio, image, spoken].flatMap(link => (typeof link === 'string' && link) || [])
+  const isSilent = !paths.some(isSpeech) || !(await speech.hasVoice('en-US'))
+  return paths.filter(path => isSilent || !isSpeech(path)).map(mediaAddress)
 }
 
 export async function hasMedia(topic: Topic): Promise<boolean> {
@@ -44,7 +48,7 @@ export async function downloadMedia(
   signal?: AbortSignal,
   kept = new Set<string>(),
 ): Promise<void> {
-  const archives = archivesOf(topic)
+  const archives = await archivesOf(topic)
   for (const [index, address] of archives.entries()) {
     const tell = (part: number) => onProgress({ number: index + 1, count: archives.length, part })
     if (kept.has(address)) continue

@@ -1,10 +1,13 @@
+import Database from 'better-sqlite3'
 import { zipSync } from 'fflate'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { speech } from '../../device/speech'
-import { mediaAddress } from '../../model/basics/media'
+import { mediaAddress, wordSound } from '../../model/basics/media'
+import { speechPath } from '../../model/learning/speech'
 import { Card, Topic } from '../../model/records'
+import { databasePlans } from '../../storage/databases'
 import { openMemoryDatabases } from '../../storage/memory'
 import { useDatabases } from '../sync/databases'
 import { archivesOf, downloadMedia, hasMedia } from './archives'
@@ -107,7 +110,19 @@ describe('archives of a topic', () => {
       'inside/1.mp3',
     ])
     expect(await hasMedia(topic)).toBe(true)
-    expect(archivesOf(Topic.create({ description: 'A lesson' }))).toEqual([])
+    expect(await archivesOf(Topic.create({ description: 'A lesson' }))).toEqual([])
+  })
+
+  it('have recorded speech only for devices without a voice', async () => {
+    const links = { audio: 'birds/owls.zip', speech: 'speech/birds-owls.zip' }
+    const birds = Topic.create({ description: JSON.stringify(links) })
+    const words = Topic.create({ description: JSON.stringify({ audio: wordSound('100.zip') }) })
+    const hasVoice = vi.spyOn(speech, 'hasVoice').mockResolvedValue(false)
+    expect(await archivesOf(birds)).toEqual(Object.values(links).map(mediaAddress))
+    expect(await archivesOf(words)).toEqual(['/media/vocabulary/audio_16/100.zip'])
+    hasVoice.mockResolvedValue(true)
+    expect(await archivesOf(birds)).toEqual([mediaAddress(links.audio)])
+    expect(await archivesOf(words)).toEqual([])
   })
 
   it('are asked for once each, also when the first try ended between them', async () => {
@@ -195,15 +210,18 @@ describe('the player', () => {
     vi.useRealTimers()
   })
 
-  it('says how speaking ended', async () => {
+  const parseText = () =>
     vi.stubGlobal(
       'DOMParser',
       class {
         parseFromString = (textContent: string) => ({ body: { textContent } })
       },
     )
+
+  it('says how speaking ended', async () => {
+    parseText()
     const spoken = vi.spyOn(speech, 'speak').mockRejectedValueOnce(new Error('no voice'))
-    expect(await player.play({ text: 'a', languageId: 16 })).toBe('failed')
+    expect(await player.play({ text: 'Hallo', languageId: 21 })).toBe('failed')
     spoken.mockReturnValueOnce(new Promise(() => {}))
     const stopped = player.play({ text: 'a', languageId: 16 })
     player.stop()
@@ -211,5 +229,29 @@ describe('the player', () => {
     spoken.mockResolvedValueOnce()
     expect(await player.play({ text: 'I ___ you ＿＿.', languageId: 16 })).toBe('ended')
     expect(spoken).toHaveBeenLastCalledWith({ text: 'I   you  .', locale: 'en-US', rate: 1 })
+  })
+
+  it('plays the recordings of English texts where there is no voice', async () => {
+    parseText()
+    vi.spyOn(speech, 'speak').mockRejectedValue(new Error('no voice'))
+    const vocabulary = new Database(':memory:')
+    vocabulary.exec(
+      "CREATE TABLE Language_16(mediaId, word); INSERT INTO Language_16 VALUES(7, 'Owl')",
+    )
+    const file = databasePlans.vocabulary.file
+    useDatabases(await openMemoryDatabases(new Map([[file, vocabulary.serialize()]])))
+    const hear = async (text: string) => {
+      const before = FakeAudio.last
+      const heard = player.play({ text, languageId: 16 })
+      await vi.waitFor(() => expect(FakeAudio.last).not.toBe(before))
+      FakeAudio.last.dispatchEvent(new Event('ended'))
+      expect(await heard).toBe('ended')
+      return FakeAudio.last.src
+    }
+    expect(await hear('owl')).toBe('/media/vocabulary/audio_16/7.mp3')
+    expect(await hear('Two owls.')).toBe(mediaAddress(speechPath('Two owls.')))
+    // The archive of a topic has the words of its cards, but not those of the vocabulary.
+    kept.set(mediaName(mediaAddress(speechPath('owl'))), new Blob())
+    expect(await hear('<b>Owl</b>')).toBe(`blob:sound/${speechPath('owl')}`)
   })
 })

@@ -1,16 +1,15 @@
 import { speech } from '../../device/speech'
 import { mediaAddress } from '../../model/basics/media'
 import { keepMedia, mediaSource } from './files'
-import { speak } from './speak'
+import { speak, speakingRate } from './speak'
 
 /** A recording of the content, or a text for speech synthesis. */
 export type Heard = { readonly sound: string } | Spoken
 
+/** In conversations, each line has the voice of its speaker. */
 export interface Spoken {
   readonly text: string
   readonly languageId: number
-  /** Distinguishes the voices when several people speak; 1 is normal. */
-  readonly pitch?: number
 }
 
 export type Ending = 'ended' | 'stopped' | 'failed'
@@ -84,21 +83,30 @@ class Player extends EventTarget {
     }
   }
 
-  private async say({ text, languageId, pitch }: Spoken, signal: AbortSignal) {
+  private async say({ text, languageId }: Spoken, signal: AbortSignal) {
     this.show({ state: 'playing' })
     // On phones, speech that was stopped never reports its end.
     const stopped = new Promise<void>(resolve => {
       signal.addEventListener('abort', () => resolve())
     })
-    await Promise.race([speak(text, languageId, pitch), stopped])
+    try {
+      await Promise.race([speak(text, languageId, signal), stopped])
+    } catch (error) {
+      if (signal.aborted) return
+      const { findRecording } = await import('./recorded-speech')
+      const recording = await findRecording(text, languageId)
+      if (!recording) throw error
+      if (!signal.aborted) await this.sound(recording, signal, speakingRate())
+    }
   }
 
-  private async sound(path: string, signal: AbortSignal) {
+  private async sound(path: string, signal: AbortSignal, rate = 1) {
     this.show({ state: 'loading' })
     const address = mediaAddress(path)
     const source = await mediaSource(address)
     if (signal.aborted) return
     const audio = new Audio(source)
+    audio.playbackRate = rate
     this.audio = audio
     const tell = (state: Status['state']) => () =>
       this.show({

@@ -4,6 +4,7 @@ import { platform } from '../../device/platform'
 import { speech } from '../../device/speech'
 import { isMath } from '../../model/basics/is-math'
 import { EditionConfig } from '../../model/edition'
+import { linesOf } from '../../model/learning/conversation'
 import { LanguageId } from '../../model/records/codes'
 import { text } from '../../texts'
 import { languages } from '../../texts/languages'
@@ -29,17 +30,25 @@ const isNative = (languageId: number) =>
 export const canSpeak = (words: string, languageId: number) =>
   !isNative(languageId) && isSpoken(languageId) && !isMath(words) && toSpoken(words) !== ''
 
-/** Ends when the text was spoken or stopped. If the device can't speak it, shows a message and throws. */
-export async function speak(words: string, languageId: number, pitch?: number): Promise<void> {
+/** The speed that the learner has chosen; 1 is normal. */
+export const speakingRate = () => [0.7, 1, 1.3][settings().voiceSpeed] ?? 1
+
+const pitches = { Woman: 1.3, Man: 0.75 }
+
+/** Ends when the text was spoken or stopped. Throws if the device can't speak it. */
+export async function speak(words: string, languageId: number, signal: AbortSignal): Promise<void> {
   const { languageName: name = 'English', languageCode: locale = 'en-US' } =
     languageOf(languageId) ?? {}
   if (languageOf(languageId) && !isSpoken(languageId)) {
     ui.toast(text('languageNotSupported', name))
     throw new Error(`${locale} is not spoken here`)
   }
-  const rate = [0.7, 1, 1.3][settings().voiceSpeed] ?? 1
+  const rate = speakingRate()
   try {
-    await speech.speak({ text: toSpoken(words), locale, rate, pitch })
+    for (const { speaker, text } of linesOf(toSpoken(words))) {
+      if (signal.aborted) return
+      await speech.speak({ text, locale, rate, pitch: speaker && pitches[speaker] })
+    }
   } catch (error) {
     if (speech.lacksVoice(error) && !offered.has(name)) await offerVoice(name)
     throw error

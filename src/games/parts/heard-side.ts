@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { settings } from '../../core/settings'
-import { type Ending, player } from '../../data/media/player'
+import { player } from '../../data/media/player'
 import { withPictures } from '../../model/basics/media'
 import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
@@ -19,28 +19,6 @@ const lookMs = 500
  * immediately.
  */
 let isSilent = false
-
-const pitches: Readonly<Record<string, number>> = { Woman: 1.3, Man: 0.75 }
-const speakerLine = /^(Woman|Man): /
-
-/** Plays a conversation with a different voice for each speaker, and leaves out their names. */
-async function playLines(side: Side, countdown: number): Promise<Ending> {
-  const heard = heardOf(side)
-  if (!heard) return 'failed'
-  const lines = side.text.split('<br>')
-  if ('sound' in heard || !lines.some(line => speakerLine.test(line))) {
-    return player.play(heard, countdown)
-  }
-  let wait = countdown
-  for (const line of lines) {
-    const pitch = pitches[speakerLine.exec(line)?.[1] ?? '']
-    const text = line.replace(speakerLine, '')
-    const ending = await player.play({ ...heard, text, pitch }, wait)
-    if (ending !== 'ended') return ending
-    wait = 0
-  }
-  return 'ended'
-}
 
 /**
  * A text that is played automatically and repeated on tap. It is shown after the answer, in a place that
@@ -127,7 +105,8 @@ export class HeardSide extends LitElement {
 
   private async play(countdown = 0) {
     this.isPlaying = true
-    const ending = await playLines(this.side, countdown)
+    const heard = heardOf(this.side)
+    const ending = heard ? await player.play(heard, countdown) : 'failed'
     if (ending === 'stopped') return this.settle()
     isSilent = ending === 'failed'
     this.isSilent = isSilent

@@ -14,3 +14,9 @@ export const withPictures = (text: string) =>
     /@PS@(.*?)@PE@/gs,
     (_, path: string) => `<img src="${mediaAddress(path.trim()).replaceAll('"', '%22')}" alt="">`,
   )
+
+/** The recording of an English word of the vocabulary, or the archive of a category. */
+export const wordSound = (name: string) => `vocabulary/audio_16/${name}`
+
+/** Whether a recording or an archive only has what many devices can say themselves. */
+export const isSpeech = (path: string) => /^(speech|vocabulary\/audio_16)\//.test(path)

@@ -106,7 +106,9 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     if (id !== this.topic.id) return this.reopen({ ...this.topic, id, childrentIds: [id] })
     await Promise.all([this.sort(), this.findTheory()])
     this.view.hasDownload =
-      mediaFiles.areHere && archivesOf(this.topic).length > 0 && !(await hasMedia(this.topic))
+      mediaFiles.areHere &&
+      (await archivesOf(this.topic)).length > 0 &&
+      !(await hasMedia(this.topic))
     const shown = [...this.view.cards.keys()]
     await this.loadCards(shown.length ? shown : firstPage(this.view.ids), true)
     if (this.view.isMine) void this.findLocal()

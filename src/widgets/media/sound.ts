@@ -44,7 +44,8 @@ export class Sound extends LitElement {
     const status = this.isPlaying ? player.status : undefined
     const { countdown = 0, duration = 0, position = 0, state } = status ?? {}
     const isPaused = state === 'paused'
-    const canPause = state === 'playing' && 'sound' in this.heard
+    const isText = !('sound' in this.heard)
+    const canPause = state === 'playing' && !isText
     return html`<app-icon-button
         icon=${isPaused ? 'play' : canPause ? 'pause' : 'sound'}
         label=${text(canPause ? 'pause' : 'play')}
@@ -54,7 +55,7 @@ export class Sound extends LitElement {
       ${countdown > 0 ? html`<b>${countdown}</b>` : nothing}
       ${state === 'loading' || (state === 'counting' && !countdown) ? html`<app-dots></app-dots>` : nothing}
       ${
-        duration > 0 && !this.brief
+        duration > 0 && !this.brief && !isText
           ? html`<input
                 type="range"
                 aria-label=${text('time')}

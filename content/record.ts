@@ -1,0 +1,35 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { general } from '../src/model/editions/general'
+import { listening } from '../src/model/editions/listening'
+import { readContent } from './content'
+import { readFiles } from './files'
+import { SourceError } from './mistakes'
+import { type Speech, speechByPath, unusedSpeech } from './speech'
+import { record } from './voice'
+
+// Records new texts for devices without an English voice, and removes the recordings of texts that are gone.
+// With a word, it also records the texts with this word again: npx tsx content/record.ts [word]
+const [word] = process.argv.slice(2)
+
+try {
+  for (const { contentFolder } of [general, listening]) {
+    const folder = join(import.meta.dirname, contentFolder)
+    const files = readFiles(folder)
+    const speech = speechByPath(readContent(files), files)
+    const isWanted = ([path, { text }]: [string, Speech]) =>
+      !files.has(path) || (word !== undefined && text.toLowerCase().includes(word.toLowerCase()))
+    const wanted = [...speech].filter(isWanted)
+    for (const [path, { text }] of wanted) {
+      mkdirSync(dirname(join(folder, path)), { recursive: true })
+      writeFileSync(join(folder, path), await record(text))
+    }
+    const unused = unusedSpeech(files, speech)
+    for (const path of unused) rmSync(join(folder, path))
+    console.log(`${contentFolder}: ${wanted.length} recorded, ${unused.length} removed`)
+  }
+} catch (error) {
+  if (!(error instanceof SourceError)) throw error
+  console.error(`The content has mistakes:\n${error.message}`)
+  process.exit(1)
+}
