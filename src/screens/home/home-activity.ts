@@ -222,12 +222,12 @@ export class HomeActivity extends TopicListActivity<'home'> {
     }
   }
 
-  /** If the list contains the vocabulary, that is opened when everything else was asked. */
+  /** If the list contains the vocabulary, that is opened when everything else was asked, in all packages. */
   protected override async more(folder: Topic, topics: readonly Topic[]) {
     const { today } = this.view
     const next = await nextTopic(folder, topics, today)
     const words = topics.find(({ id }) => id === vocabularyId)
-    if (next || !words) return { next }
+    if (next || !words || (await this.extras?.nextPackage(today))) return { next }
     try {
       const word = await nextTopic(words, await loadChildTopics(words), today)
       return { next: word && { ...word, folders: [words, ...word.folders] } }

@@ -260,7 +260,7 @@ test('a month of English has only few texts a day, among short questions', async
     const asked = games.flatMap(({ questions }) => questions)
     const texts = asked.filter(({ kind }) => kind === 'passage')
     for (const { card } of texts) read.add(card.id!)
-    expect(texts.length, `texts on day ${day}`).toBeLessThan(5)
+    expect(countAsked(texts), `questions about texts on day ${day}`).toBeLessThan(25)
     const short = asked.flatMap(cardsOf).length - texts.length
     expect(short, `short questions on day ${day}`).toBeGreaterThan(7)
     expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(50)
