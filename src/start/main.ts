@@ -120,7 +120,7 @@ async function greetLearner() {
     await setLanguage(languageId).catch(console.warn)
   }
   cover.greet()
-  if (lastHome.show(host)) cover.leave()
+  if (await lastHome.show(host)) cover.leave()
 }
 
 async function openFirstScreen() {

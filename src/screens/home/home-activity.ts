@@ -23,12 +23,9 @@ import { fill } from '../../widgets/tell'
 import type { Shelf } from '../category/topic-list'
 import { TopicListActivity } from '../category/topic-list-activity'
 import type { HomeExtras } from './home-extras'
-import { HomeView } from './home-view'
+import { HomeView, hasExtras } from './home-view'
 import { lastHome } from './last-home'
 import { type Found, findTopics, type Next, nextTopic, pathOf } from './next-topic'
-
-/** Whether the edition needs none of the extras: exam score, vocabulary and updates of topics. */
-const isPlain = EditionConfig.appMode === 2 && !EditionConfig.exam && EditionConfig.hasFixedTopics
 
 /** The shelves of the last visit, which are shown until the new data has loaded. */
 const lastShelves = perEdition((): { shelves: readonly Shelf[]; selected: number } => ({
@@ -145,7 +142,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   }
 
   private async loadExtras() {
-    if (isPlain) return undefined
+    if (!hasExtras) return undefined
     const { HomeExtras } = await import('./home-extras')
     this.extras ??= new HomeExtras({
       view: this.view,
@@ -156,7 +153,6 @@ export class HomeActivity extends TopicListActivity<'home'> {
       },
       refresh: root => this.fill({ folder: root }),
     })
-    this.view.extras = this.extras
     return this.extras
   }
 

@@ -1,8 +1,7 @@
-import { html, nothing } from 'lit'
 import { appId, contentName } from '../../core/edition'
 import { on } from '../../core/events'
 import { goTo } from '../../core/places'
-import { currentUser } from '../../core/session'
+import { currentUser, displayName } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt, withLoading } from '../../core/ui'
 import { downloadTopic } from '../../data/content/download'
@@ -21,14 +20,12 @@ import { type ScoreData, Topic, UserSetting } from '../../model/records'
 import { TopicType } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
 import { language, messagesOf, text } from '../../texts'
-import '../../widgets/controls/button'
 import { LanguagePicker } from '../../widgets/dialogs/language-picker'
 import { startJob } from '../../widgets/dialogs/loading'
 import { chooseOption } from '../../widgets/dialogs/option-sheet'
-import type { Shelf } from '../category/topic-list'
-import type { Extras, HomeView } from './home-view'
+import { type ExtrasLook, partsOf } from './home-parts'
+import type { HomeView } from './home-view'
 import { type Next, nextInTurn } from './next-topic'
-import './score-strip'
 
 /** The home screen, as far as the extras need it. */
 interface Home {
@@ -41,7 +38,7 @@ interface Home {
 }
 
 /** Parts of the home screen that only some editions have, such as the exam score. */
-export class HomeExtras implements Extras {
+export class HomeExtras {
   private packages: readonly Topic[] = []
   private chosen?: Topic
   private hasChosen = false
@@ -56,7 +53,7 @@ export class HomeExtras implements Extras {
       ({ parentId, topics }) => {
         const roots = parentId === appId() ? topics.map(({ id }) => id!) : [parentId]
         for (const id of roots) this.outdated.add(id)
-        home.view.requestUpdate()
+        this.show()
       },
       home.signal,
     )
@@ -69,6 +66,7 @@ export class HomeExtras implements Extras {
     await this.loadTips(roots)
     const name = this.chosen?.name ?? contentName()
     this.home.view.heading = name
+    this.show()
     if (!roots.some(({ totalCardNum }) => totalCardNum > 0)) return roots
     return [Topic.create({ id: appId(), name, type: TopicType.cards, childrentTopics: roots })]
   }
@@ -145,32 +143,31 @@ export class HomeExtras implements Extras {
   }
 
   async loadScore() {
-    const { view } = this.home
-    if (!hasExamScore(appId())) return
-    this.score = await learner().scores.current()
-    view.requestUpdate()
+    if (hasExamScore(appId())) this.score = await learner().scores.current()
+    this.show()
   }
 
-  above() {
-    return this.score
-      ? html`<app-score-strip
-          .score=${this.score}
-          @click=${() => goTo({ name: 'profile', user: currentUser(), previous: { name: 'home' } })}
-        ></app-score-strip>`
-      : nothing
-  }
-
-  before({ folder }: Shelf) {
-    const page = this.tips.get(folder.id!)
-    const isOutdated = this.outdated.has(folder.id!)
-    const hasChoice = this.packages.length > 1
-    return page || isOutdated || hasChoice
-      ? html`<div style="display: flex; flex-wrap: wrap; gap: var(--space-2); font-size: var(--text-s)">
-          ${page ? html`<app-button look="secondary" @click=${() => this.read(folder, page)}>${text('tipsAndTricks')}</app-button>` : nothing}
-          ${hasChoice ? html`<app-button look="secondary" @click=${() => this.choose()}>${text('selectContent')}</app-button>` : nothing}
-          ${isOutdated ? html`<app-button icon="download" @click=${() => this.update(folder)}>${text('update')}</app-button>` : nothing}
-        </div>`
-      : nothing
+  /** Shows what is known by now. */
+  private show() {
+    const { home, outdated, packages, score, tips } = this
+    const { view } = home
+    const user = currentUser()
+    const look: ExtrasLook = {
+      // The copy of the last visit has one already.
+      score: score
+        ? { data: score, name: displayName(), picture: user.avatar }
+        : view.extras?.look.score,
+      advised: [...tips.keys()],
+      outdated: [...outdated],
+      hasChoice: packages.length > 1,
+    }
+    view.extras = partsOf(look, (action, folder) => {
+      const page = tips.get(folder?.id ?? '')
+      if (action === 'profile') goTo({ name: 'profile', user, previous: { name: 'home' } })
+      else if (action === 'choice') void this.choose()
+      else if (action === 'update') void this.update(folder!)
+      else if (page) this.read(folder!, page)
+    })
   }
 
   private read(topic: Topic, page: string) {
@@ -187,6 +184,7 @@ export class HomeExtras implements Extras {
     job.end()
     if (!done) return
     this.outdated.delete(root.id!)
+    this.show()
     await this.home.refresh(root)
   }
 }

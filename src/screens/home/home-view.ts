@@ -21,6 +21,7 @@ import '../category/topic-list'
 import type { Shelf, TopicList } from '../category/topic-list'
 import { needsAccount } from '../people/needs-account'
 import './next-step'
+import type { ExtrasLook } from './home-parts'
 import type { NextStep } from './next-step'
 import type { Next } from './next-topic'
 
@@ -34,11 +35,16 @@ const icons: Record<number, IconName> = {
   [TopicType.writing]: 'note',
 }
 
+/** Whether the edition has an exam score, vocabulary or updates of topics on its home screen. */
+export const hasExtras =
+  EditionConfig.appMode === 1 || EditionConfig.exam !== undefined || !EditionConfig.hasFixedTopics
+
 /**
  * Parts of the home screen that only some editions have. They are in a separate file to save loading
  * time.
  */
 export interface Extras {
+  readonly look: ExtrasLook
   above(): unknown
   /** Content above the topics of a tab. */
   before(shelf: Shelf): unknown

@@ -3,16 +3,21 @@ import { preferences } from '../../device/preferences'
 import { Day } from '../../model/basics/day'
 import type { Topic } from '../../model/records'
 import { fill, when } from '../../widgets/tell'
-import { HomeView } from './home-view'
+import type { ExtrasLook } from './home-parts'
+import { HomeView, hasExtras } from './home-view'
 import type { Next } from './next-topic'
 
-type Look = Pick<HomeView, 'shelves' | 'onward' | 'selected' | 'today' | 'admin' | 'menuHasNews'>
+type Look = Pick<
+  HomeView,
+  'heading' | 'shelves' | 'onward' | 'selected' | 'today' | 'admin' | 'menuHasNews'
+>
 
 interface HomeSnapshot {
   /** Another version of the app may have different fields. */
   build: string
   day: number
   look: Look
+  extras?: ExtrasLook
 }
 
 const key = 'lastHome'
@@ -23,8 +28,9 @@ let release = () => {}
 
 /** A copy of the home screen as it was last shown. It appears at the next start while the databases open. */
 export const lastHome = {
-  keep({ shelves, onward, selected, today, admin, menuHasNews }: Look) {
+  keep({ heading, shelves, onward, selected, today, admin, menuHasNews, extras }: HomeView) {
     const look: Look = {
+      heading,
       // Only the selected tab is stored completely. The next questions are loaded with the fresh data.
       shelves: shelves.map(({ folder, next, ...rest }, position) => ({
         ...(position === selected && rest),
@@ -37,7 +43,12 @@ export const lastHome = {
       admin,
       menuHasNews,
     }
-    const kept: HomeSnapshot = { build, day: Day.start(Date.now()), look }
+    const kept: HomeSnapshot = {
+      build,
+      day: Day.start(Date.now()),
+      look,
+      extras: extras?.look,
+    }
     try {
       localStorage.setItem(key, JSON.stringify(kept, pack))
     } catch (error) {
@@ -54,10 +65,13 @@ export const lastHome = {
   },
 
   /** Returns whether there was a copy. A tap is delayed until the screen is ready. */
-  show(host: HTMLElement): boolean {
-    const look = recall()
-    if (!look) return false
-    const view = fill(new HomeView(), { ...look, ariaBusy: 'true' })
+  async show(host: HTMLElement): Promise<boolean> {
+    const kept = recall()
+    if (!kept) return false
+    const view = fill(new HomeView(), { ...kept.look, ariaBusy: 'true' })
+    if (hasExtras && kept.extras) {
+      view.extras = (await import('./home-parts')).partsOf(kept.extras)
+    }
     const ready = new Promise<void>(resolve => {
       release = resolve
     })
@@ -114,12 +128,13 @@ const withoutCards = ({ topic, folders, parent }: Next): Next => ({
   parent: alone(parent),
 })
 
-function recall(): Look | undefined {
+function recall(): HomeSnapshot | undefined {
   try {
     const kept: HomeSnapshot | null = JSON.parse(localStorage.getItem(key) ?? 'null', unpack)
     if (kept?.build !== build) return undefined
     // The due reviews are only valid on the same day.
-    return Day.isSame(kept.day, Date.now()) ? kept.look : { ...kept.look, today: undefined }
+    if (!Day.isSame(kept.day, Date.now())) kept.look.today = undefined
+    return kept
   } catch (error) {
     console.warn(error)
     return undefined

@@ -1,6 +1,5 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { currentUser, displayName } from '../../core/session'
 import { partsOf } from '../../data/study/standing'
 import type { ScoreData } from '../../model/records'
 import { text } from '../../texts'
@@ -11,6 +10,8 @@ import '../../widgets/people/avatar'
 @customElement('app-score-strip')
 export class ScoreStrip extends LitElement {
   @property({ attribute: false }) score!: ScoreData
+  @property() name = ''
+  @property() picture = ''
 
   protected override render() {
     const { listening, reading } = partsOf(this.score)
@@ -20,7 +21,7 @@ export class ScoreStrip extends LitElement {
       [text('readingSkill'), reading],
     ] as const
     return html`<button>
-      <app-avatar .picture=${currentUser().avatar} .name=${displayName()}></app-avatar>
+      <app-avatar .picture=${this.picture} .name=${this.name}></app-avatar>
       ${values.map(([label, value]) => html`<span><strong>${value}</strong>${label}</span>`)}
     </button>`
   }

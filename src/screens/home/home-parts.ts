@@ -1,0 +1,49 @@
+import { html, nothing } from 'lit'
+import type { ScoreData, Topic } from '../../model/records'
+import type { Id } from '../../model/records/fields'
+import { text } from '../../texts'
+import '../../widgets/controls/button'
+import type { Extras } from './home-view'
+import './score-strip'
+
+/** What the extras of the home screen show. It is plain data, so that a copy can appear at the next start. */
+export interface ExtrasLook {
+  /** The score and whose it is. */
+  readonly score?: { readonly data: ScoreData; readonly name: string; readonly picture: string }
+  /** The tabs with exam advice, and those for which the service has newer topics. */
+  readonly advised: readonly Id[]
+  readonly outdated: readonly Id[]
+  /** Whether there are several packages. */
+  readonly hasChoice: boolean
+}
+
+type Act = (action: 'profile' | 'advice' | 'choice' | 'update', folder?: Topic) => void
+
+/** Without `act`, taps do nothing. */
+export const partsOf = (look: ExtrasLook, act: Act = () => {}): Extras => ({
+  look,
+
+  above: () =>
+    look.score
+      ? html`<app-score-strip
+          .score=${look.score.data}
+          name=${look.score.name}
+          picture=${look.score.picture}
+          @click=${() => act('profile')}
+        ></app-score-strip>`
+      : nothing,
+
+  before({ folder }) {
+    const button = (action: 'advice' | 'choice', label: string) =>
+      html`<app-button look="secondary" @click=${() => act(action, folder)}>${label}</app-button>`
+    const isAdvised = look.advised.includes(folder.id!)
+    const isOutdated = look.outdated.includes(folder.id!)
+    return isAdvised || isOutdated || look.hasChoice
+      ? html`<div style="display: flex; flex-wrap: wrap; gap: var(--space-2); font-size: var(--text-s)">
+          ${isAdvised ? button('advice', text('tipsAndTricks')) : nothing}
+          ${look.hasChoice ? button('choice', text('selectContent')) : nothing}
+          ${isOutdated ? html`<app-button icon="download" @click=${() => act('update', folder)}>${text('update')}</app-button>` : nothing}
+        </div>`
+      : nothing
+  },
+})
