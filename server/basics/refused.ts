@@ -1,10 +1,12 @@
 import { refusals } from '../../src/model/wire/refusals'
 
+export type Refusal = keyof typeof refusals
+
 /** Thrown when a call isn't allowed or makes no sense; the app gets the code and the message. */
 export class Refused extends Error {
   readonly code: number
 
-  constructor(reason: keyof typeof refusals, message: string) {
+  constructor(reason: Refusal, message: string) {
     super(message)
     this.code = refusals[reason]
   }

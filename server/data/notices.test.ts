@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { newOwnId } from '../../src/model/basics/own-ids'
 import { newUserSetting } from '../../src/model/learning/settings'
 import { Discussion, MessageInfo, Profile, SystemLog, UserInfo } from '../../src/model/records'
 import { LanguageId, TalkType } from '../../src/model/records/codes'
@@ -129,4 +130,11 @@ test('in the discussion of the app, a reply is only for its author one to their 
     (await noticesOf(device)).map(({ content }) => content.event)
   expect(await eventsOf(ann)).toEqual(['replyToYou', 'replyToYou'])
   expect(await eventsOf(bob)).toEqual(['reply'])
+})
+
+test('a notice leads to the card that somebody made', async () => {
+  const [ann, bob] = [await learner('ann-comments'), await learner('bob-comments')]
+  const card = newOwnId()
+  for (const device of [ann, bob]) await write(device, card, 'Is this right?', TalkType.card)
+  expect(await noticesOf(ann)).toMatchObject([{ content: { COMMENT_CARD_ID: card } }])
 })

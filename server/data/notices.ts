@@ -196,6 +196,9 @@ async function isUnseen(
   return (await store.first(sql, receiverId, senderId, sentAt)) !== undefined
 }
 
+/** Learners' own cards have ids that no number of JSON holds exactly. */
+const inJson = (id: Id) => (Number.isSafeInteger(Number(id)) ? Number(id) : id)
+
 /** Tells those who wrote there before of a comment or a reply. */
 export async function tellFollowers(
   carriers: NoticeCarriers,
@@ -210,7 +213,7 @@ export async function tellFollowers(
   const followers = await followersOf(carriers, parentId!)
   const delivery = { sender, appId, time: createdTime! }
   if (!comment) {
-    const [COMMENT_CARD_ID, COMMENT_ID] = [Number(parentId), Number(id)]
+    const [COMMENT_CARD_ID, COMMENT_ID] = [inJson(parentId!), Number(id)]
     const details = { COMMENT_CARD_ID, COMMENT_ID, COMMENT_DATE: createdTime }
     return notify(carriers, { ...delivery, receivers: followers }, () => ({
       event: 'comment',
@@ -218,7 +221,7 @@ export async function tellFollowers(
       details,
     }))
   }
-  const [COMMENT_CARD_ID, COMMENT_ID] = [Number(comment.parentId), Number(parentId)]
+  const [COMMENT_CARD_ID, COMMENT_ID] = [inJson(comment.parentId), Number(parentId)]
   const details = { COMMENT_CARD_ID, COMMENT_ID, REPLY_ID: Number(id) }
   // The others have only replied to the same comment.
   await notify(carriers, { ...delivery, receivers: [comment.userId, ...followers] }, receiver => ({

@@ -1,8 +1,9 @@
 import { groupBy } from '../../src/model/basics/group'
+import { isOwnId } from '../../src/model/basics/own-ids'
 import { Card, CardData, Topic } from '../../src/model/records'
 import { SetSource } from '../../src/model/records/codes'
 import type { Id } from '../../src/model/records/fields'
-import { Refused } from '../basics/refused'
+import { type Refusal, Refused } from '../basics/refused'
 import { type Caller, shownName } from '../callers/caller'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
@@ -11,6 +12,9 @@ import type { Words } from '../store/words'
 import { copySet } from './copy-set'
 import type { LearnerRows } from './learner-rows'
 import { isParent, pathUp } from './parents'
+
+/** The author's devices give up saving a published topic, so that it doesn't keep back what waits beside it. */
+const savingPublished = 'impossible'
 
 /** What learners and administrators do to topics and their cards, if they may. */
 export class TopicChanges {
@@ -33,29 +37,35 @@ export class TopicChanges {
   }
 
   /**
-   * Returns whose topic it is, and the mark of the change to come, if the caller may change the topic.
+   * Returns whose topic it is, whether it is new, and the mark of the change to come, if the caller may change it.
    * Published topics are the edition's; all others belong to who made them.
    */
-  async begin(caller: Caller, topicId: Id | undefined) {
+  async begin(caller: Caller, topicId: Id | undefined, ifPublished: Refusal = 'notAllowed') {
     const own = caller.signedIn().id
-    const sql = 'SELECT userId FROM Topic WHERE id = ?'
-    const userId = (await this.store.first<{ userId: string }>(sql, topicId))?.userId ?? own
+    const owner = await this.ownerOf(topicId)
+    const userId = owner ?? own
     // What everybody reads changes step by step, so that nobody misses one of two changes.
     if (caller.isAdmin) await this.store.nextMark('administrators')
     const mark = await this.store.nextMark(userId)
     const published = await this.store.first('SELECT 1 FROM Published WHERE topicId = ?', topicId)
-    if (!caller.isAdmin && (userId !== own || published)) {
+    if (!caller.isAdmin && userId !== own) {
       throw new Refused('notAllowed', 'This topic belongs to somebody else')
     }
-    return { userId, mark }
+    if (!caller.isAdmin && published) {
+      throw new Refused(ifPublished, 'This topic belongs to the edition now')
+    }
+    return { userId, mark, isNew: owner === undefined }
   }
 
   async saveTopics(caller: Caller, records: readonly Topic[]) {
     for (const record of records) {
-      const { mark } = await this.begin(caller, record.id)
-      await this.mustFit(record.parentId, record.id)
-      await this.tables.topics.save([await this.ownedBy(caller, 'Topic', record)], mark)
-      if (record.status === -1 && record.id) await this.unshare(record.id)
+      const { id, parentId } = record
+      const { mark, isNew } = await this.begin(caller, id, savingPublished)
+      await this.mustFit(parentId, id)
+      await this.tables.topics.save([await this.withOwner(caller, record)], mark)
+      // Earlier versions of the app look for the list.
+      if (isNew) await this.tables.cardLists.save([CardData.create({ id, parentId })], mark)
+      if (record.status === -1 && id) await this.unshare(id)
     }
   }
 
@@ -63,10 +73,10 @@ export class TopicChanges {
     for (const record of records) {
       const sql = 'SELECT parentId FROM Card WHERE id = ?'
       const before = await this.store.first<{ parentId?: Id }>(sql, record.id)
-      await this.begin(caller, before?.parentId ?? undefined)
-      const { mark } = await this.begin(caller, record.parentId)
+      await this.begin(caller, before?.parentId ?? undefined, savingPublished)
+      const { mark } = await this.begin(caller, record.parentId, savingPublished)
       await this.mustFit(record.parentId)
-      await this.tables.cards.save([await this.ownedBy(caller, 'Card', record)], mark)
+      await this.tables.cards.save([await this.withOwner(caller, record)], mark)
     }
   }
 
@@ -80,27 +90,33 @@ export class TopicChanges {
     }
   }
 
+  /** Whose topic or card this is. Devices choose ids themselves, so both are asked for one of any kind. */
+  private async ownerOf(id: Id | undefined): Promise<string | undefined> {
+    const sql =
+      'SELECT userId FROM Topic WHERE id = ? UNION ALL SELECT userId FROM Card WHERE id = ?'
+    return (await this.store.first<{ userId: string }>(sql, id, id))?.userId
+  }
+
   /**
-   * The record with its owner, whom an administrator's changes leave. Ids are only given here, but after a
-   * restore from a backup, devices bring back those that were lost.
+   * The record with its owner, whom an administrator's changes leave. A new one has an id that its device has
+   * chosen or, after a restore from a backup, one that was given out here and got lost.
    */
-  private async ownedBy<T extends Topic | Card>(
-    caller: Caller,
-    table: 'Topic' | 'Card',
-    record: T,
-  ): Promise<T> {
-    const sql = `SELECT userId FROM ${table} WHERE id = ?`
-    const known = await this.store.first<{ userId: string }>(sql, record.id)
-    if (!known) {
-      if (!record.id || !(await this.store.isGivenOut(record.id))) {
+  private async withOwner<T extends Topic | Card>(caller: Caller, record: T): Promise<T> {
+    const { id = '' } = record
+    const own = caller.signedIn().id
+    const userId = await this.ownerOf(id)
+    if (userId === undefined) {
+      if (!isOwnId(id) && !(await this.store.isGivenOut(id))) {
         throw new Refused('impossible', 'A topic or card has to be added first')
       }
-      return { ...record, userId: caller.signedIn().id }
+      // Somebody else may have signed in on the device since it was made.
+      caller.signedIn(record.userId || own)
+      return { ...record, userId: own }
     }
-    if (known.userId !== caller.signedIn().id && !caller.isAdmin) {
+    if (userId !== own && !caller.isAdmin) {
       throw new Refused('notAllowed', 'This belongs to somebody else')
     }
-    return { ...record, userId: known.userId }
+    return { ...record, userId }
   }
 
   /** Refuses a parent that doesn't exist yet, or that lies below the topic itself. */

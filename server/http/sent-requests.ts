@@ -1,32 +1,38 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, RouteShorthandOptions } from 'fastify'
 import { Refused } from '../basics/refused'
 import { headersOf } from '../callers/caller'
 import type { Service } from '../requests/service'
 import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
 
-const address = '/tavrin/memory'
+const memoryAddress = '/tavrin/memory'
+const addedAddress = '/tavrin/added'
 
 /** In bytes: more than a device asks about at once. */
 const longest = 64 * 1024
 
 /**
  * Tells devices which of their requests the service remembers. After a restore from a backup, they send
- * again what is missing.
+ * again what is missing. After an update of the app, they ask what became of topics and cards that the earlier version
+ * had sent without getting an answer.
  */
 export function tellSentRequests(server: FastifyInstance, service: Service) {
-  allowAnyOrigin(server, address)
-  server.post(address, {
+  allowAnyOrigin(server, memoryAddress, addedAddress)
+  const options: RouteShorthandOptions = {
     bodyLimit: longest,
-    async handler(request, reply) {
-      const requests = requestsIn(request.body)
-      const memory = await service.recall(headersOf(request), requests, reply.raw)
-      return reply.headers(forAnyOrigin).send(memory)
-    },
     errorHandler(error, _request, reply) {
       log(error)
       const { status, text } = failureOf(error)
       return reply.headers(forAnyOrigin).code(status).send(text)
     },
+  }
+  server.post(memoryAddress, options, async (request, reply) => {
+    const requests = requestsIn(request.body)
+    const memory = await service.recall(headersOf(request), requests, reply.raw)
+    return reply.headers(forAnyOrigin).send(memory)
+  })
+  server.post(addedAddress, options, async (request, reply) => {
+    const added = await service.findAdded(headersOf(request), reply.raw)
+    return reply.headers(forAnyOrigin).send(added)
   })
 }
 

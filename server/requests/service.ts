@@ -234,6 +234,14 @@ export class Service {
     })
   }
 
+  /** The topics and cards that earlier versions of the app have added for the caller. */
+  findAdded(headers: RequestHeaders, connection: RequestConnection) {
+    return this.run(headers, connection, async caller => {
+      caller.mustBe(learners)
+      return this.receipts.added(caller)
+    })
+  }
+
   /** Returns the function that stores a picture or recording and returns its path, if the caller may send any. */
   async uploader(headers: RequestHeaders) {
     return (await this.sender(headers)).keep

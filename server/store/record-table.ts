@@ -53,10 +53,12 @@ export class RecordTable<T extends object> {
     const changes = [...names, 'mark']
       .filter(name => !unsent.includes(name))
       .map(name => `${name} = excluded.${name}`)
+    // Two learners may write a new row with the same id at the same time. It stays with the first one.
+    const isTheirs = names.includes('userId') ? `AND ${this.name}.userId = excluded.userId` : ''
     return `INSERT INTO ${this.name}(${names},mark)
       VALUES(${names.map(() => '?')},?)
       ON CONFLICT(${this.key}) DO UPDATE SET ${changes}
-      WHERE excluded.lastUpdate > ${this.name}.lastUpdate`
+      WHERE excluded.lastUpdate > ${this.name}.lastUpdate ${isTheirs}`
   }
 
   async create() {

@@ -1,4 +1,5 @@
 import { session } from '../core/session'
+import type { Id } from '../model/records/fields'
 import { sessionHeader } from '../model/wire/wire'
 import { connection, request } from './connection'
 import { CallFailure } from './failure'
@@ -18,18 +19,33 @@ export interface Memory {
  * Asks which requests the service remembers. Not a method of the wire format, since an earlier version of
  * the service, which knows nothing of it, would call this app too new. Throws a `CallFailure`.
  */
-export async function askMemory(requests: readonly string[]): Promise<Memory | undefined> {
+export const askMemory = (requests: readonly string[]) =>
+  ask<Memory>('memory', requests, memory => Array.isArray(memory.missing))
+
+/**
+ * Asks which topics and cards the service has added for earlier versions of the app: the names of the requests, and
+ * the ids that it has given. Throws a `CallFailure`.
+ */
+export const askAdded = () =>
+  ask<readonly (readonly [request: string, id: Id])[]>('added', [], Array.isArray)
+
+/** Returns nothing if the service is too old for the question. */
+async function ask<T>(
+  about: string,
+  body: unknown,
+  isAnswer: (answer: T) => boolean,
+): Promise<T | undefined> {
   const own = session()
   await connection.settle()
-  const response = await request('tavrin/memory', patienceMs, {
+  const response = await request(`tavrin/${about}`, patienceMs, {
     method: 'POST',
     headers: { [sessionHeader]: connection.session },
-    body: JSON.stringify(requests),
+    body: JSON.stringify(body),
   })
   if (response.status === 404) return undefined
   followRefusal(response.status, own)
   if (!response.ok) throw new CallFailure('network', `${response.status}`)
-  const memory = await response.json().catch(() => undefined)
-  if (!Array.isArray(memory?.missing)) throw new CallFailure('network', 'Not the service')
-  return memory
+  const answer = await response.json().catch(() => undefined)
+  if (!answer || !isAnswer(answer)) throw new CallFailure('network', 'Not the service')
+  return answer
 }

@@ -1,6 +1,5 @@
 import { appId } from '../../core/edition'
 import { fire, on } from '../../core/events'
-import { currentPlace } from '../../core/places'
 import {
   beginAsGuest,
   beginSession,
@@ -16,7 +15,7 @@ import { ui, withLoading } from '../../core/ui'
 import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
 import { updateApp } from '../../device/store'
-import { type Topic, UserInfo } from '../../model/records'
+import { UserInfo } from '../../model/records'
 import { ask, connect } from '../../remote'
 import { connection } from '../../remote/connection'
 import { text } from '../../texts'
@@ -28,6 +27,7 @@ import { findWaiting } from '../sync/waiting'
 import { endSessions, guestId, keepingSession, leaveSession, sessionId } from './device-session'
 import { type MarkField, refuse } from './failure'
 import { adoptDeviceSettings, offerGuestData } from './guest-data'
+import { deleteCopies, renewLocalIds } from './local-ids'
 import { tellDevice } from './push-device'
 import { refreshSocialFriends } from './social-friends'
 
@@ -65,26 +65,10 @@ function endLate() {
   if (network.isOnline) endSessions().catch(console.warn)
 }
 
-/** Guests have nothing to upload, so a first visit doesn't load this part. */
-async function uploadTopics(isInUse?: (topic: Topic) => boolean) {
-  if (!learner().owner.hasAccount) return
-  const { uploadOwnTopics } = await import('../content/own-topics')
-  await uploadOwnTopics(isInUse)
-}
-
-/** Synchronises the learner's data and uploads topics that were created offline. */
+/** Synchronises the learner's data. */
 export async function bringUpToDate(): Promise<void> {
   await learner().synchronise()
-  await uploadTopics(isOpen)
-}
-
-/** Whether the current screen, or one that back leads to, uses the topic. A game may use any. */
-function isOpen({ id }: Topic) {
-  for (let place = currentPlace(); place; place = place.previous) {
-    if (place.name === 'game' || place.name === 'endGame') return true
-    if ('topic' in place && place.topic?.id === id) return true
-  }
-  return false
+  await deleteCopies()
 }
 
 /**
@@ -98,7 +82,6 @@ export async function logOut(agree = async (_waiting: readonly string[]) => true
   ])
   const upload = async () => {
     await sendLetters()
-    await uploadTopics()
     await learner().synchronise()
   }
   await withLoading(() => atMost(15, upload()))
@@ -168,6 +151,7 @@ export async function remember(user: UserInfo, session = connection.session) {
 async function greet() {
   const data = learner()
   if (isLoggedIn()) void preferences.set('signedInAs', currentUser().account || displayName())
+  await renewLocalIds().catch(console.warn)
   await Promise.all([data.settings.apply(), data.profiles.apply()])
   data.remind()
   void tellDevice()
@@ -199,6 +183,6 @@ export async function meetService(): Promise<void> {
   await data.synchronise()
   await adoptDeviceSettings(data)
   if (own.signal.aborted) return
-  uploadTopics(isOpen).catch(console.warn)
+  deleteCopies().catch(console.warn)
   void offerGuestData(data)
 }

@@ -5,6 +5,7 @@ import { Profile, UserSetting } from '../../model/records'
 import { text } from '../../texts'
 import type { LearnerData } from '../learner/learner'
 import { guestId } from './device-session'
+import { renewLocalIds } from './local-ids'
 
 /** An account without settings starts with those of the device. */
 export async function adoptDeviceSettings({ settings, owner }: LearnerData) {
@@ -43,8 +44,8 @@ export async function offerGuestData(data: LearnerData) {
   const hideLoading = ui.loading(text('guestDataTakeOverStarted'))
   try {
     await data.takeOver(ownerId)
+    await renewLocalIds()
     ui.toast(text('dataSynchronized'))
-    import('../content/own-topics').then(part => part.uploadOwnTopics()).catch(console.warn)
   } catch {
     ui.toast(text('errorOccurred'))
   } finally {

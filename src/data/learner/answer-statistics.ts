@@ -1,4 +1,3 @@
-import { isValidDate } from '../../model/basics/day'
 import { groupBy } from '../../model/basics/group'
 import { newUuid } from '../../model/basics/uuid'
 import { withStatistics } from '../../model/learning/statistics'
@@ -18,7 +17,6 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
       fetch: ({ ask, userId, appId }, since) =>
         ask('getCardUserStatistics', { userId, topicId: undefined, appId, since }),
       push: ({ ask }, counted, asking) => ask('updateCardUserStatistics', { counted }, asking),
-      staysHere: ({ topicId }) => isValidDate(topicId),
     })
   }
 
@@ -39,7 +37,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     }
     const notes = counted.map(count => {
       const note = this.note(count, { content: JSON.stringify(toJson(CardUserStatistic, count)) })
-      return { ...note, id: note.id && this.noteId(newUuid()) }
+      return { ...note, id: this.noteId(newUuid()) }
     })
     return [...this.store.saving([...totals.values()]), ...this.noting(notes)]
   }

@@ -1,4 +1,3 @@
-import { isValidDate } from '../../model/basics/day'
 import { laterThan } from '../../model/basics/merge'
 import { newBoxes, sortIntoBoxes, toggleBookmark, toggleIgnored } from '../../model/learning/boxes'
 import { MyCardData, type Waiting } from '../../model/records'
@@ -44,7 +43,6 @@ export class BoxTable extends SyncedTable<MyCardData> {
       fetch: ({ ask, userId, appId }, since) => ask('getMyCardIdsData', { userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateMyCardData', { records }, asking),
       addsUp: true,
-      staysHere: ({ parentId }) => isValidDate(parentId),
     })
   }
 
@@ -177,7 +175,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
         const isSet = after[field].includes(cardId)
         const change: MarkChange = { mark, cardId, isSet }
         const note = this.note(after, { content: JSON.stringify(change) })
-        return { ...note, id: note.id && `${note.id} ${mark} ${cardId}` }
+        return { ...note, id: `${note.id} ${mark} ${cardId}` }
       })
     })
   }

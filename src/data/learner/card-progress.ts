@@ -1,5 +1,5 @@
 import { settings } from '../../core/settings'
-import { Day, isValidDate } from '../../model/basics/day'
+import { Day } from '../../model/basics/day'
 import { cardProgressId, scheduleReview, withReviewDate } from '../../model/learning/review'
 import { CardProgress } from '../../model/records'
 import type { Id } from '../../model/records/fields'
@@ -32,7 +32,6 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
       fetch: ({ ask, userId, appId }, since) =>
         ask('getCardsProgress', { parentId: '-1', userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateCardProgress', { records }, asking),
-      staysHere: ({ cardId }) => isValidDate(cardId),
     })
   }
 

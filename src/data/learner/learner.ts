@@ -115,9 +115,12 @@ export class LearnerData {
     }
     if (!hasAccount || !network.isOnline) return
     const wasIncomplete = await this.isIncomplete()
-    await this.recovery.check().catch(console.warn)
-    this.uploads.sendAll().catch(console.warn)
-    const ends = await Promise.allSettled(this.tables.map(table => table.synchronise()))
+    // Before the answer, older rows of a service that was restored would replace what it has lost.
+    const checked = this.recovery.check()
+    checked.then(() => this.uploads.sendAll()).catch(console.warn)
+    const ends = await Promise.allSettled(
+      this.tables.map(table => checked.then(() => table.synchronise())),
+    )
     if (signal.aborted) return
     for (const end of ends)
       if (end.status === 'rejected') console.warn(`Synchronised later: ${end.reason}`)

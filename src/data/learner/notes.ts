@@ -1,4 +1,3 @@
-import { isValidDate } from '../../model/basics/day'
 import { laterThan } from '../../model/basics/merge'
 import { newNote, withBoth } from '../../model/learning/notes'
 import { Note, type Waiting } from '../../model/records'
@@ -14,7 +13,6 @@ export class NoteTable extends SyncedTable<Note> {
     super(owner, {
       type: Note,
       push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
-      staysHere: ({ cardId }) => isValidDate(cardId),
     })
   }
 

@@ -1,8 +1,8 @@
-import { isValidDate } from '../../model/basics/day'
 import { AppConstants } from '../../model/edition'
 import { Card, Topic } from '../../model/records'
+import { TopicStatus } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
-import { simpleName } from '../../model/records/record'
+import { among } from '../../storage/store'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -12,26 +12,30 @@ export class OwnCardTable extends SyncedTable<Card> {
     super(owner, {
       type: Card,
       push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
-      staysHere: ({ id, parentId }) => isValidDate(id) || isValidDate(parentId),
     })
-  }
-
-  /** The service refuses cards whose topic it doesn't know, so topics that wait go first. */
-  protected override async pushAll() {
-    const topics = await this.waiting.load('userId = ? AND kind = ? LIMIT 1', [
-      this.owner.userId,
-      simpleName(Topic),
-    ])
-    if (!topics.length) await super.pushAll()
   }
 
   /** Stores records from the service, without sending them back. */
   accept(cards: readonly Card[]): Promise<boolean> {
     return this.take(cards)
   }
+
+  /**
+   * Fetches the cards of topics that changed since a mark. No card is sent meanwhile, or its older version could
+   * arrive afterwards.
+   */
+  fetchOf(sinceOf: ReadonlyMap<Id, number>): Promise<boolean> {
+    return this.exchanges.take(async () => {
+      if (!sinceOf.size) return false
+      const parentIds = [...sinceOf.keys()]
+      const asked = { parentIds, since: new Map(sinceOf), limit: -1 }
+      const { result } = await this.owner.ask('getCardsOfParents', asked)
+      return this.take([...result.values()].flat())
+    })
+  }
 }
 
-/** Topics that the learner created. Those that the service doesn't know yet have a local id. */
+/** Topics that the learner created. */
 export class OwnTopicTable extends SyncedTable<Topic> {
   constructor(
     owner: Owner,
@@ -40,17 +44,22 @@ export class OwnTopicTable extends SyncedTable<Topic> {
     super(owner, {
       type: Topic,
       push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
-      staysHere: ({ id }) => isValidDate(id),
     })
   }
 
+  /** Cards go first: what is left in a deleted topic then comes from other devices. */
   protected override async pushAll() {
-    await super.pushAll()
     await this.cards.synchronise()
+    await super.pushAll()
   }
 
   accept(topics: readonly Topic[]): Promise<boolean> {
     return this.take(topics)
+  }
+
+  /** The changes that let the next synchronisation fetch everything. */
+  fetchingAll() {
+    return this.marks.removing('id = ?', [this.markId])
   }
 
   /** Fetches the changed cards of all topics, since a changed card doesn't mark its topic as changed. */
@@ -62,19 +71,32 @@ export class OwnTopicTable extends SyncedTable<Topic> {
       parentId: AppConstants.myDataRootId,
       since,
     })
-    const known = (await this.load()).flatMap(({ id }) => (isValidDate(id) ? [] : id!))
-    const sinceOf = new Map<Id, number>(known.map(id => [id, since]))
+    const sinceOf = new Map((await this.load()).map(({ id }): [Id, number] => [id!, since]))
     for (const { id } of result) if (!sinceOf.has(id!)) sinceOf.set(id!, -1)
-    const cards = sinceOf.size
-      ? (
-          await ask('getCardsOfParents', {
-            parentIds: [...sinceOf.keys()],
-            since: sinceOf,
-            limit: -1,
-          })
-        ).result
-      : new Map<Id, Card[]>()
-    const hasNewCards = await this.cards.accept([...cards.values()].flat())
+    const hasNewCards = await this.cards.fetchOf(sinceOf)
     return (await this.take(result, mark)) || hasNewCards
+  }
+
+  /**
+   * A topic that was deleted on one device stays if another one has added cards to it, which the learner hadn't
+   * seen there.
+   */
+  protected override async merging(topics: readonly Topic[]) {
+    const deleted = topics.filter(({ status }) => status === -1).map(({ id }) => id!)
+    const cards = deleted.length
+      ? await this.cards.load(`${among('parentId')} AND status IS NOT -1`, [deleted])
+      : []
+    const isFilled = new Set(cards.map(({ parentId }) => parentId))
+    const notes = await this.loadNotes()
+    const isBack = ({ id, lastUpdate = -1, status }: Topic) =>
+      status === -1 &&
+      isFilled.has(id) &&
+      !notes.some(({ recordId, time }) => recordId === id && time > lastUpdate)
+    const back = topics.filter(isBack).map(topic => {
+      // Only a little later, so that any change by the learner counts more.
+      const lastUpdate = (topic.lastUpdate ?? 0) + 1
+      return Topic.copy(topic, { status: TopicStatus.published, lastUpdate })
+    })
+    return [...(await super.merging(topics.filter(topic => !isBack(topic)))), ...this.saving(back)]
   }
 }

@@ -1,4 +1,3 @@
-import { isValidDate } from '../../model/basics/day'
 import { TopicHistory, TopicProgress } from '../../model/records'
 import type { Id } from '../../model/records/fields'
 import { among } from '../../storage/store'
@@ -16,7 +15,6 @@ export class TopicProgressTable extends SyncedTable<TopicProgress> {
       fetch: ({ ask, userId, appId }, since) =>
         ask('getTopicsProgress', { parentId: '-1', userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateTopicProgress', { records }, asking),
-      staysHere: ({ topicId }) => isValidDate(topicId),
     })
   }
 
@@ -37,7 +35,6 @@ export class TopicHistoryTable extends SyncedTable<TopicHistory> {
       fetch: ({ ask, userId }, since) =>
         ask('getTopicHistories', { parentId: '-1', userId, since }),
       push: ({ ask }, records, asking) => ask('updateTopicHistory', { records }, asking),
-      staysHere: ({ parentId }) => isValidDate(parentId),
     })
   }
 

@@ -1,53 +1,20 @@
-import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import Database from 'better-sqlite3'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startServer } from '../../../server/http/server'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { seeded } from '../../games/testing/fixtures'
 import { newUserSetting } from '../../model/learning/settings'
 import { Card } from '../../model/records'
 import { cardIds, form, openDevice } from '../testing/device'
+import { useRestorableService } from '../testing/restorable-service'
 
 /** Each device loads the whole app, which is slow when many tests run at once. */
 vi.setConfig({ testTimeout: 600_000 })
 
-let folder: string
-let server: Awaited<ReturnType<typeof startServer>>
-const file = (name: string) => join(folder, name)
-
-async function start(port = 0) {
-  server = await startServer({ port, database: file('study.sqlite'), appFolder: '/nowhere' })
-}
-
-function backUp() {
-  rmSync(file('copy.sqlite'), { force: true })
-  const database = new Database(file('study.sqlite'), { readonly: true })
-  database.exec(`VACUUM INTO '${file('copy.sqlite')}'`)
-  database.close()
-}
-
-async function restore() {
-  await server.close()
-  for (const ending of ['', '-wal', '-shm']) rmSync(file(`study.sqlite${ending}`), { force: true })
-  copyFileSync(file('copy.sqlite'), file('study.sqlite'))
-  await start(Number(new URL(server.address).port))
-}
-
-beforeEach(async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  folder = mkdtempSync(join(tmpdir(), 'restore-'))
-  await start()
-})
-afterEach(async () => {
-  await server.close()
-  rmSync(folder, { recursive: true })
-})
+const { address, backUp, restore } = useRestorableService()
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 
 type Device = Awaited<ReturnType<typeof openDevice>>
 
 async function openApp() {
-  const device = await openDevice(server.address)
+  const device = await openDevice(address())
   device.goOnline(true)
   return device
 }
@@ -88,7 +55,7 @@ test('what a backup lacks comes back from all devices, and counts once', async (
   const tablet = await openApp()
   await tablet.signIn(form.account, form.password)
   await meet(phone, tablet)
-  backUp()
+  await backUp()
 
   await phone.play({ 2: 1, 3: 1 })
   await tablet.play({ 1: 1, 4: 0, 5: 1 })
@@ -139,7 +106,7 @@ test('what a backup lacks comes back from all devices, and counts once', async (
 })
 
 test('an account that the backup lacks goes on after a new registration, on all devices', async () => {
-  backUp()
+  await backUp()
   const phone = await openApp()
   await phone.signUp(form)
   await phone.play({ 0: 1, 1: 0 })
@@ -236,7 +203,7 @@ test('what the service has forgotten after half a year counts only once', async 
   await meet(phone)
   const { answered, points } = await phone.look()
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 200 * 86_400_000 })
-  backUp()
+  await backUp()
   await restore()
   await meet(phone)
   expect(await phone.look()).toMatchObject({ answered, points })
@@ -255,7 +222,7 @@ test(`sums are right after restores at any time (SEED=${seed})`, async () => {
   const devices = [phone, tablet]
   const rest = () => Promise.all(devices.map(device => device.rest()))
   await meet(...devices)
-  backUp()
+  await backUp()
   let answers = 0
   let points = 0
   for (let step = 0; step < 50; step++) {
@@ -273,7 +240,7 @@ test(`sums are right after restores at any time (SEED=${seed})`, async () => {
     } else if (chance < 0.8) await meet(device)
     else {
       await rest()
-      if (chance < 0.9) backUp()
+      if (chance < 0.9) await backUp()
       else await restore()
     }
   }

@@ -30,8 +30,6 @@ export interface SyncedTableOptions<T extends object> {
   push(owner: Owner, records: T[], asking: Asking): Promise<unknown>
   /** Whether the latest records must be fetched before a change is sent. */
   readonly addsUp?: boolean
-  /** Whether a record can't be sent yet, for instance because its topic has only a local id. */
-  staysHere?(record: T): boolean
 }
 
 /** Fields that all records of a learner have. */
@@ -113,12 +111,18 @@ export class SyncedTable<T extends Owned> {
 
   /** The changes that replace ids in a column. Call within a turn. */
   async following(column: string, newIds: ReadonlyMap<Id, Id>): Promise<Change[]> {
-    const { type } = this.options
     const records = await this.load(among(column), [[...newIds.keys()]])
     return [
-      ...this.store.removing(among(keyColumn(type)), [records.map(this.keyOf)]),
-      ...(await this.receiving(records.map(record => withIds(type, record, newIds)))),
+      ...this.store.removing(among(keyColumn(this.options.type)), [records.map(this.keyOf)]),
+      ...(await this.copying(records, newIds)),
     ]
+  }
+
+  /** The changes that store records once more, under other ids. Call within a turn. */
+  copying(records: readonly T[], newIds: ReadonlyMap<Id, Id>): Promise<Change[]> {
+    const { userId } = this.owner
+    const copies = records.map(record => withIds(this.options.type, record, newIds))
+    return this.receiving(copies.map(copy => this.rename(copy, userId)))
   }
 
   /** Record ids contain the user's id, so both are replaced. */
@@ -161,6 +165,11 @@ export class SyncedTable<T extends Owned> {
   /** Fetches changes of other devices, then sends the waiting ones. Returns whether anything was new. */
   async synchronise(): Promise<boolean> {
     return this.owner.hasAccount && this.exchanges.take(() => this.exchange())
+  }
+
+  /** Waits until nothing is being sent or fetched. */
+  async rest(): Promise<void> {
+    await this.exchanges.take(async () => {})
   }
 
   protected async exchange(): Promise<boolean> {
@@ -274,7 +283,7 @@ export class SyncedTable<T extends Owned> {
 
   /** The changes that store notes of waiting records; none for guests. */
   protected noting(notes: readonly Waiting[]): Change[] {
-    return this.owner.hasAccount ? this.waiting.saving(notes.filter(note => note.id)) : []
+    return this.owner.hasAccount ? this.waiting.saving(notes) : []
   }
 
   /**
@@ -338,11 +347,11 @@ export class SyncedTable<T extends Owned> {
     return []
   }
 
-  /** Creates the note for a waiting record. It has no id if the record can't be sent yet. */
+  /** Creates the note for a waiting record. */
   protected note(record: T, more: Partial<Waiting> = {}): Waiting {
     const recordId = this.keyOf(record)
     return Waiting.create({
-      id: this.options.staysHere?.(record) ? undefined : this.noteId(recordId),
+      id: this.noteId(recordId),
       kind: this.kind,
       recordId,
       userId: this.owner.userId,

@@ -1,5 +1,4 @@
-import { isValidDate } from '../../model/basics/day'
-import { Card, Topic, Waiting, WaitingUpload } from '../../model/records'
+import { Waiting, WaitingUpload } from '../../model/records'
 import { text } from '../../texts'
 import type { Owner } from './owner'
 
@@ -16,13 +15,11 @@ const names = {
 export async function findWaiting({ databases, userId }: Owner): Promise<string[]> {
   const own = ['userId = ?', [userId]] as const
   const { account, learner } = databases
-  const [notes, uploads, made] = await Promise.all([
+  const [notes, uploads] = await Promise.all([
     Promise.all([account, learner].map(database => database.store(Waiting).load(...own))),
     learner.store(WaitingUpload).load(`${own[0]} AND isRefused IS NOT 1`, own[1]),
-    Promise.all([learner.store(Topic).load(...own), learner.store(Card).load(...own)]),
   ])
-  const isOnlyHere = made.flat().some(({ id, status }) => status !== -1 && isValidDate(id))
   const kinds = notes.flat().map(({ kind }) => names[kind as keyof typeof names] ?? 'progress')
-  const found = new Set([...kinds, ...(isOnlyHere || uploads.length ? ['myData' as const] : [])])
+  const found = new Set([...kinds, ...(uploads.length ? ['myData' as const] : [])])
   return [...found].map(name => text(name))
 }

@@ -93,6 +93,7 @@ async function connectTo(address: string) {
   ])
   let repliesLost = 0
   let losing = ''
+  let delayMs = 0
   let underWay = 0
   connect({
     base: `${address}/`,
@@ -100,6 +101,7 @@ async function connectTo(address: string) {
       underWay++
       try {
         const response = await fetch(url, request)
+        if (delayMs) await new Promise(resolve => setTimeout(resolve, delayMs))
         if (String(request.body).includes(losing) && repliesLost-- > 0)
           throw new TypeError('The connection broke')
         return response
@@ -122,6 +124,10 @@ async function connectTo(address: string) {
     loseReplies: (count: number, method = '') => {
       repliesLost = count
       losing = method
+    },
+    /** How long each response is on its way. */
+    delayReplies: (ms: number) => {
+      delayMs = ms
     },
     /** Waits until nothing runs in the background. */
     async rest() {
@@ -174,9 +180,11 @@ async function openAccount() {
     import('../learner/learner'),
   ])
   const { settings } = await import('../../core/settings')
+  const { renewLocalIds } = await import('../account/local-ids')
   await account.restoreUser()
   return {
     ...account,
+    renewLocalIds,
     signIn,
     signUp,
     updateAccount,
@@ -236,15 +244,16 @@ async function openGames() {
 }
 
 async function openOwnTopics() {
-  const [{ addOwnCard, createOwnTopic, deleteOwnCards }, { learner }] = await Promise.all([
+  const [ownTopics, { learner }] = await Promise.all([
     import('../content/own-topics'),
     import('../learner/learner'),
   ])
   return {
-    createTopic: (name: string) => createOwnTopic(name, AppConstants.myDataRootId),
-    addCard: addOwnCard,
+    ...ownTopics,
+    createTopic: (name: string) => ownTopics.createOwnTopic(name, AppConstants.myDataRootId),
+    addCard: ownTopics.addOwnCard,
     async deleteCards({ id }: TopicRecord) {
-      await deleteOwnCards(await learner().ownCards.load('parentId = ?', [id]))
+      await ownTopics.deleteOwnCards(await learner().ownCards.load('parentId = ?', [id]))
     },
   }
 }

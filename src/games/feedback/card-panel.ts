@@ -2,7 +2,6 @@ import { html, type LitElement, nothing, type ReactiveController } from 'lit'
 import { panels } from '../../core/panels'
 import { watchDiscussionCount } from '../../data/people/discussions'
 import { type CardMarks, practice } from '../../data/study/practice'
-import { isValidDate } from '../../model/basics/day'
 import { GameType, SourceCode, TalkType } from '../../model/records/codes'
 import { text } from '../../texts'
 import '../../widgets/controls/icon-button'
@@ -50,11 +49,6 @@ export class CardPanel implements ReactiveController {
     return this.question!.card
   }
 
-  /** Whether the service knows the card, so that others can comment on it. */
-  private get isShared() {
-    return !isValidDate(this.card.id)
-  }
-
   /** The learner's own card, which they can correct themselves, so there is no report button. */
   private get isOwn() {
     return this.card.database === SourceCode.own
@@ -71,7 +65,7 @@ export class CardPanel implements ReactiveController {
     void this.keep('marks', practice.loadMarks(card))
     void this.keep('note', practice.loadNote(card))
     const count = (comments: number) => this.keep('comments', comments)
-    if (this.isShared) watchDiscussionCount(card.id!, count, this.life.signal)
+    watchDiscussionCount(card.id!, count, this.life.signal)
   }
 
   /** Stores a loaded value, unless another question is shown by now. */
@@ -130,11 +124,7 @@ export class CardPanel implements ReactiveController {
           ? nothing
           : html`<app-icon-button icon="hide" label=${text('ignore')} @click=${this.ignore}></app-icon-button>`
       }
-      ${
-        this.isShared
-          ? html`<app-icon-button icon="discussion" label=${text('discussion')} .count=${comments} @click=${() => panels.discussion(this.card.id!, TalkType.card)}></app-icon-button>`
-          : nothing
-      }
+      <app-icon-button icon="discussion" label=${text('discussion')} .count=${comments} @click=${() => panels.discussion(this.card.id!, TalkType.card)}></app-icon-button>
       ${
         this.isOwn
           ? nothing

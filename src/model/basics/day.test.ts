@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Day, formatDateTime, formatMinutesSeconds, isValidDate } from './day'
+import { Day, formatDateTime, formatMinutesSeconds } from './day'
 
 const zone = process.env.TZ
 beforeAll(() => {
@@ -32,9 +32,4 @@ test('days have a number and a text', () => {
     '',
   ])
   expect([0, 7, 125, 3600].map(formatMinutesSeconds)).toEqual(['00:00', '00:07', '02:05', '60:00'])
-})
-
-test('an id that is a time was made on this device', () => {
-  const ids = [undefined, '0', '-100', '12345', '4782475343560704', String(at('2016-05-01'))]
-  expect(ids.map(isValidDate)).toEqual([false, false, false, false, false, true])
 })

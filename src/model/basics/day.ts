@@ -48,16 +48,6 @@ export const Day = {
   },
 }
 
-/**
- * Whether an id is local, that is, a timestamp assigned by this device. The service doesn't know such
- * a record.
- */
-export function isValidDate(value: string | number | undefined) {
-  const time = Number(value ?? 0)
-  const year = time > 0 ? new Date(time).getFullYear() : 0
-  return year > 2003 && year < 2500
-}
-
 const twoDigits = (number: number) => String(number).padStart(2, '0')
 
 /** Formats a date like 05/03/2024. Returns an empty text if there is no time. */

@@ -4,7 +4,6 @@ import { panels } from '../../core/panels'
 import { watchDiscussionCount } from '../../data/people/discussions'
 import { studyQuestion } from '../../games/kinds/flip/flip'
 import { isJudged } from '../../games/kinds/kinds'
-import { isValidDate } from '../../model/basics/day'
 import { mediaAddress, withPictures } from '../../model/basics/media'
 import { latestResults } from '../../model/learning/review'
 import type { Card } from '../../model/records'
@@ -36,13 +35,8 @@ export class QuestionRow extends LitElement {
       const tell = (count: number) => {
         this.comments = count
       }
-      if (this.isShared) watchDiscussionCount(this.card.id!, tell, signal)
+      watchDiscussionCount(this.card.id!, tell, signal)
     })
-  }
-
-  /** Whether the service knows the card, so that others can comment on it. */
-  private get isShared() {
-    return !isValidDate(this.card.id)
   }
 
   protected override render() {
@@ -78,16 +72,12 @@ export class QuestionRow extends LitElement {
               <span class="said">${text('bookmark')}</span>`
             : nothing
         }
-        ${
-          this.isShared
-            ? html`<app-icon-button
+        <app-icon-button
                 icon="comment"
                 label=${text('discussion')}
                 .count=${this.comments}
                 @click=${() => panels.discussion(this.card.id!, TalkType.card)}
-              ></app-icon-button>`
-            : nothing
-        }
+              ></app-icon-button>
         <button
           class="menu"
           aria-label=${text('showMore')}

@@ -7,12 +7,10 @@ import { bringUpToDate } from '../../data/account/account'
 import { shareOwnTopic } from '../../data/content/card-sets'
 import {
   addOwnCard,
-  cardsToUpload,
   changeOwnTopic,
-  currentIdOf,
   deleteOwnCards,
   deleteOwnTopic,
-  uploadOwnTopic,
+  isOnlyHere,
 } from '../../data/content/own-topics'
 import { loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
@@ -28,7 +26,6 @@ import { bringBack, ignoreCard, toggleBookmark, writeNote } from '../../games/fe
 import { shareQuestion } from '../../games/feedback/share-question'
 import { studyQuestion } from '../../games/kinds/flip/flip'
 import { isJudged, isPlayable } from '../../games/kinds/kinds'
-import { isValidDate } from '../../model/basics/day'
 import { laterThan } from '../../model/basics/merge'
 import { type Bucket, buckets, cardIdsIn, countBuckets } from '../../model/learning/buckets'
 import { hasExamScore } from '../../model/learning/exam-scores'
@@ -101,9 +98,6 @@ export class TopicActivity extends Activity<'aboutTopic'> {
   }
 
   protected override async loadData() {
-    const id = currentIdOf(this.topic.id!)
-    // The topic was uploaded since the learner opened it, so it has a new id.
-    if (id !== this.topic.id) return this.reopen({ ...this.topic, id, childrentIds: [id] })
     await Promise.all([this.sort(), this.findTheory()])
     this.view.hasDownload =
       mediaFiles.areHere &&
@@ -111,7 +105,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
       !(await hasMedia(this.topic))
     const shown = [...this.view.cards.keys()]
     await this.loadCards(shown.length ? shown : firstPage(this.view.ids), true)
-    if (this.view.isMine) void this.findLocal()
+    if (this.view.isMine) void this.findWaiting()
   }
 
   /** On a first visit the theory is part of the content, which loads after the topic. */
@@ -217,8 +211,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
         label: text('ignore'),
         run: () => this.ignore(card),
       },
-      // Local ids aren't unique: another device may use the same one.
-      !isValidDate(card.id) && {
+      {
         icon: 'discussion',
         label: text('discussion'),
         run: () => panels.discussion(card.id!, TalkType.card),
@@ -264,9 +257,8 @@ export class TopicActivity extends Activity<'aboutTopic'> {
 
   private async addCards() {
     const known = editors()
-    const id = currentIdOf(this.topic.id!)
-    const isSame = ([begun]: readonly [Id, CardEditor]) => currentIdOf(begun) === id
-    const editor = [...known].find(isSame)?.[1] ?? fill(new CardEditor(), { repeats: true })
+    const id = this.topic.id!
+    const editor = known.get(id) ?? fill(new CardEditor(), { repeats: true })
     known.set(id, editor)
     editor.save = draft => this.addCard(draft)
     await editor.show()
@@ -360,24 +352,18 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     await attempt(async () => this.reopen(await changeOwnTopic(topic, change)))
   }
 
-  /**
-   * Looks for cards that were created offline. They are uploaded when the learner leaves this screen
-   * or taps the button.
-   */
-  private async findLocal() {
-    const isLocal = isValidDate(this.topic.id) || (await cardsToUpload(this.topic)).length > 0
-    this.view.isLocal = isLocal && isLoggedIn()
+  /** Looks for changes that are still to be sent. They are sent in time, or when the learner taps the button. */
+  private async findWaiting() {
+    this.view.isLocal = isLoggedIn() && (await isOnlyHere(this.topic))
   }
 
   private async upload() {
     if (!network.isOnline) return ui.toast(text('offlineMode'))
-    const hideLoading = ui.loading()
     await attempt(async () => {
-      const topic = await uploadOwnTopic(this.topic)
-      ui.toast(text('dataSynchronized'))
-      this.reopen(topic)
+      await withLoading(() => learner().synchronise())
+      await this.findWaiting()
+      ui.toast(text(this.view.isLocal ? 'errorOccurred' : 'dataSynchronized'))
     })
-    hideLoading()
   }
 
   /** Replaces the topic, also for screens that come back to this one. */

@@ -1,0 +1,157 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { seeded } from '../../games/testing/fixtures'
+import { Card, type Topic } from '../../model/records'
+import type { Id } from '../../model/records/fields'
+import { form, openDevice } from '../testing/device'
+import { useRestorableService } from '../testing/restorable-service'
+
+/** Each device loads the whole app, which is slow when many tests run at once. */
+vi.setConfig({ testTimeout: 600_000 })
+
+const { address, backUp, restore } = useRestorableService()
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+
+type Device = Awaited<ReturnType<typeof openDevice>>
+const isThere = ({ status }: { status: number }) => status !== -1
+
+/** The topics and cards that a device has. */
+async function look({ learner }: Device) {
+  const { ownCards, ownTopics } = learner()
+  const [cards, topics] = [await ownCards.load(), await ownTopics.load()]
+  return textsOf(topics.filter(isThere), cards.filter(isThere))
+}
+
+const textsOf = (topics: readonly Topic[], cards: readonly Card[]) => ({
+  topics: topics.map(({ id, name }) => [id, name]).sort(),
+  cards: cards.map(({ id, parentId, frontText }) => [id, parentId, frontText]).sort(),
+})
+
+const seed = Number(process.env.SEED || 1 + (Date.now() % 100_000))
+
+test(`each topic and card ends as it was last changed, on all devices (SEED=${seed})`, async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 2, 20, 9) })
+  const random = seeded(seed)
+  const pick = (count: number) => Math.floor(random() * count)
+  const anyOf = <T>(list: readonly T[]) => list[pick(list.length)]
+  const devices = [await openDevice(address()), await openDevice(address())]
+  const [phone, tablet] = devices as [Device, Device]
+  const meet = async () => {
+    for (const device of [phone, tablet, phone, tablet]) {
+      await device.learner().synchronise()
+      await device.rest()
+    }
+  }
+  for (const device of devices) device.goOnline(true)
+  await phone.signUp(form)
+  await tablet.signIn(form.account, form.password)
+  await meet()
+  await backUp()
+
+  /** What the learner did last with each topic and card. */
+  const lastTopics = new Map<Id, Topic>()
+  const lastCards = new Map<Id, Card>()
+  let texts = 0
+  /** Deleted topics that came back with cards which the deleting device didn't know, and stay without these. */
+  const back = new Set<Id>()
+  const isFilled = ({ id }: Topic) =>
+    [...lastCards.values()].some(card => card.parentId === id && isThere(card))
+
+  // Ids differ in each run, so the texts give the order.
+  const topicsOf = async ({ learner }: Device) =>
+    (await learner().ownTopics.load()).filter(isThere).sort((a, b) => (a.name < b.name ? -1 : 1))
+  const cardsOf = async ({ learner }: Device) =>
+    (await learner().ownCards.load())
+      .filter(isThere)
+      .sort((a, b) => Number(a.frontText) - Number(b.frontText))
+
+  const changes = {
+    makeTopic: (device: Device) => device.createTopic(`Topic ${++texts}`),
+    async addCard(device: Device) {
+      const topic = anyOf(await topicsOf(device))
+      if (topic) await device.addCard(topic, Card.create({ frontText: `${++texts}` }))
+    },
+    async correct(device: Device) {
+      const card = anyOf(await cardsOf(device))
+      if (card) await device.learner().ownCards.save(Card.copy(card, { frontText: `${++texts}` }))
+    },
+    async rename(device: Device) {
+      const topic = anyOf(await topicsOf(device))
+      if (topic) await device.changeOwnTopic(topic, { name: `Topic ${++texts}` })
+    },
+    async deleteCard(device: Device) {
+      const card = anyOf(await cardsOf(device))
+      if (card) await device.deleteOwnCards([card])
+    },
+    async deleteTopic(device: Device) {
+      const topic = anyOf(await topicsOf(device))
+      if (topic) await device.deleteOwnTopic(topic)
+    },
+  }
+  const chances = [
+    ...(['makeTopic', 'makeTopic', 'addCard', 'addCard', 'addCard', 'addCard'] as const),
+    ...([
+      'correct',
+      'correct',
+      'correct',
+      'rename',
+      'rename',
+      'deleteCard',
+      'deleteTopic',
+    ] as const),
+  ]
+
+  for (let step = 0; step < 150; step++) {
+    vi.setSystemTime(Date.now() + 1000)
+    const device = anyOf(devices)!
+    device.goOnline(random() < 0.7)
+    device.loseReplies(random() < 0.2 ? 1 + pick(4) : 0)
+    device.delayReplies(random() < 0.2 ? pick(30) : 0)
+    const chance = random()
+    if (chance < 0.75) {
+      const { ownCards, ownTopics } = device.learner()
+      const saved = [vi.spyOn(ownTopics, 'save'), vi.spyOn(ownCards, 'save')] as const
+      await changes[anyOf(chances)!](device)
+      for (const topic of saved[0].mock.calls.flat()) lastTopics.set(topic.id!, topic)
+      for (const card of saved[1].mock.calls.flat()) lastCards.set(card.id!, card)
+      for (const spy of saved) spy.mockRestore()
+      for (const topic of lastTopics.values()) {
+        if (!isThere(topic) && isFilled(topic)) back.add(topic.id!)
+      }
+      if (random() < 0.5) await device.rest()
+    } else if (chance < 0.85) await device.learner().synchronise()
+    else if (chance < 0.93) {
+      // Closes the app in the middle of a synchronisation and opens it again.
+      const exchange = device.learner().synchronise()
+      for (let left = pick(60); left > 0; left--) await new Promise(setImmediate)
+      device.reload()
+      await exchange
+    } else {
+      for (const each of devices) await each.rest()
+      await (random() < 0.5 ? backUp() : restore())
+    }
+  }
+  for (const device of devices) {
+    await device.rest()
+    device.loseReplies(0)
+    device.delayReplies(0)
+    device.goOnline(true)
+  }
+  await meet()
+  await meet()
+  const met = await look(phone)
+  const topics = [...lastTopics.values()].filter(
+    topic =>
+      isThere(topic) ||
+      isFilled(topic) ||
+      (back.has(topic.id!) && met.topics.some(([id]) => id === topic.id)),
+  )
+  const expected = textsOf(topics, [...lastCards.values()].filter(isThere))
+  expect(met).toEqual(expected)
+  expect(await look(tablet)).toEqual(expected)
+  const newDevice = await openDevice(address())
+  newDevice.goOnline(true)
+  await newDevice.signIn(form.account, form.password)
+  await newDevice.learner().synchronise()
+  expect(await look(newDevice)).toEqual(expected)
+  vi.useRealTimers()
+})
