@@ -1,7 +1,7 @@
 import { copyFileSync } from 'node:fs'
+import pg from 'pg'
 import { afterEach, beforeEach, inject } from 'vitest'
 import { startServer } from '../../../server/http/server'
-import { openStore } from '../../../server/store/open-store'
 import { emptyDatabase } from '../../../server/testing/database'
 
 /** A service for each test, whose database can be restored from a backup. */
@@ -38,8 +38,9 @@ async function copy(from: string, to: string) {
   const postgres = inject('postgres')
   if (!postgres) return copyFileSync(from, to)
   const nameOf = (address: string) => new URL(address).pathname.slice(1)
-  const store = openStore(postgres)
-  await store.define(`DROP DATABASE IF EXISTS ${nameOf(to)}`)
-  await store.define(`CREATE DATABASE ${nameOf(to)} TEMPLATE ${nameOf(from)}`)
-  await store.close()
+  const client = new pg.Client(postgres)
+  await client.connect()
+  await client.query(`DROP DATABASE IF EXISTS ${nameOf(to)}`)
+  await client.query(`CREATE DATABASE ${nameOf(to)} TEMPLATE ${nameOf(from)}`)
+  await client.end()
 }
