@@ -1,23 +1,36 @@
 import { AppConstants } from '../../model/edition'
-import { Card, Topic } from '../../model/records'
+import { Card, Topic, type Waiting } from '../../model/records'
 import { TopicStatus } from '../../model/records/codes'
 import type { Id } from '../../model/records/fields'
+import type { RecordType } from '../../model/records/record'
 import { among } from '../../storage/store'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
-/** Cards that the learner created. They are fetched together with their topics. */
-export class OwnCardTable extends SyncedTable<Card> {
-  constructor(owner: Owner) {
+/** Topics or cards that the learner created. */
+class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
+  constructor(owner: Owner, type: RecordType<T>) {
     super(owner, {
-      type: Card,
+      type,
       push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
     })
   }
 
   /** Stores records from the service, without sending them back. */
-  accept(cards: readonly Card[]): Promise<boolean> {
-    return this.take(cards)
+  accept(records: readonly T[]): Promise<boolean> {
+    return this.take(records)
+  }
+
+  /** A lost deletion doesn't count if the record was changed later on another device. */
+  protected override renewed(_note: Waiting, record: T): Waiting {
+    return this.note(record)
+  }
+}
+
+/** Cards that the learner created. They are fetched together with their topics. */
+export class OwnCardTable extends OwnTable<Card> {
+  constructor(owner: Owner) {
+    super(owner, Card)
   }
 
   /**
@@ -36,25 +49,18 @@ export class OwnCardTable extends SyncedTable<Card> {
 }
 
 /** Topics that the learner created. */
-export class OwnTopicTable extends SyncedTable<Topic> {
+export class OwnTopicTable extends OwnTable<Topic> {
   constructor(
     owner: Owner,
     private readonly cards: OwnCardTable,
   ) {
-    super(owner, {
-      type: Topic,
-      push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
-    })
+    super(owner, Topic)
   }
 
   /** Cards go first: what is left in a deleted topic then comes from other devices. */
   protected override async pushAll() {
     await this.cards.synchronise()
     await super.pushAll()
-  }
-
-  accept(topics: readonly Topic[]): Promise<boolean> {
-    return this.take(topics)
   }
 
   /** The changes that let the next synchronisation fetch everything. */

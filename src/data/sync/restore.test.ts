@@ -149,7 +149,7 @@ test('a device that sends its choices again sends later ones of other devices to
   const tablet = await openApp()
   await tablet.signIn(form.account, form.password)
   await meet(phone, tablet)
-  backUp()
+  await backUp()
   for (const [device, hour] of [
     [phone, 20],
     [tablet, 21],
@@ -169,7 +169,8 @@ test('a device that sends its choices again sends later ones of other devices to
 test('a login that the backup lacks is noticed before the learner changes anything', async () => {
   const phone = await openApp()
   await phone.signUp(form)
-  backUp()
+  await meet(phone)
+  await backUp()
   const tablet = await openApp()
   await tablet.signIn(form.account, form.password)
   await meet(tablet)
@@ -183,7 +184,7 @@ test('points count once whose request got no response before the restore', async
   const phone = await openApp()
   await phone.signUp(form)
   await meet(phone)
-  backUp()
+  await backUp()
   await phone.play({ 0: 1, 1: 1 })
   await meet(phone)
   phone.loseReplies(10, 'updateProfiles')
