@@ -66,8 +66,12 @@ export class QuestionNumbers extends LitElement {
         width: max(var(--touch), var(--cell) + 4px);
         height: max(var(--touch), var(--cell) + 4px);
       }
+      /* Ten fit on a phone, also with large text. */
       :host([still]) {
-        --cell: max(26px, 1.8 * var(--text-s));
+        --cell: min(max(26px, 1.8 * var(--text-s)), 8vw);
+      }
+      :host([still]) span {
+        font-size: min(var(--text-s), 4.5vw);
       }
       :host([still]) button {
         flex: 1 0 calc(var(--cell) + 2px);

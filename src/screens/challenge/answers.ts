@@ -171,17 +171,16 @@ export class ChallengeAnswersView extends LitElement {
       }
       /* Each player's points stand below the name. */
       dl {
-        display: flex;
-        flex-wrap: wrap;
+        display: grid;
+        grid-template-columns: 1fr;
+        grid-auto-columns: minmax(auto, 7.5rem);
+        grid-auto-flow: column;
         align-items: end;
-        gap: var(--space-2) var(--space-5);
+        gap: var(--space-4);
         margin-block: var(--space-4) 0;
         font-variant-numeric: tabular-nums;
         line-height: var(--line-tight);
         overflow-wrap: anywhere;
-      }
-      dt {
-        flex: 1;
       }
       dt,
       dd span {

@@ -56,7 +56,7 @@ export class ChallengeGameView extends View {
           ${this.clock()} ${this.bar('left', this.isHost)} ${this.bar('right', !this.isHost)}
         </app-versus>
       </div>
-      <app-question-numbers still .round=${{ index, marks }}></app-question-numbers>
+      <app-question-numbers still tabindex="0" .round=${{ index, marks }}></app-question-numbers>
       ${askedQuestion(index, { question, response, answered: ending !== undefined })}`
   }
 
@@ -118,6 +118,7 @@ export class ChallengeGameView extends View {
     board,
     css`
       .board {
+        --name-size: min(var(--text-s), 5vw);
         position: sticky;
         top: 0;
         z-index: 1;
@@ -190,6 +191,10 @@ export class ChallengeGameView extends View {
       }
       .question {
         padding-top: var(--space-3);
+      }
+      /* The question takes the free height, so that the answers are near the thumb. */
+      app-question > * {
+        flex: 1 0 auto;
       }
       footer {
         padding-block: var(--space-2) calc(var(--space-2) + var(--safe-bottom));

@@ -126,7 +126,7 @@ export class Versus extends LitElement {
       transform: rotate(14deg);
     }
     strong {
-      --largest: var(--text-s);
+      --largest: var(--name-size, var(--text-s));
       --smallest: min(var(--text-xs), 0.8em);
       display: -webkit-box;
       max-width: 100%;

@@ -49,7 +49,7 @@ export class Voice extends LitElement {
 
   protected override firstUpdated() {
     const look = async () => {
-      this.canRecord = await recorder.isHere()
+      this.canRecord = await recorder.isHere().catch(() => false)
     }
     for (const load of [() => this.find(), look]) load().catch(console.warn)
   }
