@@ -136,7 +136,7 @@ export class Calendar extends LitElement {
         padding: var(--space-2) 0;
         color: var(--color-text-soft);
         /* The seven columns must fit, even with large text. */
-        font-size: min(var(--text-xs), 3.5vw);
+        font-size: min(var(--text-xs), 5vw);
         font-weight: var(--weight-medium);
         text-align: center;
       }

@@ -72,7 +72,10 @@ export class LessonView extends PagedView {
     return html`${video ? this.film(video) : nothing}
     ${
       description.trim()
-        ? html`<article><app-markup .text=${description}></app-markup></article>`
+        ? html`<article>
+            <h2 class="said">${text('content')}</h2>
+            <app-markup .text=${description}></app-markup>
+          </article>`
         : nothing
     }
     ${

@@ -110,11 +110,14 @@ export class HomeView extends PagedView {
     const { shelves, results } = this
     if (results) return this.searched(results)
     if (!shelves.length) return html`<app-empty text=${text('noDataFound')}></app-empty>`
+    const pictures = shelves.map(({ folder }) => lookOf(folder).picture)
+    // The learner's own topics have no picture, but don't stand beside others with an icon.
+    const missing = pictures.some(Boolean) ? 'images/icon/folder.svg' : ''
     return html`${this.extras?.above()}${this.pages(
       shelves.map((shelf, position) => ({
         label: shelf.folder.name,
         icon: icons[shelf.folder.type],
-        picture: pictureAddress(lookOf(shelf.folder).picture),
+        picture: pictureAddress(pictures[position] || missing),
         content: shelf.topics || position === this.selected ? this.shelfPage(shelf) : nothing,
       })),
     )}`

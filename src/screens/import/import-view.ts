@@ -148,16 +148,21 @@ export class ImportView extends View {
     const { chosen } = this
     const ids = results.map(({ importedId }) => importedId!)
     const isAll = ids.every(id => chosen.has(id))
-    return html`<app-checkbox
-        class="all"
-        .checked=${isAll}
-        ?disabled=${!!this.running}
-        @change=${() => {
-          this.chosen = new Set(isAll ? [] : ids)
-        }}
-        >${text('selectAll')}</app-checkbox
-      >
-      <div class="list">${results.map(set => this.row(set))}</div>`
+    const chooseAll = () => {
+      if (!this.running) this.chosen = new Set(isAll ? [] : ids)
+    }
+    return html`<div class="list">
+      <app-list-item heading=${text('selectAll')} @click=${chooseAll}>
+        <app-checkbox
+          slot="end"
+          label=${text('selectAll')}
+          .checked=${isAll}
+          ?disabled=${!!this.running}
+          @change=${chooseAll}
+        ></app-checkbox>
+      </app-list-item>
+      ${results.map(set => this.row(set))}
+    </div>`
   }
 
   private row(set: Topic) {
@@ -222,11 +227,6 @@ export class ImportView extends View {
       h2 {
         margin: var(--space-5) auto var(--space-3);
         font-size: var(--text-m);
-      }
-      .all {
-        display: block;
-        margin: 0 auto var(--space-2);
-        padding-left: var(--space-4);
       }
       .failed {
         color: var(--color-wrong-text);

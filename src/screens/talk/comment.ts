@@ -169,6 +169,9 @@ export class Comment extends LitElement {
         font-weight: var(--weight-bold);
         overflow-wrap: anywhere;
       }
+      :host([small]) .name {
+        color: var(--color-action-pressed);
+      }
       /* The touch targets are larger than the picture and the name. */
       .author::after,
       .name::after {

@@ -26,7 +26,7 @@ export class IconButton extends LitElement {
       aria-pressed=${this.pressed ?? nothing}
       ?disabled=${this.disabled}
     >
-      <app-icon class=${this.count > 0 ? 'counted' : ''} name=${this.icon ?? nothing} ?filled=${this.pressed}></app-icon>
+      <app-icon name=${this.icon ?? nothing} ?filled=${this.pressed}></app-icon>
       ${this.caption ? html`<span>${this.label}</span>` : nothing}
       <app-badge class=${this.dot ? 'dot' : ''} .count=${this.count} .dot=${this.dot}></app-badge>
     </button>`
@@ -82,15 +82,11 @@ export class IconButton extends LitElement {
       }
       app-badge {
         position: absolute;
-        top: 2px;
-        left: 50%;
+        top: 0;
+        left: 58%;
         font-size: min(0.65rem, 12px);
         /* A long number extends to the left, so that it doesn't cover the next button. */
         translate: min(0px, var(--touch) / 2 - 100%);
-      }
-      /* Makes room for the number, so that the icon can still be recognised. */
-      .counted {
-        translate: -3px 4px;
       }
       .dot {
         top: 8px;

@@ -69,7 +69,7 @@ export class Toasts extends LitElement {
 
   protected override render() {
     return positions.map(
-      position => html`<div class=${position} role=${page?.ariaNotify ? nothing : 'status'}>
+      position => html`<div class=${position} role="status" aria-live=${page?.ariaNotify ? 'off' : nothing}>
         ${this.messages
           .filter(message => message.position === position)
           .map(message => html`<p>${message.text}</p>`)}

@@ -6,9 +6,6 @@ import '../controls/icon-button'
 import { tell } from '../tell'
 import { fitWords, longestWord } from './fit-words'
 
-/** Longer headings use smaller text. */
-const longHeading = 16
-
 /**
  * The bar at the top of a screen. Fires `back`, `menu` and, while the learner types, `search` with the
  * text. Further buttons can be slotted in, and a picture as `emblem`.
@@ -49,7 +46,7 @@ export class Header extends LitElement {
 
   private headings() {
     return html`<div class="headings">
-      <h1 class="fits ${this.heading.length > longHeading ? 'long' : ''}" style=${longestWord(this.heading)}>${this.heading}</h1>
+      <h1 class="fits" style=${longestWord(this.heading)}>${this.heading}</h1>
       ${this.subheading ? html`<p>${this.subheading}</p>` : nothing}
     </div>`
   }
@@ -139,17 +136,20 @@ export class Header extends LitElement {
         display: -webkit-box;
         -webkit-box-orient: vertical;
         -webkit-line-clamp: var(--heading-lines, 2);
-        overflow-wrap: anywhere;
-      }
-      .long {
-        --largest: var(--text-m);
         line-height: 1.2;
+        overflow-wrap: anywhere;
       }
       p {
         white-space: nowrap;
         color: var(--color-on-dark-soft);
         font-size: var(--text-s);
         font-weight: var(--weight-medium);
+      }
+      /* The same for all headings, so that the size doesn't change from topic to topic. */
+      @container (max-width: 16rem) {
+        h1 {
+          --largest: var(--text-m);
+        }
       }
       /* With large text, or beside many buttons. */
       @container (max-width: 7rem) {

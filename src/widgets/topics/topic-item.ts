@@ -305,6 +305,7 @@ export class TopicItem extends LitElement {
         color: var(--color-action);
         font-size: var(--text-s);
         font-weight: var(--weight-medium);
+        white-space: nowrap;
       }
       .release {
         margin: var(--space-2) 0 0;
