@@ -189,10 +189,12 @@ export class ChallengeGameView extends View {
       .later {
         opacity: 0.6;
       }
+      /* The footer is always there, so the question can simply take the height that is left. */
       .question {
+        flex: 1 0 auto;
+        min-height: 0;
         padding-top: var(--space-3);
       }
-      /* The question takes the free height, so that the answers are near the thumb. */
       app-question > * {
         flex: 1 0 auto;
       }
@@ -224,6 +226,28 @@ export class ChallengeGameView extends View {
       }
       p span {
         font-size: 0.875em;
+      }
+      /* On a low screen, the board is the first to get smaller. */
+      @media (max-height: 40rem) {
+        .board {
+          margin-top: var(--space-2);
+          padding: var(--space-2) var(--space-3);
+        }
+        app-versus {
+          font-size: min(0.9rem, 4.5vw);
+        }
+        .clock {
+          width: 56px;
+          height: 56px;
+        }
+        .clock span {
+          width: 46px;
+          height: 46px;
+          font-size: 14px;
+        }
+        .question {
+          padding-block: var(--space-2);
+        }
       }
       /* With large text on a phone, the answers need the room. */
       @container (max-width: 14rem) {

@@ -160,7 +160,9 @@ export class Task extends LitElement {
         align-content: start;
         gap: var(--space-4);
         font-size: max(1rem, 0.7 * var(--question-size));
+        font-weight: 400;
         line-height: 1.6;
+        text-align: start;
       }
       /* Stays on the screen while a long text is scrolled. */
       .ways {
