@@ -249,6 +249,19 @@ export class ChallengeGameView extends View {
           padding-block: var(--space-2);
         }
       }
+      /* On a phone in landscape, there is only room for the clock, the names and the points. */
+      @media (max-height: 30rem) and (orientation: landscape) {
+        .board {
+          margin-top: var(--space-1);
+          padding: var(--space-1) var(--space-3);
+        }
+        app-versus {
+          font-size: 0.5rem;
+        }
+        app-question-numbers {
+          display: none;
+        }
+      }
       /* With large text on a phone, the answers need the room. */
       @container (max-width: 14rem) {
         p span {

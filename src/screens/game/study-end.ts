@@ -19,6 +19,7 @@ export class StudyEnd extends Dialog<'study' | 'practice'> {
 
   override heading = text('studyFinished')
   protected override look = 'page' as const
+  protected override isText = true
 
   protected override willUpdate() {
     if (this.topic) useTone(this, this.topic)
@@ -81,6 +82,19 @@ export class StudyEnd extends Dialog<'study' | 'practice'> {
       }
       .main {
         flex-basis: 100%;
+      }
+      @media (max-height: 30rem) and (orientation: landscape) {
+        section {
+          grid-auto-flow: column;
+          align-items: center;
+          padding-block: var(--space-3);
+        }
+        app-progress-ring {
+          font-size: 8dvh;
+        }
+        .main {
+          flex-basis: 6rem;
+        }
       }
     `,
   ]

@@ -283,7 +283,8 @@ export abstract class Dialog<Result = void> extends LitElement {
       }
       .page footer {
         justify-content: center;
-        padding: var(--space-3) var(--space-4) calc(var(--space-3) + var(--safe-bottom));
+        padding: var(--space-3) max(var(--space-4), (100% - var(--page-width)) / 2)
+          calc(var(--space-3) + var(--safe-bottom));
         border-top: 1px solid var(--color-line);
         background: var(--color-surface);
       }

@@ -40,6 +40,12 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
     fillsHeight,
     tones,
     css`
+      /* On a wide screen, the question is only as high as its content. */
+      @container (min-width: 62rem) {
+        app-flip-card {
+          min-height: min(50dvh, 24rem);
+        }
+      }
       /* Stays on the screen while a long card is scrolled. */
       .buttons {
         position: sticky;

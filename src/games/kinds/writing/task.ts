@@ -188,6 +188,18 @@ export class Task extends LitElement {
       .last app-button {
         flex: 1;
       }
+      /* On a phone in landscape, the text needs the height. */
+      @media (max-height: 30rem) and (orientation: landscape) {
+        .ways {
+          flex: none;
+          flex-direction: row;
+          align-items: center;
+        }
+        ::slotted([slot='work']),
+        .last {
+          flex: 1;
+        }
+      }
     `,
   ]
 }

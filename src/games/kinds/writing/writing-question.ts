@@ -61,6 +61,14 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
         )
         var(--color-surface);
     }
+    /* On a phone in landscape, there is only room for the button. */
+    @media (max-height: 30rem) and (orientation: landscape) {
+      .sheet {
+        padding: 0;
+        border: 0;
+        background: none;
+      }
+    }
     .sheet app-button {
       display: grid;
       flex: 1;
