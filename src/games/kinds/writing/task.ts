@@ -163,6 +163,7 @@ export class Task extends LitElement {
         font-weight: 400;
         line-height: 1.6;
         text-align: start;
+        text-wrap: wrap;
       }
       /* Stays on the screen while a long text is scrolled. */
       .ways {
