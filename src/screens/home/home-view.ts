@@ -39,6 +39,12 @@ const icons: Record<number, IconName> = {
 export const hasExtras =
   EditionConfig.appMode === 1 || EditionConfig.exam !== undefined || !EditionConfig.hasFixedTopics
 
+/** For folders that have no picture of their own, beside others that do. */
+const usualPictures: Record<number, string> = {
+  [TopicType.vocabulary]: 'images/icon/vocabulary.svg',
+  [TopicType.own]: 'images/icon/folder.svg',
+}
+
 /**
  * Parts of the home screen that only some editions have. They are in a separate file to save loading
  * time.
@@ -111,13 +117,15 @@ export class HomeView extends PagedView {
     if (results) return this.searched(results)
     if (!shelves.length) return html`<app-empty text=${text('noDataFound')}></app-empty>`
     const pictures = shelves.map(({ folder }) => lookOf(folder).picture)
-    // The learner's own topics have no picture, but don't stand beside others with an icon.
-    const missing = pictures.some(Boolean) ? 'images/icon/folder.svg' : ''
+    // Pictures and icons don't stand side by side.
+    const arePictured = pictures.some(Boolean)
     return html`${this.extras?.above()}${this.pages(
       shelves.map((shelf, position) => ({
         label: shelf.folder.name,
         icon: icons[shelf.folder.type],
-        picture: pictureAddress(pictures[position] || missing),
+        picture: pictureAddress(
+          pictures[position] || (arePictured && usualPictures[shelf.folder.type]) || '',
+        ),
         content: shelf.topics || position === this.selected ? this.shelfPage(shelf) : nothing,
       })),
     )}`
