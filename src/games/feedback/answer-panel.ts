@@ -73,12 +73,11 @@ export class AnswerPanel extends LitElement {
     this.brief = this.offsetWidth <= 14 * rem
     this.room = 0
     await this.updateComplete
-    // The learner may have opened the explanation.
-    const { offsetHeight = 0 } = this.renderRoot.querySelector<HTMLElement>('.more') ?? {}
-    const gap = Number.parseFloat(getComputedStyle(this).rowGap)
-    const left = height - this.offsetHeight + (offsetHeight && offsetHeight + gap)
-    if (left < 0) this.brief = true
-    else this.room = left - gap
+    const { offsetHeight: shown = 0 } = this.renderRoot.querySelector<HTMLElement>('.more') ?? {}
+    const left = height - this.offsetHeight
+    // What the learner opened may cover the question.
+    if (left + (this.wantsMore ? shown : 0) < 0) this.brief = true
+    else this.room = left + (shown || -Number.parseFloat(getComputedStyle(this).rowGap))
     await this.updateComplete
   }
 
@@ -210,19 +209,6 @@ export class AnswerPanel extends LitElement {
         color: var(--card-color, inherit);
         font-size: max(var(--text-s), 0.72 * var(--card-size, 1.4rem));
       }
-      @media (max-height: 30rem) and (min-width: 30rem) {
-        :host {
-          grid-template-columns: minmax(0, 1fr) minmax(16rem, max-content);
-          align-items: center;
-          padding-block: var(--space-1);
-        }
-        .more {
-          grid-column: 1 / -1;
-        }
-        ::slotted(*) {
-          grid-area: 1 / 2;
-        }
-      }
       section {
         display: grid;
         gap: 2px;
@@ -272,6 +258,23 @@ export class AnswerPanel extends LitElement {
       }
       :host([brief]) .spare {
         display: inline-flex;
+      }
+      @media (max-height: 30rem) and (min-width: 30rem) {
+        :host {
+          grid-template-columns: minmax(0, 1fr) minmax(16rem, max-content);
+          column-gap: var(--space-5);
+          align-items: center;
+          padding-block: var(--space-1);
+        }
+        .more {
+          grid-column: 1 / -1;
+        }
+        ::slotted(*) {
+          grid-area: 1 / 2;
+        }
+        :host([brief]:not([more])) .more {
+          grid-row: 2;
+        }
       }
     `,
   ]

@@ -34,6 +34,7 @@ export const asked = css`
     position: relative;
     flex: 1 0 auto;
     box-sizing: border-box;
+    min-height: var(--least-card, min(16dvh, 5rem));
     padding: var(--space-4);
     border-radius: var(--radius-l);
     background: var(--card-background, var(--subject-soft));

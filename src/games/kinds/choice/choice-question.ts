@@ -43,7 +43,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         }}
       ></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
-      <div class=${classMap({ choices: true, several: rightCount > 1, short: isShort })} part="choices">${choices.map((choice, index) => this.choice(choice, index, isShort, spoken?.answers[index]))}</div>
+      <div class=${classMap({ choices: true, several: rightCount > 1, short: isShort })}>${choices.map((choice, index) => this.choice(choice, index, isShort, spoken?.answers[index]))}</div>
       ${
         isShort && choices.some(({ by }) => by)
           ? html`<div class="names">${choices.map(({ by, text }) => (by ? html`<small><b>${text}</b> ${by}</small>` : nothing))}</div>`
@@ -91,9 +91,6 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
     css`
       :host {
         gap: var(--space-4);
-      }
-      .front {
-        min-height: min(16dvh, 5rem);
       }
       p {
         margin: 0;

@@ -217,6 +217,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       app-choice-question,
       app-spelling-question {
         --question-size: var(--part-size);
+        display: flex;
         gap: var(--space-3);
       }
       section ::part(front) {
@@ -225,9 +226,6 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         background: var(--card-background, none);
         text-align: start;
         text-wrap: wrap;
-      }
-      section ::part(choices) {
-        grid-area: auto;
       }
       .why {
         padding: var(--space-2) var(--space-3);

@@ -83,6 +83,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         flex-direction: column;
         box-sizing: border-box;
         width: 100%;
+        min-height: var(--least-card, 0);
         padding: var(--space-3) var(--space-4);
         border-radius: var(--radius-l);
         font-size: var(--question-size);
@@ -128,6 +129,17 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       @container (max-width: 14rem) {
         .statement {
           grid-template-rows: auto;
+        }
+      }
+      /* On a phone in landscape, the answer is beside the question. */
+      @media (max-height: 30rem) and (orientation: landscape) {
+        .statement {
+          grid-template: 1fr / minmax(0, 1fr) auto minmax(0, 1fr);
+          align-items: stretch;
+        }
+        .statement > app-icon {
+          align-self: center;
+          margin: 0 -10px;
         }
       }
       .truth {
