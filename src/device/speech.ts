@@ -50,9 +50,11 @@ export const speech = {
   },
 
   async stop() {
+    const isSpeaking = current !== undefined
     current = undefined
     if (usesPlugin()) await (await load()).TextToSpeech.stop()
-    else voices()?.cancel()
+    // If nothing is spoken, this makes WebKit lose the end of the next text.
+    else if (isSpeaking) voices()?.cancel()
   },
 
   /** Whether speaking has failed because a voice must be installed first. */
@@ -125,8 +127,12 @@ async function speakOnPage(whole: Utterance) {
   if (!speaker) throw new Error('This device does not speak')
   const voice = voiceFor(whole.locale, speaker.getVoices())
   current = whole
-  for (const text of piecesOf(whole.text)) {
-    if (current === whole) await speakPiece(speaker, { ...whole, text }, voice)
+  try {
+    for (const text of piecesOf(whole.text)) {
+      if (current === whole) await speakPiece(speaker, { ...whole, text }, voice)
+    }
+  } finally {
+    if (current === whole) current = undefined
   }
 }
 
@@ -150,7 +156,8 @@ function speakPiece(
     const settle = (failure?: Error) => {
       clearInterval(watch)
       if (failure) reject(failure)
-      else resolve()
+      // WebKit never ends a text that begins while it reports the end of another.
+      else setTimeout(resolve)
     }
     utterance.onstart = () => {
       started = true
