@@ -242,6 +242,7 @@ test('words are read aloud by themselves, unless the device has no voice for Eng
   await openTest(page, 'Words')
   await button(page, 'Settings').tap()
   await page.locator('app-game-types').getByText('Spelling', { exact: true }).tap()
+  await page.getByText('Questions with Speech').tap()
   await button(page, 'Close').tap()
   await expect(page.locator('app-choice-question')).toBeVisible()
   await expect.poll(async () => (await said(page)).length).toBeGreaterThan(0)

@@ -1,6 +1,5 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { settings } from '../../core/settings'
 import { player } from '../../data/media/player'
 import { withPictures } from '../../model/basics/media'
 import { text } from '../../texts'
@@ -22,8 +21,8 @@ let isSilent = false
 
 /**
  * A text that is played automatically and repeated on tap. It is shown after the answer, in a place that
- * is kept free for it. If sound is turned off or the device can't speak, it is shown from the start, and
- * the element fires `unheard`.
+ * is kept free for it. If the device can't speak, it is shown from the start, and the element fires
+ * `unheard`.
  */
 @customElement('app-heard-side')
 export class HeardSide extends LitElement {
@@ -42,21 +41,13 @@ export class HeardSide extends LitElement {
   private beginning?: ReturnType<typeof setTimeout>
   private readonly refresh = () => this.isPlaying && this.requestUpdate()
 
-  private get isOn() {
-    return settings().gameWithSound === 1
-  }
-
-  private get isUnheard() {
-    return !this.isOn || this.isSilent
-  }
-
   protected override render() {
-    const { answered, isOn, isSilent, isUnheard, side } = this
+    const { answered, isSilent, side } = this
     const { rest = side.text } = this
-    const isShown = answered || isUnheard
+    const isShown = answered || isSilent
     const look = rest.includes('<br>') ? 'transcript' : ''
-    return html`${isOn ? this.button(side.image !== '' && !rest) : nothing}
-    ${isOn && isSilent ? html`<p role="status">${text('readInstead')}</p>` : nothing}
+    return html`${this.button(side.image !== '' && !rest)}
+    ${isSilent ? html`<p role="status">${text('readInstead')}</p>` : nothing}
     ${
       rest
         ? html`<div class=${look}>
@@ -68,26 +59,25 @@ export class HeardSide extends LitElement {
   }
 
   protected override updated() {
-    if (this.isUnheard) tell(this, 'unheard')
+    if (this.isSilent) tell(this, 'unheard')
   }
 
   private button(isOnPicture: boolean) {
-    const { countdown } = player.status
+    const countdown = this.isPlaying ? player.status.countdown : 0
     return html`<button
       class="play ${isOnPicture ? 'corner' : ''} ${this.isSilent ? 'top' : ''}"
-      aria-label=${text('play')}
+      aria-label=${countdown ? `${text('play')} (${countdown})` : text('play')}
       aria-pressed=${this.isPlaying}
       @click=${this.tap}
     >
-      ${this.isPlaying && countdown > 0 ? html`<b>${countdown}</b>` : html`<app-icon name="sound"></app-icon>`}
+      ${countdown > 0 ? html`<b>${countdown}</b>` : html`<app-icon name="sound"></app-icon>`}
     </button>`
   }
 
   override connectedCallback() {
     super.connectedCallback()
     player.addEventListener('change', this.refresh)
-    if (this.isOn && !this.answered)
-      this.beginning = setTimeout(() => this.play(this.countdown), lookMs)
+    if (!this.answered) this.beginning = setTimeout(() => this.play(this.countdown), lookMs)
   }
 
   override disconnectedCallback() {

@@ -7,7 +7,6 @@ export const newUserSetting = (userId: string, isListening: boolean) =>
   UserSetting.create({
     userId,
     searchDirect: isListening ? 1 : 0,
-    gameWithSound: isListening ? 1 : 0,
     topicId: String(LanguageId.english),
   })
 
