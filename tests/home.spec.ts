@@ -94,18 +94,22 @@ test('the big button leads through a day, and later to what is due before anythi
   await expect(page.getByText(new RegExp(`^${16 + due}\\s*Practiced$`))).toBeVisible()
 })
 
-test('home shows before the databases open, and follows a tap once they are', async ({ page }) => {
-  await tab(page, 'Cards').tap()
-  const begin = button(page, /^Start now Flags of Europe/)
-  await expect(begin).toBeVisible()
-  await page.waitForFunction(() => localStorage.getItem('lastHome')?.includes('"selected":1'))
-  await page.addInitScript(() => {
+/** From the next start on, the databases open only after an event. */
+const holdDatabases = (page: Page) =>
+  page.addInitScript(() => {
     const { postMessage } = Worker.prototype
     Worker.prototype.postMessage = async function (this: Worker, ...args: [unknown]) {
       await new Promise(resolve => window.addEventListener('open', resolve, { once: true }))
       postMessage.apply(this, args)
     }
   })
+
+test('home shows before the databases open, and follows a tap once they are', async ({ page }) => {
+  await tab(page, 'Cards').tap()
+  const begin = button(page, /^Start now Flags of Europe/)
+  await expect(begin).toBeVisible()
+  await page.waitForFunction(() => localStorage.getItem('lastHome')?.includes('"selected":1'))
+  await holdDatabases(page)
   await page.reload()
   await begin.tap()
   await expect(page.getByRole('dialog', { name: 'Loading' })).toBeVisible()
@@ -116,6 +120,20 @@ test('home shows before the databases open, and follows a tap once they are', as
 
   // The stored copy of the home screen is outdated after a game that was interrupted.
   expect(await page.evaluate(() => localStorage.getItem('lastHome'))).toBeNull()
+})
+
+test('own topics show before the databases open, and no login', async ({ page }) => {
+  await tab(page, 'My Data').tap()
+  await register(page, 'early-owner')
+  await button(page, 'Create a new topic').tap()
+  await page.getByLabel('Name of the topic').fill('Zebras')
+  await page.keyboard.press('Enter')
+  await button(page, 'Back').tap()
+  await page.waitForFunction(() => localStorage.getItem('lastHome')?.includes('Zebras'))
+  await holdDatabases(page)
+  await page.reload()
+  await expect(button(page, /^Zebras/)).toBeVisible()
+  await expect(page.getByText('You must log in')).toHaveCount(0)
 })
 
 test('an app that stayed open shows the new day, also to who never left it', async ({ page }) => {

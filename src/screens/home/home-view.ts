@@ -132,7 +132,9 @@ export class HomeView extends PagedView {
   }
 
   private shelfPage(shelf: Shelf) {
-    if (isOwn(shelf.folder) && !isLoggedIn()) return needsAccount('folder')
+    // The copy of the last visit appears before the learner is known. It has own topics only with an account.
+    const isFromLastVisit = this.ariaBusy && shelf.topics
+    if (isOwn(shelf.folder) && !isLoggedIn() && !isFromLastVisit) return needsAccount('folder')
     // Own topics may still be on their way too.
     if (this.isArriving && isOwn(shelf.folder) && !shelf.topics?.length) return this.nextStep(shelf)
     return html`${this.nextStep(shelf)}${this.extras?.before(shelf)}
