@@ -19,19 +19,26 @@ export class CommentCounts {
 
   async of(parentId: Id): Promise<number> {
     const { store } = this
-    const sql = 'SELECT count FROM CommentCount WHERE parentId = ? AND mark = ?'
-    const latest = await this.changes.mark(parentId)
-    const known = await store.first<{ count: number }>(sql, parentId, latest)
+    const sql = 'SELECT count FROM CommentCount WHERE parentId = ?'
+    const known = await store.first<{ count: number }>(sql, parentId)
     if (known) return known.count
     const count = await countUpTo(store, few + 1, isComment, parentId)
     if (count <= few) return count
     return store.write(async () => {
       // Until this ends, nobody else writes there.
-      const mark = await this.changes.next(parentId)
+      await this.changes.next(parentId)
       const all = await countUpTo(store, Number.MAX_SAFE_INTEGER, isComment, parentId)
-      await store.put('CommentCount', { parentId, count: all, mark }, 'parentId')
+      await store.put('CommentCount', { parentId, count: all }, 'parentId')
       return all
     })
+  }
+
+  /**
+   * Call this when the service starts. During an update, a process of an earlier version may have written without
+   * changing the counts.
+   */
+  async countAnew() {
+    await this.store.run('DELETE FROM CommentCount')
   }
 
   /** Call this within the change, after `TalkChanges.next`. */

@@ -24,15 +24,8 @@ const clockOf = (parentId: Id) => `talk ${parentId}`
 export class TalkChanges {
   constructor(private readonly store: Store) {}
 
-  async next(parentId: Id) {
-    const { store } = this
-    const clock = clockOf(parentId)
-    const before = await store.mark(clock)
-    const mark = await store.nextMark(clock)
-    // Versions before don't keep the counts. After their changes, the marks differ and it is counted anew.
-    const sql = 'UPDATE CommentCount SET mark = ? WHERE parentId = ? AND mark = ?'
-    await store.run(sql, mark, parentId, before)
-    return mark
+  next(parentId: Id) {
+    return this.store.nextMark(clockOf(parentId))
   }
 
   /** Up to which point a list is complete that is read after asking this. */

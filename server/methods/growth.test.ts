@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { Discussion, SystemLog } from '../../src/model/records'
 import { refusals } from '../../src/model/wire/refusals'
+import { startServer } from '../http/server'
 import { openStore } from '../store/open-store'
 import type { Store } from '../store/store'
 import { appId } from '../testing/device'
@@ -108,10 +109,12 @@ test('very many comments are counted once, and right after each change', async (
   await ann.call('deleteDiscussion', { id: id! })
   await ann.call('deleteDiscussion', { id: id! })
   expect(await count()).toBe(1050)
-  // A process of a version before writes during an update.
-  await withStore(async store => {
-    await store.nextMark(`talk ${appId}`)
-    await store.put('Discussion', { ...row, id: 'late', type: 1, createdTime: 2000 })
-  })
+
+  // A process of an earlier version writes during an update.
+  await withStore(store =>
+    store.put('Discussion', { ...row, id: 'late', type: 1, createdTime: 2000 }),
+  )
+  const updated = await startServer({ port: 0, database: database() })
+  await updated.close()
   expect(await count()).toBe(1051)
 })

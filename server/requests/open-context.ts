@@ -62,6 +62,7 @@ export async function openContext({
   // Earlier apps send notices with texts of their own. The service tells everything by itself.
   learnerRows.offer(MessageInfo, async () => {})
   offerPaths(context)
+  await context.talks.counts.countAnew()
   return context
 }
 

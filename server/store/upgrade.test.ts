@@ -97,7 +97,6 @@ test('published upgrades never change: new ones come last, and their checksums h
     3942920466,
     2771419721,
     1999554179,
-    135285125,
   ])
 })
 

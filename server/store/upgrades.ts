@@ -270,7 +270,6 @@ export const upgrades: readonly Upgrade[] = [
     seenAt INTEGER NOT NULL,
     trustedFrom INTEGER NOT NULL
   )`,
-  'ALTER TABLE CommentCount ADD COLUMN mark INTEGER NOT NULL DEFAULT 0',
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */

@@ -184,6 +184,7 @@ async function* evenings(
   vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
   const reminders = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
   const random = seeded(5)
+  vi.spyOn(Math, 'random').mockImplementation(seeded(6))
   for (let day = 0; day < days; day++) {
     const date = new Date(2026, 2, 9 + day)
     vi.setSystemTime(date.setHours(7))
