@@ -69,6 +69,7 @@ async function start(): ReturnType<typeof startServer> {
       apps: phoneApps(settings),
       push: pushSettings(settings),
       newestApp: settings.APP_VERSION,
+      countryHeader: settings.COUNTRY_HEADER,
     })
   } catch (error) {
     const isAway = error instanceof Unavailable && !isRefused(error)

@@ -53,6 +53,10 @@ const rules: Readonly<Record<string, Rule>> = {
   IOS_TEAM: anything,
   APP_VERSION: { fits: value => /^\d+(\.\d+)*$/.test(value), form: 'a version such as 1.2.0' },
   PUSH_KEY_FILE: anything,
+  COUNTRY_HEADER: {
+    fits: value => /^[\w-]+$/.test(value),
+    form: 'the name of a header, such as CF-IPCountry',
+  },
   QUIZLET_URL: address,
   QUIZLET_CLIENT: anything,
   QUIZLET_SECRET: anything,

@@ -15,6 +15,7 @@ import type { PushSettings } from '../outside/push'
 import { SocialNetwork, type SocialSettings } from '../outside/social-network'
 import { maxBytes } from '../requests/request-limits'
 import { Service } from '../requests/service'
+import { tellCountry } from './country'
 import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
 import { nameApps, type PhoneApps } from './phone-apps'
 import { tellSentRequests } from './sent-requests'
@@ -42,6 +43,8 @@ export interface Settings {
   push?: PushSettings
   /** The version of the phone apps in the stores. */
   newestApp?: string
+  /** The header in which a proxy names the learner's country. */
+  countryHeader?: string
 }
 
 const builtApp = join(import.meta.dirname, '../..', builtFolder)
@@ -75,6 +78,7 @@ export async function startServer({
   apps,
   push,
   newestApp,
+  countryHeader,
 }: Settings) {
   const socialNetwork = social && new SocialNetwork(social)
   const service = await Service.open({
@@ -108,6 +112,7 @@ export async function startServer({
   server.get('/tavrin/social', (_request, reply) =>
     reply.headers(forAnyOrigin).send({ page: socialNetwork?.page }),
   )
+  tellCountry(server, countryHeader)
   if (apps) nameApps(server, apps)
   await takeUploads(server, service, resolve(uploadFolder), limitBody(service))
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)

@@ -8,6 +8,7 @@ import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
 import { bringUpToDate, forgetLogin, lostLogin, restoreUser } from '../data/account/account'
 import { ads } from '../data/ads/ads'
+import { followCountry } from '../data/content/country'
 import { learner } from '../data/learner/learner'
 import { hearMessages } from '../data/people/messages'
 import { analytics } from '../device/analytics'
@@ -45,6 +46,7 @@ onLanguageChange(() => {
   document.documentElement.lang = language()
   drawAgain(document)
 }, forever)
+followCountry()
 void start()
 
 async function start() {

@@ -1,6 +1,9 @@
-import { expect, it } from 'vitest'
+import { expect, it, test, vi } from 'vitest'
+import { connect } from '../../remote'
 import { languages } from '../../texts/languages'
-import { languagesForDevice } from './languages'
+import { firstChoice } from '../../widgets/dialogs/language-choices'
+import { country, followCountry } from './country'
+import { languagesForDevice, nativeLanguages } from './languages'
 
 it.each([
   ['zh-TW', ['zh-TW', 'zh-CN']],
@@ -17,4 +20,21 @@ it.each([
   const first = offered.slice(0, expected.length)
   expect(first.map(({ languageCode }) => languageCode)).toEqual(expected)
   expect(offered.slice(expected.length)).toEqual(languages.filter(each => !first.includes(each)))
+})
+
+test.each([
+  // Not the languages whose codes look like these countries: Arabic and Catalan.
+  ['AR', 'es-ES'],
+  ['CA', 'en-US'],
+  ['CH', 'de-DE'],
+  ['TW', 'zh-TW'],
+  ['BR', 'pt-BR'],
+])('a learner in %s finds %s first, and the language of the device chosen', async (code, first) => {
+  vi.stubGlobal('navigator', { language: 'vi-VN', onLine: true })
+  connect({ fetch: async () => new Response(code) })
+  followCountry()
+  await vi.waitFor(() => expect(country()).toBe(code))
+  const question = nativeLanguages()
+  expect(question.languages[0]?.languageCode).toBe(first)
+  expect(firstChoice(question)?.languageCode).toBe('vi-VN')
 })

@@ -2,6 +2,7 @@ import { preferredLanguage } from '../../device/platform'
 import { EditionConfig } from '../../model/edition'
 import { text } from '../../texts'
 import { languages } from '../../texts/languages'
+import { country } from './country'
 
 /**
  * The languages that the learner probably speaks, the most likely first. The region counts more than the
@@ -34,11 +35,15 @@ export const languagesForDevice = (tag?: string) => [
   ...new Set([...likelyLanguages(tag), ...languages]),
 ]
 
-/** The options for choosing the native language. */
-export const nativeLanguages = () => ({
-  languages: languagesForDevice(),
-  likely: likelyLanguages().map(({ languageId }) => languageId),
-  // Nobody learns their own language.
-  withoutEnglish: EditionConfig.appMode === 1,
-  ...(EditionConfig.appMode === 2 && { otherCountry: text('otherCountry') }),
-})
+/** The options for choosing the native language. That of the country where the learner is comes first. */
+export function nativeLanguages() {
+  const local = likelyLanguages(`und-${country()}`).slice(0, 1)
+  return {
+    languages: [...new Set([...local, ...languagesForDevice()])],
+    // Who is abroad still speaks the language of the device.
+    likely: [...likelyLanguages(), ...local].map(({ languageId }) => languageId),
+    // Nobody learns their own language.
+    withoutEnglish: EditionConfig.appMode === 1,
+    ...(EditionConfig.appMode === 2 && { otherCountry: text('otherCountry') }),
+  }
+}

@@ -10,7 +10,7 @@ const names = (question: Parameters<typeof languageChoices>[0]) =>
   languageChoices(question).map(language => language.languageName)
 
 test('a likely language is preselected, but none only because it is the first', () => {
-  expect(firstChoice({ languages: all, likely: [62, 16] })?.languageId).toBe(16)
+  expect(firstChoice({ languages: all, likely: [62, 16] })?.languageId).toBe(62)
   expect(firstChoice({ languages: all, likely: [16], withoutEnglish: true })).toBeUndefined()
   expect(firstChoice({ languages: all })).toBeUndefined()
 })

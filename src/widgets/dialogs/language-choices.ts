@@ -15,7 +15,7 @@ export interface LanguageQuestion<L extends LanguageChoice = LanguageChoice> {
   withoutEnglish?: boolean
   /** The text of an additional last row, for languages that aren't in the list. It selects English. */
   otherCountry?: string
-  /** The ids of the languages that the learner probably speaks. The first one offered is preselected. */
+  /** The ids of the languages that the learner probably speaks. The first of them that is offered is preselected. */
   likely?: readonly number[]
 }
 
@@ -32,10 +32,12 @@ export function languageChoices<L extends LanguageChoice>(question: LanguageQues
   return current ? [...new Set([current, ...offered])] : offered
 }
 
-/** The preselected language: the current one, or else a likely one. There may be none. */
+/** The preselected language: the current one, or else the likeliest. There may be none. */
 export function firstChoice<L extends LanguageChoice>(question: LanguageQuestion<L>) {
+  const { languages, current, likely = [] } = question
+  const offered = languageChoices(question)
   return (
-    question.languages.find(language => language.languageId === question.current) ??
-    languageChoices(question).find(({ languageId }) => question.likely?.includes(languageId))
+    languages.find(({ languageId }) => languageId === current) ??
+    likely.flatMap(id => offered.find(({ languageId }) => languageId === id) ?? [])[0]
   )
 }
