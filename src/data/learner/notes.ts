@@ -32,9 +32,10 @@ export class NoteTable extends SyncedTable<Note> {
     this.send()
   }
 
-  /** The changes that store a note which includes or replaces the texts of these. */
+  /** The changes that store a note which includes or replaces the texts of these. Its own text is the last. */
   private replacing(note: Note, others: readonly Note[], waiting: readonly Waiting[]) {
-    const texts = [...replacedTexts(note, waiting), ...others.map(other => other.noteContent)]
+    const known = [...others, note].map(({ noteContent }) => noteContent)
+    const texts = [...replacedTexts(note, waiting), ...known]
     return [
       ...this.store.saving([note]),
       ...this.noting([this.note(note, { content: JSON.stringify(texts) })]),
@@ -98,8 +99,10 @@ export class NoteTable extends SyncedTable<Note> {
     await super.pushAll(waiting.filter(({ content }) => !content))
   }
 
-  protected override renewed(note: Waiting): Waiting {
-    return { ...note, content: '' }
+  /** A lost text that is still the latest here is merged again: another device may have written since. */
+  protected override renewed(note: Waiting, record: Note): Waiting {
+    const texts: readonly string[] = note.content ? JSON.parse(note.content) : []
+    return texts.at(-1) === record.noteContent ? note : { ...note, content: '' }
   }
 
   protected override recordsOf(notes: readonly Waiting[]) {

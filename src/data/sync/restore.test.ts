@@ -166,6 +166,24 @@ test('a device that sends its choices again sends later ones of other devices to
   }
 })
 
+test('a note that the backup lacks is kept beside what another device has written since', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  await phone.signUp(form)
+  await tablet.signIn(form.account, form.password)
+  await meet(phone, tablet)
+  await backUp()
+  const cardId = cardIds[0]!
+  await phone.learner().notes.write(cardId, 'of the phone')
+  await phone.rest()
+  await restore()
+  await tablet.learner().notes.write(cardId, 'of the tablet')
+  await tablet.rest()
+  await meet(phone, tablet)
+  const { note } = await lookOn(phone)
+  expect(note).toBe('of the phone\n\nof the tablet')
+  expect((await lookOn(tablet)).note).toBe(note)
+})
+
 test('a login that the backup lacks is noticed before the learner changes anything', async () => {
   const phone = await openApp()
   await phone.signUp(form)
