@@ -66,7 +66,6 @@ export class Versus extends LitElement {
     :host {
       display: grid;
       grid-template-columns: minmax(0, 1fr) auto minmax(0, 1fr);
-      align-items: start;
       gap: var(--space-2);
       /* Leaves enough space for both players with large text. */
       font-size: min(1.25rem, 6.25vw);
@@ -74,7 +73,9 @@ export class Versus extends LitElement {
     .player {
       container-type: inline-size;
       display: grid;
-      justify-items: center;
+      /* What follows the names is aligned, also if one of them has two lines. */
+      grid-template-rows: auto 1fr;
+      place-items: start center;
       gap: var(--space-1);
       text-align: center;
     }

@@ -193,6 +193,12 @@ export class NextStep extends LitElement {
         margin: 0 -8px -8px -28px;
         box-shadow: 0 0 0 4px var(--color-dark);
       }
+      /* With large text, both stand below the name, where there is room for the whole picture. */
+      @container (width < 14rem) {
+        .big .sign .play {
+          margin-left: var(--space-2);
+        }
+      }
       .more app-topic-picture {
         display: none;
       }

@@ -228,7 +228,7 @@ export class TopicItem extends LitElement {
       :host([tile]) .row {
         grid-template: auto 1fr auto / auto minmax(0, 1fr);
         align-items: start;
-        row-gap: var(--space-2);
+        gap: var(--space-2) 0;
       }
       :host([tile]) app-topic-picture {
         grid-area: 1 / 1;
@@ -246,6 +246,13 @@ export class TopicItem extends LitElement {
       :host([tile]) .end {
         grid-area: 1 / 2;
         justify-self: end;
+      }
+      /* Longer translations need two lines beside the picture. */
+      :host([tile]) .about {
+        padding-left: 0;
+        line-height: 1.3;
+        text-align: end;
+        white-space: normal;
       }
       :host([tile]) .next {
         display: none;
@@ -279,6 +286,7 @@ export class TopicItem extends LitElement {
         :host([tile]) .row {
           grid-template: auto auto / auto minmax(0, 1fr) auto;
           align-items: center;
+          column-gap: var(--space-3);
         }
         :host([tile]) app-topic-picture {
           grid-area: 1 / 1 / span 2;

@@ -159,8 +159,8 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       }
       .truth app-icon {
         flex: none;
-        width: 20px;
-        height: 20px;
+        width: 1.25em;
+        height: 1.25em;
       }
       .later {
         visibility: hidden;
