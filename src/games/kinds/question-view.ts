@@ -80,12 +80,14 @@ export const askedQuestion = (turn: number, asked: Asked, look = '') =>
 /**
  * Fits the question into the screen. `rooms` are the heights in pixels that what follows an answer can
  * take at the bottom, the largest first. The question gets the height that is left by the first one. Only
- * if its text is too long, it takes more, and is shown in a smaller size.
+ * if its text is too long, it takes more, and is shown in a smaller size. `taken` is the height at the
+ * bottom that is never free.
  */
 export function fitQuestion(
   screen: HTMLElement,
   { gameFont }: UserSetting,
   rooms: readonly number[],
+  taken = 0,
 ) {
   const place = screen.querySelector<HTMLElement>('.question')
   if (!place) return
@@ -93,7 +95,7 @@ export function fitQuestion(
   const { host } = screen.getRootNode() as ShadowRoot
   // The system's bar and banners cover what is after the content.
   const covered = Number.parseFloat(getComputedStyle(screen, '::after').height) || 0
-  const ends = [...rooms, 0].map(room => host.getBoundingClientRect().bottom - covered - room)
+  const ends = [...rooms, taken].map(room => host.getBoundingClientRect().bottom - covered - room)
   const top = screen.getBoundingClientRect().top + place.offsetTop - screen.offsetTop
   screen.style.setProperty('--question-height', `${Math.max(Math.floor(ends[0]! - top), 0)}px`)
   const question = place.querySelector('app-question')!

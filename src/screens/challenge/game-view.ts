@@ -109,7 +109,8 @@ export class ChallengeGameView extends View {
     const question = this.renderRoot.querySelector<HTMLElement>('.question')
     question?.focus({ preventScroll: true })
     this.box.scrollTop = 0
-    fitQuestion(this.box, settings(), [this.renderRoot.querySelector('footer')!.offsetHeight])
+    const { offsetHeight } = this.renderRoot.querySelector('footer')!
+    fitQuestion(this.box, settings(), [offsetHeight], offsetHeight)
   }
 
   static override styles = [
@@ -246,6 +247,8 @@ export class ChallengeGameView extends View {
           font-size: 14px;
         }
         .question {
+          --least-card: 4rem;
+          --least-picture: 64px;
           padding-block: var(--space-2);
         }
       }
