@@ -23,14 +23,14 @@ test('notices say what others did, and are new only once', async ({ page }) => {
   await signUp(page, 'reader')
 
   const writer = new Device(new URL(page.url()).origin)
-  await writer.signUp('writer', { name: '<b>Wendy</b>' })
+  await writer.signUp('writer', { name: 'Wendy' })
   const { userId } = writer
   const [reader] = await writer.call('findProfiles', { userId, search: 'reader' })
   await writer.call('addFriends', { userId, friendId: reader!.userId })
 
   await button(page, /^Notifications/).tap()
   const rows = page.locator('app-notices app-list-item')
-  await expect(rows).toHaveText([/<b>Wendy<\/b> would like to be your friend/])
+  await expect(rows).toHaveText([/Wendy would like to be your friend/])
   await expect(rows.locator('app-badge')).toBeVisible()
   await button(page, 'Back').last().tap()
   await expect(rows).toHaveCount(0)

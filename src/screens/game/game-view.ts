@@ -164,7 +164,10 @@ export class GameView extends View {
   protected override updated(changed: PropertyValues<this>) {
     // The feedback may cover answers, and the next question has some where the button to continue was.
     if (changed.has('turn') || changed.has('answered')) noteChange()
-    if (this.answered) void this.makeRoom(changed.has('answered') && !changed.has('turn'))
+    // Nothing has changed if only the words for the dictionary were collected again. That happens after each
+    // change of the feedback, so it would never end.
+    if (this.answered && changed.size)
+      void this.makeRoom(changed.has('answered') && !changed.has('turn'))
     if (changed.has('answered') && this.answered) void this.focusOn('.next')
     else if (changed.has('turn') || changed.has('state')) void this.focusOn('.question')
     if (changed.has('turn') || changed.has('settings') || changed.has('state')) {
