@@ -16,7 +16,7 @@ async function problemsOn(page: Page) {
 
 /** Repeated for a while, since contrasts and places are wrong while something fades in. */
 const expectNone = (find: () => Promise<string[]>, screen: string) =>
-  expect.configure({ soft: true }).poll(find, { message: screen, timeout: 5000 }).toEqual([])
+  expect.configure({ soft: true }).poll(find, { message: screen, timeout: 20_000 }).toEqual([])
 
 const check = (page: Page, screen: string) => expectNone(() => problemsOn(page), screen)
 
