@@ -264,6 +264,12 @@ export class ChallengeGameView extends View {
         app-question-numbers {
           display: none;
         }
+        .question {
+          padding-block: var(--space-1) 0;
+        }
+        p {
+          height: 2em;
+        }
       }
       /* With large text on a phone, the answers need the room. */
       @container (max-width: 14rem) {
