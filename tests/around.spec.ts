@@ -200,7 +200,10 @@ test('the tutorial leads to a tour of home, which shows each thing and is offere
 }) => {
   const toTheEnd = async () => {
     await openMenu(page, 'Tutorial')
-    for (let step = 1; step < 7; step++) await button(page, 'Next').tap()
+    for (let step = 1; step < 7; step++) {
+      await expect(page.getByRole('img', { name: `${step}/7` })).toBeVisible()
+      await button(page, 'Next').tap()
+    }
     await expect(button(page, 'Got it')).toBeVisible()
   }
   const tour = page.getByRole('dialog', { name: 'Tutorial' })

@@ -26,6 +26,8 @@ export class TutorialView extends View {
   @property({ type: Boolean }) offersTour = false
 
   @state() private step = 0
+  /** The page to which the pages are moving. */
+  private target?: number
   @query('ol') private pages!: HTMLElement
 
   override heading = text('tutorial')
@@ -53,7 +55,7 @@ export class TutorialView extends View {
     return html`<div class="ways">
       ${isLast ? this.tour() : this.button('skip', text('skip'))}
       ${isLast && this.offersTour ? nothing : this.dots()}
-      <app-button @click=${isLast ? () => tell(this, 'skip') : () => this.turnTo(this.step + 1)}
+      <app-button @click=${isLast ? () => tell(this, 'skip') : this.turnOn}
         >${text(isLast ? 'understood' : 'nextPage')}</app-button
       >
     </div>`
@@ -73,12 +75,15 @@ export class TutorialView extends View {
     return html`<app-button look="plain" @click=${() => tell(this, name)}>${label}</app-button>`
   }
 
-  private turnTo(step: number) {
-    scrollToPage(this.pages, step, 'smooth')
+  /** A tap that comes while the pages still move leads one page further. */
+  private turnOn() {
+    this.target = Math.min((this.target ?? this.step) + 1, steps.length - 1)
+    scrollToPage(this.pages, this.target, 'smooth')
   }
 
   private scrolled() {
     this.step = shownPage(this.pages)
+    if (this.step === this.target) this.target = undefined
   }
 
   static override styles = [
