@@ -63,10 +63,12 @@ if (greed && process.send) {
   const sending = requests.flatMap(({ device, body }) =>
     Array.from({ length: atOnce }, async () => {
       while (Date.now() < end) {
-        const answer = await device.post(body)
-        // Refused requests are read too, since they also cost time.
-        await answer.arrayBuffer()
-        answers++
+        try {
+          const answer = await device.post(body)
+          // Refused requests are read too, since they also cost time.
+          await answer.arrayBuffer()
+          answers++
+        } catch {} // Where too much is on its way, the service closes connections.
       }
     }),
   )
