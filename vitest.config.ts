@@ -10,7 +10,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'all', include: ['{src,server,content,scripts,phone}/**/*.test.ts'] },
+        test: { name: 'all', include: ['{shared,src,server,content,scripts,phone}/**/*.test.ts'] },
       },
       {
         extends: true,

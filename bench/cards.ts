@@ -1,4 +1,4 @@
-import { Card } from '../src/model/records'
+import { Card } from '../shared/records'
 
 /** Cards of the same size and structure as the real content. */
 export const makeCards = (count: number) =>

@@ -1,15 +1,8 @@
-import { appId } from '../src/core/edition'
-import { userId } from '../src/core/session'
-import { restoreUser } from '../src/data/account/account'
-import { loadCards } from '../src/data/content/cards'
-import { learner } from '../src/data/learner/learner'
-import { practice } from '../src/data/study/practice'
-import { loadToday } from '../src/games/asking/today'
-import { Day } from '../src/model/basics/day'
-import { newUuid } from '../src/model/basics/uuid'
-import { changesAfter } from '../src/model/learning/game-log'
-import { newCardProgress } from '../src/model/learning/review'
-import { newCardDaily } from '../src/model/learning/statistics'
+import { Day } from '../shared/basics/day'
+import { newUuid } from '../shared/basics/uuid'
+import { changesAfter } from '../shared/learning/game-log'
+import { newCardProgress } from '../shared/learning/review'
+import { newCardDaily } from '../shared/learning/statistics'
 import {
   CardDaily,
   CardProgress,
@@ -17,8 +10,15 @@ import {
   Profile,
   TopicHistory,
   TopicProgress,
-} from '../src/model/records'
-import type { Value } from '../src/model/records/row'
+} from '../shared/records'
+import type { Value } from '../shared/records/row'
+import { appId } from '../src/core/edition'
+import { userId } from '../src/core/session'
+import { restoreUser } from '../src/data/account/account'
+import { loadCards } from '../src/data/content/cards'
+import { learner } from '../src/data/learner/learner'
+import { practice } from '../src/data/study/practice'
+import { loadToday } from '../src/games/asking/today'
 import { compare } from './bench'
 import { makeCards } from './cards'
 import { inserting, openTopic, parentId, topicId } from './topic'

@@ -1,5 +1,5 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
-import { createTable, type Value } from '../src/model/records/row'
+import { createTable, type Value } from '../shared/records/row'
 import { databasePlans } from '../src/storage/databases'
 
 /** Either statements with the values of their rows, in one transaction, or single queries. */

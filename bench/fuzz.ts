@@ -5,9 +5,9 @@ import { Service } from '../server/requests/service'
 import { everyCall } from '../server/testing/calls'
 import { appId } from '../server/testing/device'
 import { startPostgres } from '../server/testing/postgres'
-import { numbersFrom } from '../src/model/basics/random'
-import { Note, UserInfo } from '../src/model/records'
-import { readReply, writeRequest } from '../src/model/wire/wire'
+import { numbersFrom } from '../shared/basics/random'
+import { Note, UserInfo } from '../shared/records'
+import { readReply, writeRequest } from '../shared/wire/wire'
 import type { Bench } from './bench'
 
 const requests = { SQLite: 100_000, PostgreSQL: 30_000 }

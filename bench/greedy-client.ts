@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import { appId, Device } from '../server/testing/device'
-import { Card, CardUserStatistic, UserInfo } from '../src/model/records'
-import { writeRequest } from '../src/model/wire/wire'
+import { Card, CardUserStatistic, UserInfo } from '../shared/records'
+import { writeRequest } from '../shared/wire/wire'
 
 // Sends one kind of expensive request as often as it can: greedy-client.ts <kind> <address of the service>
 

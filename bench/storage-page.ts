@@ -1,5 +1,5 @@
-import { Card } from '../src/model/records'
-import { toRow } from '../src/model/records/row'
+import { Card } from '../shared/records'
+import { toRow } from '../shared/records/row'
 import { openDatabases } from '../src/storage/open'
 import { askWorker, compare } from './bench'
 import { makeCards } from './cards'

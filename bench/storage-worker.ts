@@ -1,6 +1,6 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
-import { Card } from '../src/model/records'
-import { createTable, insertRow, selectRows, type Value } from '../src/model/records/row'
+import { Card } from '../shared/records'
+import { createTable, insertRow, selectRows, type Value } from '../shared/records/row'
 
 /** The minimum for storing data: prepared statements with bound values, and rows read as plain objects. */
 const opened = sqlite3InitModule()

@@ -1,4 +1,4 @@
-import { readReply, writeReply } from '../src/model/wire/wire'
+import { readReply, writeReply } from '../shared/wire/wire'
 import { type Bench, compare } from './bench'
 import { makeCards } from './cards'
 

@@ -1,14 +1,6 @@
 import { createHash } from 'node:crypto'
-import { EditionConfig, isListeningEdition } from '../src/model/edition'
-import {
-  Card,
-  CardData,
-  Course,
-  DocumentInfo,
-  News,
-  Topic,
-  VideoScenario,
-} from '../src/model/records'
+import { EditionConfig, isListeningEdition } from '../shared/editions/config'
+import { Card, CardData, Course, DocumentInfo, News, Topic, VideoScenario } from '../shared/records'
 import { databasePlans } from '../src/storage/databases'
 import type { Manifest } from '../src/storage/packed'
 import { type Content, readContent } from './content'

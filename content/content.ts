@@ -1,5 +1,5 @@
-import { groupBy } from '../src/model/basics/group'
-import type { Id } from '../src/model/records/fields'
+import { groupBy } from '../shared/basics/group'
+import type { Id } from '../shared/records/fields'
 import { type Course, checkMarkup, isCourse, readCourses, withPictures } from './courses'
 import { askForSimilar, type Files, fileProblem, isRecording } from './files'
 import { generate } from './generators'

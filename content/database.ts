@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3'
-import type { RecordType } from '../src/model/records/record'
-import { createTable, insertRow, toRow } from '../src/model/records/row'
+import type { RecordType } from '../shared/records/record'
+import { createTable, insertRow, toRow } from '../shared/records/row'
 
 /** Fills a database in memory and returns its file. The same rows always give the same file. */
 export function buildDatabase(fill: (database: Database.Database) => void): Buffer {

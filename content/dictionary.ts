@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type Database from 'better-sqlite3'
-import { languages } from '../src/texts/languages'
+import { languages } from '../shared/texts/languages'
 import { type Files, readFiles } from './files'
 import { Mistakes } from './mistakes'
 

@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, extname, join, relative } from 'node:path'
-import { plainLetters } from '../src/model/basics/accents'
-import { EditionConfig } from '../src/model/edition'
-import { general } from '../src/model/editions/general'
+import { plainLetters } from '../shared/basics/accents'
+import { EditionConfig } from '../shared/editions/config'
+import { general } from '../shared/editions/general'
 
 /**
  * The text of each file, by its path relative to the source folder, with slashes. Photographs and recordings

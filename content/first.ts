@@ -1,9 +1,9 @@
+import { hasPractice } from '../shared/learning/topics'
+import { Card, CardData, Topic } from '../shared/records'
+import { TopicType } from '../shared/records/codes'
+import { type Json, toJson } from '../shared/records/json'
+import type { RecordType } from '../shared/records/record'
 import type { FirstContent } from '../src/data/content/first'
-import { hasPractice } from '../src/model/learning/topics'
-import { Card, CardData, Topic } from '../src/model/records'
-import { TopicType } from '../src/model/records/codes'
-import { type Json, toJson } from '../src/model/records/json'
-import type { RecordType } from '../src/model/records/record'
 import type { ContentRecords } from './records'
 
 /**

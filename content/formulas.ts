@@ -1,7 +1,7 @@
 import mathjax from 'mathjax'
-import { isMath } from '../src/model/basics/is-math'
-import { plainText } from '../src/model/basics/plain-text'
-import { tex } from '../src/model/basics/tex'
+import { isMath } from '../shared/basics/is-math'
+import { plainText } from '../shared/basics/plain-text'
+import { tex } from '../shared/basics/tex'
 import { type Content, theoryFile } from './content'
 import { Mistakes } from './mistakes'
 

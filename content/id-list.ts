@@ -1,4 +1,4 @@
-import type { Id } from '../src/model/records/fields'
+import type { Id } from '../shared/records/fields'
 
 /** The file beside the content that lists all ids. */
 export const idFile = 'ids.txt'

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { groupBy } from '../src/model/basics/group'
-import type { Id } from '../src/model/records/fields'
+import { groupBy } from '../shared/basics/group'
+import type { Id } from '../shared/records/fields'
 import { type Entry, shortLine } from './id-list'
 import { findSimilar } from './similar'
 

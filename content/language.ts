@@ -1,5 +1,5 @@
-import { LanguageId } from '../src/model/records/codes'
-import { languages } from '../src/texts/languages'
+import { LanguageId } from '../shared/records/codes'
+import { languages } from '../shared/texts/languages'
 import type { Mistakes } from './mistakes'
 
 /** The languages of questions and answers, by id. */

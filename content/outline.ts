@@ -1,5 +1,5 @@
-import { type SubjectColor, subjectColors } from '../src/model/learning/topic-look'
-import { TopicType } from '../src/model/records/codes'
+import { type SubjectColor, subjectColors } from '../shared/learning/topic-look'
+import { TopicType } from '../shared/records/codes'
 import type { Mistakes } from './mistakes'
 
 const { cards, grammar, package: packages, speaking, tests, vocabulary, writing } = TopicType

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { speechPath } from '../src/model/learning/speech'
+import { speechPath } from '../shared/learning/speech'
 import { readContent } from './content'
 import { checkFormulas } from './formulas'
 import { toRecords } from './records'

@@ -1,5 +1,5 @@
-import { groupBy } from '../src/model/basics/group'
-import { GameType } from '../src/model/records/codes'
+import { groupBy } from '../shared/basics/group'
+import { GameType } from '../shared/records/codes'
 import { isMelody } from './melody'
 import type { Mistakes } from './mistakes'
 import {

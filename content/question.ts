@@ -1,6 +1,6 @@
-import { kinds } from '../src/games/kinds/kinds'
-import { GameType, TopicType } from '../src/model/records/codes'
-import { canType, specialLetters } from '../src/texts/letters'
+import { kinds } from '../shared/questions/kinds/kinds'
+import { GameType, TopicType } from '../shared/records/codes'
+import { canType, specialLetters } from '../shared/texts/letters'
 
 export const cardTypes = {
   passage: 0,

@@ -1,4 +1,4 @@
-import { GameType } from '../src/model/records/codes'
+import { GameType } from '../shared/records/codes'
 import type { Mistakes } from './mistakes'
 import { canBeTyped, hasChoices, type Question } from './question'
 

@@ -1,4 +1,4 @@
-import { likeness } from '../src/model/basics/likeness'
+import { likeness } from '../shared/basics/likeness'
 
 /** The lines of an item, and to what it belongs. */
 interface Lines {

@@ -1,4 +1,4 @@
-import { likeness, remembered, wordsIn } from '../src/model/basics/likeness'
+import { likeness, remembered, wordsIn } from '../shared/basics/likeness'
 
 /**
  * Rates the choices of a question by their letters, numbers and lengths alone. Somebody who knows nothing

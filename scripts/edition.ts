@@ -1,5 +1,5 @@
-import { general } from '../src/model/editions/general.ts'
-import { listening } from '../src/model/editions/listening.ts'
+import { general } from '../shared/editions/general.ts'
+import { listening } from '../shared/editions/listening.ts'
 
 const editions = { general, listening }
 

@@ -1,5 +1,5 @@
 import type { Plugin } from 'vite'
-import type { Edition } from '../src/model/editions/edition'
+import type { Edition } from '../shared/editions/edition'
 import { edition } from './edition.ts'
 
 const { appId, appMode, exam, hasFixedTopics, nestsContent }: Edition = edition
@@ -14,7 +14,7 @@ export function switches(): Plugin {
     name: 'switches',
     apply: 'build',
     transform: {
-      filter: { id: /\/src\/.*\.ts$/, code: 'EditionConfig.' },
+      filter: { id: /\/(shared|src)\/.*\.ts$/, code: 'EditionConfig.' },
       handler: code =>
         code.replace(/\bEditionConfig\.(\w+)\b/g, (found, name) => {
           if (!Object.hasOwn(values, name)) return found

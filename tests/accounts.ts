@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test'
 import { Device } from '../server/testing/device'
-import { passwordValue } from '../src/data/account/password'
-import { UserInfo } from '../src/model/records'
+import { UserInfo } from '../shared/records'
+import { passwordValue } from '../shared/wire/password'
 import { button, open, serviceAddress, waitOutDoubleTap } from './app'
 
 export async function openMenu(page: Page, entry: string) {

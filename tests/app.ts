@@ -1,6 +1,6 @@
 import { test as base, expect, type Locator, type Page } from '@playwright/test'
 import { startServer } from '../server/http/server'
-import type { Question } from '../src/games/kinds/kinds'
+import type { Question } from '../shared/questions/kinds/kinds'
 import { doubleTapMs } from '../src/widgets/controls/double-tap'
 import { startOthers } from './outside'
 

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { en } from '../src/texts/en'
+import { en } from '../shared/texts/en'
 import { button, open, tapFirstWord, test } from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { appId } from '../server/testing/device'
-import { type ChallengeRun, gameOf } from '../src/model/learning/challenge-run'
+import { type ChallengeRun, gameOf } from '../shared/learning/challenge-run'
 import { newDevice, newLearner, openMenu, signIn, signUp } from './accounts'
 import { answerRight, answerWrong, button, heading, open, serviceAddress, test } from './app'
 import { startLine } from './line'

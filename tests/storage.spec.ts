@@ -16,7 +16,7 @@ async function blankPage(from: { newPage(): Promise<Page> }, baseURL = '') {
 const look = (page: Page) =>
   page.evaluate(async () => {
     const { openDatabases } = await import('../src/storage/open.ts')
-    const { Card, Topic } = await import('../src/model/records')
+    const { Card, Topic } = await import('../shared/records')
     try {
       const { learner, content } = await openDatabases()
       const topics = await content.store(Topic).load()
@@ -35,7 +35,7 @@ const save = (page: Page, frontText: string, missingColumns: string[] = []) =>
   page.evaluate(
     async ([frontText, columns]) => {
       const { openDatabases } = await import('../src/storage/open.ts')
-      const { Card } = await import('../src/model/records')
+      const { Card } = await import('../shared/records')
       const { learner } = await openDatabases()
       await learner.store(Card).save([Card.create({ id: '1', frontText })])
       const changes = columns.map(column => `ALTER TABLE Card DROP COLUMN ${column}`)

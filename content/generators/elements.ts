@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { GameType } from '../../src/model/records/codes'
+import { GameType } from '../../shared/records/codes'
 import { type Question, question } from '../question'
 import { mixed } from './choose'
 

@@ -1,7 +1,7 @@
-import type { Side } from '../../src/games/engine/sides'
-import type { Question } from '../../src/games/kinds/kinds'
-import { plainText } from '../../src/model/basics/plain-text'
-import type { Id } from '../../src/model/records/fields'
+import { plainText } from '../../shared/basics/plain-text'
+import type { Question } from '../../shared/questions/kinds/kinds'
+import type { Side } from '../../shared/questions/parts/sides'
+import type { Id } from '../../shared/records/fields'
 import { gainOf, signs, tricks } from '../tricks'
 
 /** How often an answer was shown before in the game, and how often it was right. */

@@ -1,4 +1,4 @@
-import { refusals } from '../../src/model/wire/refusals'
+import { refusals } from '../../shared/wire/refusals'
 
 export type Refusal = keyof typeof refusals
 

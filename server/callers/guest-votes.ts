@@ -1,4 +1,4 @@
-import type { Id } from '../../src/model/records/fields'
+import type { Id } from '../../shared/records/fields'
 import type { Store } from '../store/store'
 import type { Caller } from './caller'
 

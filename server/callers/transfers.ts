@@ -1,4 +1,4 @@
-import { groupBy } from '../../src/model/basics/group'
+import { groupBy } from '../../shared/basics/group'
 import type { RequestConnection } from '../basics/connection'
 import { Unavailable } from '../basics/refused'
 import type { GroupMember } from './queue'

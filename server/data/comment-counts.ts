@@ -1,6 +1,6 @@
-import type { Discussion } from '../../src/model/records'
-import { TalkType } from '../../src/model/records/codes'
-import type { Id } from '../../src/model/records/fields'
+import type { Discussion } from '../../shared/records'
+import { TalkType } from '../../shared/records/codes'
+import type { Id } from '../../shared/records/fields'
 import type { Store } from '../store/store'
 import { isPost, type TalkChanges } from './talk-changes'
 

@@ -1,6 +1,6 @@
-import { AppConstants } from '../../src/model/edition'
-import { Card, CardData, Topic } from '../../src/model/records'
-import { TopicStatus, TopicType } from '../../src/model/records/codes'
+import { AppConstants } from '../../shared/editions/config'
+import { Card, CardData, Topic } from '../../shared/records'
+import { TopicStatus, TopicType } from '../../shared/records/codes'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 

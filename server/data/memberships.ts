@@ -1,6 +1,6 @@
-import { Access, CourseRole, rolesOf } from '../../src/model/people/classes'
-import { UserCourse, type UserInfo } from '../../src/model/records'
-import type { Id } from '../../src/model/records/fields'
+import { Access, CourseRole, rolesOf } from '../../shared/people/classes'
+import { UserCourse, type UserInfo } from '../../shared/records'
+import type { Id } from '../../shared/records/fields'
 import type { Store } from '../store/store'
 
 export interface Membership {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { Card, Discussion, Topic } from '../../src/model/records'
-import { refusals } from '../../src/model/wire/refusals'
+import { Card, Discussion, Topic } from '../../shared/records'
+import { refusals } from '../../shared/wire/refusals'
 import { openStore } from '../store/open-store'
 import { appId, type Device } from '../testing/device'
 import { useService } from '../testing/service'

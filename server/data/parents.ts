@@ -1,4 +1,4 @@
-import type { Id } from '../../src/model/records/fields'
+import type { Id } from '../../shared/records/fields'
 import { isServiceId, type Store } from '../store/store'
 
 type Table = 'Topic' | 'Card' | 'Discussion' | 'Conversation'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { Profile, SystemLog, TopicProgress, UserSetting } from '../../src/model/records'
-import { refusals } from '../../src/model/wire/refusals'
+import { Profile, SystemLog, TopicProgress, UserSetting } from '../../shared/records'
+import { refusals } from '../../shared/wire/refusals'
 import { appId, type Device } from '../testing/device'
 import { useService } from '../testing/service'
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { Profile } from '../../src/model/records'
-import type { Id } from '../../src/model/records/fields'
+import { Profile } from '../../shared/records'
+import type { Id } from '../../shared/records/fields'
 import { Refused } from '../basics/refused'
 import { type Caller, shownName } from '../callers/caller'
 import type { RecordTable } from '../store/record-table'

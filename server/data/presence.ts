@@ -1,4 +1,4 @@
-import type { Presence as PresenceNow } from '../../src/model/wire/live'
+import type { Presence as PresenceNow } from '../../shared/wire/live'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 

@@ -1,5 +1,5 @@
-import { ItemInfo } from '../../src/model/records'
-import type { Id } from '../../src/model/records/fields'
+import { ItemInfo } from '../../shared/records'
+import type { Id } from '../../shared/records/fields'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 

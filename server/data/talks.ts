@@ -1,5 +1,5 @@
-import type { Discussion } from '../../src/model/records'
-import type { Id } from '../../src/model/records/fields'
+import type { Discussion } from '../../shared/records'
+import type { Id } from '../../shared/records/fields'
 import { Refused } from '../basics/refused'
 import type { Caller } from '../callers/caller'
 import type { Store } from '../store/store'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { newOwnId } from '../../src/model/basics/own-ids'
-import { AppConstants } from '../../src/model/edition'
-import { Card, Topic } from '../../src/model/records'
+import { newOwnId } from '../../shared/basics/own-ids'
+import { AppConstants } from '../../shared/editions/config'
+import { Card, Topic } from '../../shared/records'
 import { appId } from '../testing/device'
 import { useService } from '../testing/service'
 

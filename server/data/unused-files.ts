@@ -1,6 +1,6 @@
 import { readdir, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { decompressText } from '../../src/model/learning/card-texts'
+import { decompressText } from '../../shared/learning/card-texts'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { uploadOf } from '../../src/model/basics/upload-kind'
+import { uploadOf } from '../../shared/basics/upload-kind'
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
 

@@ -5,7 +5,7 @@ import {
   refusalHeader,
   requestHeader,
   sessionHeader,
-} from '../../src/model/wire/wire'
+} from '../../shared/wire/wire'
 import { Refused, Unavailable } from '../basics/refused'
 import { fileProblem } from '../store/sqlite-store'
 

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { EditionConfig } from '../../src/model/edition'
+import { EditionConfig } from '../../shared/editions/config'
 
 /** What the phones' systems ask for before they let the app open links to this service. */
 export interface PhoneApps {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { isEmail, isUserName, longestName, tidyName } from '../../src/model/people/checks'
-import { UserInfo } from '../../src/model/records'
-import { unsentFields } from '../../src/model/records/record'
+import { isEmail, isUserName, longestName, tidyName } from '../../shared/people/checks'
+import { UserInfo } from '../../shared/records'
+import { unsentFields } from '../../shared/records/record'
 import { Refused } from '../basics/refused'
 import {
   type Account,

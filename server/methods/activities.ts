@@ -1,4 +1,4 @@
-import { SystemLog } from '../../src/model/records'
+import { SystemLog } from '../../shared/records'
 import { Refused } from '../basics/refused'
 import { type Caller, everyone, nameOf, shownName } from '../callers/caller'
 import type { ServiceContext } from './context'

@@ -4,10 +4,10 @@ import {
   type ChallengeRun,
   couplesOf,
   gameOf,
-} from '../../src/model/learning/challenge-run'
-import { answersOf, type Quiz } from '../../src/model/learning/challenges'
-import { GameType } from '../../src/model/records/codes'
-import { refusals } from '../../src/model/wire/refusals'
+} from '../../shared/learning/challenge-run'
+import { answersOf, type Quiz } from '../../shared/learning/challenges'
+import { GameType } from '../../shared/records/codes'
+import { refusals } from '../../shared/wire/refusals'
 import { appId, type Device } from '../testing/device'
 import { noticesOf } from '../testing/notices'
 import { useService } from '../testing/service'

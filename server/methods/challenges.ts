@@ -1,4 +1,3 @@
-import { judgeAnswers } from '../../src/games/challenges/quizzes'
 import {
   answersOf,
   type ChallengeAnswers,
@@ -9,11 +8,12 @@ import {
   readGame,
   writeAnswers,
   writeGame,
-} from '../../src/model/learning/challenges'
-import type { NoticeName } from '../../src/model/people/notices'
-import { ChallengeCoupleInfo, ChallengeGame } from '../../src/model/records'
-import type { Id } from '../../src/model/records/fields'
-import type { ArgumentsOf } from '../../src/model/wire/methods'
+} from '../../shared/learning/challenges'
+import type { NoticeName } from '../../shared/people/notices'
+import { judgeAnswers } from '../../shared/questions/quizzes'
+import { ChallengeCoupleInfo, ChallengeGame } from '../../shared/records'
+import type { Id } from '../../shared/records/fields'
+import type { ArgumentsOf } from '../../shared/wire/methods'
 import { Refused } from '../basics/refused'
 import { type Account, type Caller, learners } from '../callers/caller'
 import { limitStrangers, notify } from '../data/notices'

@@ -3,16 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addTable, buildDatabase } from '../../content/database'
-import { managesMembers } from '../../src/model/people/classes'
-import {
-  Course,
-  DocumentInfo,
-  News,
-  Topic,
-  TopicProgress,
-  UserSetting,
-} from '../../src/model/records'
-import { refusals } from '../../src/model/wire/refusals'
+import { managesMembers } from '../../shared/people/classes'
+import { Course, DocumentInfo, News, Topic, TopicProgress, UserSetting } from '../../shared/records'
+import { refusals } from '../../shared/wire/refusals'
 import { databasePlans } from '../../src/storage/databases'
 import { startServer } from '../http/server'
 import { openStore } from '../store/open-store'

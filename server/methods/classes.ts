@@ -1,4 +1,4 @@
-import { Access, CourseStatus, managesMembers } from '../../src/model/people/classes'
+import { Access, CourseStatus, managesMembers } from '../../shared/people/classes'
 import {
   Course,
   DocumentInfo,
@@ -7,9 +7,9 @@ import {
   Permission,
   Topic,
   UserInfo,
-} from '../../src/model/records'
-import { TopicType } from '../../src/model/records/codes'
-import type { Id } from '../../src/model/records/fields'
+} from '../../shared/records'
+import { TopicType } from '../../shared/records/codes'
+import type { Id } from '../../shared/records/fields'
 import { Refused } from '../basics/refused'
 import { type Caller, everyone, learners, permissionsOf } from '../callers/caller'
 import { addMemberships, type Membership, toUserCourse } from '../data/memberships'

@@ -1,5 +1,5 @@
-import { Conversation, type Discussion } from '../../src/model/records'
-import type { Id } from '../../src/model/records/fields'
+import { Conversation, type Discussion } from '../../shared/records'
+import type { Id } from '../../shared/records/fields'
 import { type Account, learners, shownName } from '../callers/caller'
 import { limitStrangers, notify } from '../data/notices'
 import { among } from '../store/sql'

@@ -1,5 +1,5 @@
-import { EditionConfig } from '../../src/model/edition'
-import { UserSocial } from '../../src/model/records'
+import { EditionConfig } from '../../shared/editions/config'
+import { UserSocial } from '../../shared/records'
 import { Refused } from '../basics/refused'
 import { everyone, learners } from '../callers/caller'
 import { limitStrangers, notify } from '../data/notices'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { Discussion, SystemLog } from '../../src/model/records'
-import { refusals } from '../../src/model/wire/refusals'
+import { Discussion, SystemLog } from '../../shared/records'
+import { refusals } from '../../shared/wire/refusals'
 import { startServer } from '../http/server'
 import { openStore } from '../store/open-store'
 import type { Store } from '../store/store'

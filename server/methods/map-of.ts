@@ -1,4 +1,4 @@
-import type { Id } from '../../src/model/records/fields'
+import type { Id } from '../../shared/records/fields'
 
 /** Runs a search for each id, and returns the results by id. */
 export async function mapOf<T>(ids: readonly Id[], find: (id: Id) => Promise<T>) {

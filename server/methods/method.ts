@@ -1,5 +1,5 @@
-import type { Id } from '../../src/model/records/fields'
-import type { ArgumentsOf, MethodName, ResultOf } from '../../src/model/wire/methods'
+import type { Id } from '../../shared/records/fields'
+import type { ArgumentsOf, MethodName, ResultOf } from '../../shared/wire/methods'
 import type { Caller, Role } from '../callers/caller'
 import type { OtherServices, ServiceContext } from './context'
 

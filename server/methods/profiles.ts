@@ -1,5 +1,5 @@
-import { EditionConfig } from '../../src/model/edition'
-import type { Profile } from '../../src/model/records'
+import { EditionConfig } from '../../shared/editions/config'
+import type { Profile } from '../../shared/records'
 import { type Caller, everyone, learners } from '../callers/caller'
 import { notify } from '../data/notices'
 import { isOpen } from '../data/people'

@@ -1,4 +1,4 @@
-import { CardDaily, CardProgress, type MyCardData, TopicProgress } from '../../src/model/records'
+import { CardDaily, CardProgress, type MyCardData, TopicProgress } from '../../shared/records'
 import { everyone, learners } from '../callers/caller'
 import { among } from '../store/sql'
 import { defineMethods } from './method'

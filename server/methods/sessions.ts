@@ -1,4 +1,4 @@
-import { Permission, Profile, UserInfo } from '../../src/model/records'
+import { Permission, Profile, UserInfo } from '../../shared/records'
 import { type Account, type Caller, type NewSession, permissionsOf } from '../callers/caller'
 import { adoptVotes } from '../callers/guest-votes'
 import { addMemberships } from '../data/memberships'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { newUuid } from '../../src/model/basics/uuid'
-import { UserInfo } from '../../src/model/records'
+import { newUuid } from '../../shared/basics/uuid'
+import { UserInfo } from '../../shared/records'
 import { startServer } from '../http/server'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'

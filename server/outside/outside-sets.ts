@@ -1,6 +1,6 @@
-import { toMarkup } from '../../src/model/learning/card-texts'
-import { Card, Topic } from '../../src/model/records'
-import { SetSource } from '../../src/model/records/codes'
+import { toMarkup } from '../../shared/learning/card-texts'
+import { Card, Topic } from '../../shared/records'
+import { SetSource } from '../../shared/records/codes'
 import { Refused } from '../basics/refused'
 
 export interface OutsideSettings {

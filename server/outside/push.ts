@@ -2,7 +2,7 @@ import { createPrivateKey } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
 import { importPKCS8, SignJWT } from 'jose'
-import { EditionConfig } from '../../src/model/edition'
+import { EditionConfig } from '../../shared/editions/config'
 import { SettingsError } from '../basics/settings'
 import type { Store } from '../store/store'
 

@@ -1,7 +1,7 @@
 import { get as getPlain, type IncomingMessage } from 'node:http'
 import { get as getSecure } from 'node:https'
 import { useAgent } from 'request-filtering-agent'
-import { largestUpload } from '../../src/model/basics/uploads'
+import { largestUpload } from '../../shared/basics/uploads'
 import { Refused } from '../basics/refused'
 import type { Lookups } from './lookups'
 

@@ -1,7 +1,7 @@
 import { connect, type Socket } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { expect, inject, test, vi } from 'vitest'
-import { newUuid } from '../../src/model/basics/uuid'
+import { newUuid } from '../../shared/basics/uuid'
 import {
   Card,
   CardUserStatistic,
@@ -11,9 +11,9 @@ import {
   MyCardData,
   Topic,
   UserInfo,
-} from '../../src/model/records'
-import { refusals } from '../../src/model/wire/refusals'
-import { requestHeader, sessionHeader, writeRequest } from '../../src/model/wire/wire'
+} from '../../shared/records'
+import { refusals } from '../../shared/wire/refusals'
+import { requestHeader, sessionHeader, writeRequest } from '../../shared/wire/wire'
 import { Attempts } from '../callers/attempts'
 import { Quota } from '../callers/quota'
 import { cards } from '../methods/topics'

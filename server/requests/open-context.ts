@@ -1,4 +1,4 @@
-import { MessageInfo, Profile, SystemLog } from '../../src/model/records'
+import { MessageInfo, Profile, SystemLog } from '../../shared/records'
 import { Attempts } from '../callers/attempts'
 import { Content } from '../data/content'
 import { LearnerRows } from '../data/learner-rows'

@@ -1,5 +1,5 @@
-import type { Id } from '../../src/model/records/fields'
-import { readReply, writeRequest } from '../../src/model/wire/wire'
+import type { Id } from '../../shared/records/fields'
+import { readReply, writeRequest } from '../../shared/wire/wire'
 import { Refused } from '../basics/refused'
 import type { Caller } from '../callers/caller'
 import { among } from '../store/sql'

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addTable, buildDatabase } from '../../content/database'
-import { newUuid } from '../../src/model/basics/uuid'
+import { newUuid } from '../../shared/basics/uuid'
 import {
   Card,
   CardData,
@@ -18,16 +18,16 @@ import {
   Topic,
   UserInfo,
   UserSetting,
-} from '../../src/model/records'
-import type { ArgumentsOf, MethodName } from '../../src/model/wire/methods'
-import { refusals } from '../../src/model/wire/refusals'
+} from '../../shared/records'
+import type { ArgumentsOf, MethodName } from '../../shared/wire/methods'
+import { refusals } from '../../shared/wire/refusals'
 import {
   markHeader,
   readReply,
   requestHeader,
   type WireFailure,
   writeRequest,
-} from '../../src/model/wire/wire'
+} from '../../shared/wire/wire'
 import { databasePlans } from '../../src/storage/databases'
 import { startServer } from '../http/server'
 import { openStore } from '../store/open-store'

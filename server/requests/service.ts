@@ -6,7 +6,7 @@ import {
   writeException,
   writeRefusal,
   writeReply,
-} from '../../src/model/wire/wire'
+} from '../../shared/wire/wire'
 import { noConnection, type RequestConnection } from '../basics/connection'
 import { Refused } from '../basics/refused'
 import { inTurns } from '../basics/turns'

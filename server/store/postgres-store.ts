@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import pg from 'pg'
-import type { Value } from '../../src/model/records/row'
+import type { Value } from '../../shared/records/row'
 import { Refused, Unavailable } from '../basics/refused'
 import { checkSql, toPostgres } from './sql'
 import { type Argument, Store } from './store'

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import * as fields from '../../src/model/records/fields'
-import { record, withUnsent } from '../../src/model/records/record'
+import * as fields from '../../shared/records/fields'
+import { record, withUnsent } from '../../shared/records/record'
 import { emptyDatabase } from '../testing/database'
 import { openStore } from './open-store'
 import { RecordTable } from './record-table'

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
-import type { Value } from '../../src/model/records/row'
+import type { Value } from '../../shared/records/row'
 import { longestWorkMs, nextTurn } from '../basics/turns'
 import { checkSql } from './sql'
 import { type Argument, Store } from './store'

@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import type { Id } from '../../src/model/records/fields'
-import type { Value } from '../../src/model/records/row'
+import type { Id } from '../../shared/records/fields'
+import type { Value } from '../../shared/records/row'
 import type { RequestConnection } from '../basics/connection'
 import { Refused, Unavailable } from '../basics/refused'
 

@@ -14,7 +14,7 @@ import {
   TopicHistory,
   TopicProgress,
   UserSetting,
-} from '../../src/model/records'
+} from '../../shared/records'
 import { RecordTable } from './record-table'
 import type { Store } from './store'
 import { upgrade } from './upgrades'

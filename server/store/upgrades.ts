@@ -1,4 +1,4 @@
-import { otherLetters, plainLetters } from '../../src/model/basics/accents'
+import { otherLetters, plainLetters } from '../../shared/basics/accents'
 import { SettingsError } from '../basics/settings'
 import type { Store } from './store'
 import { Words } from './words'

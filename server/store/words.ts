@@ -1,4 +1,4 @@
-import { plainLetters } from '../../src/model/basics/accents'
+import { plainLetters } from '../../shared/basics/accents'
 import type { Condition } from './record-table'
 import type { Store } from './store'
 

@@ -1,8 +1,8 @@
-import { CardProgress } from '../../src/model/records'
-import type { Field } from '../../src/model/records/fields'
-import { type Method, type MethodName, methods } from '../../src/model/wire/methods'
-import { recordNamed } from '../../src/model/wire/types'
-import { writeRequest } from '../../src/model/wire/wire'
+import { CardProgress } from '../../shared/records'
+import type { Field } from '../../shared/records/fields'
+import { type Method, type MethodName, methods } from '../../shared/wire/methods'
+import { recordNamed } from '../../shared/wire/types'
+import { writeRequest } from '../../shared/wire/wire'
 import { appId } from './device'
 
 /** A request of every method, with plain values that name this user. */

@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
-import { newUuid } from '../../src/model/basics/uuid'
-import { CardProgress, UserInfo } from '../../src/model/records'
-import type { ArgumentsOf, MethodName } from '../../src/model/wire/methods'
+import { newUuid } from '../../shared/basics/uuid'
+import { CardProgress, UserInfo } from '../../shared/records'
+import type { ArgumentsOf, MethodName } from '../../shared/wire/methods'
 import {
   fieldsHeader,
   knownFields,
@@ -10,7 +10,7 @@ import {
   requestHeader,
   sessionHeader,
   writeRequest,
-} from '../../src/model/wire/wire'
+} from '../../shared/wire/wire'
 
 export const appId = '4782475343560704'
 

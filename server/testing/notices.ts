@@ -1,4 +1,4 @@
-import type { MessageInfo } from '../../src/model/records'
+import type { MessageInfo } from '../../shared/records'
 import { appId, type Device } from './device'
 
 /** A learner's latest notices, with their contents. */

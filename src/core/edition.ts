@@ -1,5 +1,5 @@
-import { EditionConfig } from '../model/edition'
-import type { Id } from '../model/records/fields'
+import { EditionConfig } from '../../shared/editions/config'
+import type { Id } from '../../shared/records/fields'
 import { perPerson, perSession } from './session'
 
 const chosen = perPerson(() => ({ id: EditionConfig.appId, name: '' }))

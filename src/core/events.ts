@@ -1,5 +1,5 @@
-import type { ChallengeCoupleInfo, Topic } from '../model/records'
-import type { Id } from '../model/records/fields'
+import type { ChallengeCoupleInfo, Topic } from '../../shared/records'
+import type { Id } from '../../shared/records/fields'
 
 /**
  * Events between different parts of the app. Data that an event announces is stored before the event

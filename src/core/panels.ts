@@ -1,6 +1,6 @@
-import type { Discussion, Profile } from '../model/records'
-import type { Id } from '../model/records/fields'
-import { text } from '../texts'
+import type { Discussion, Profile } from '../../shared/records'
+import type { Id } from '../../shared/records/fields'
+import { text } from '../../shared/texts'
 import { type CardIds, goTo, type Place } from './places'
 import { isLoggedIn, session } from './session'
 

@@ -1,6 +1,6 @@
-import type { ChallengeRun } from '../model/learning/challenge-run'
-import type { Card, Course, Discussion, News, Topic, UserInfo } from '../model/records'
-import type { Id } from '../model/records/fields'
+import type { ChallengeRun } from '../../shared/learning/challenge-run'
+import type { Card, Course, Discussion, News, Topic, UserInfo } from '../../shared/records'
+import type { Id } from '../../shared/records/fields'
 
 /** All screens and their parameters. */
 export interface Places {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { EditionConfig } from '../model/edition'
-import { UserInfo } from '../model/records'
+import { EditionConfig } from '../../shared/editions/config'
+import { UserInfo } from '../../shared/records'
 import { appId, borrowAppId } from './edition'
 import { beginAsGuest, beginSession, displayName, isGuest, isLoggedIn, perSession } from './session'
 

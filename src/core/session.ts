@@ -1,5 +1,5 @@
-import { UserInfo } from '../model/records'
-import { text } from '../texts'
+import { UserInfo } from '../../shared/records'
+import { text } from '../../shared/texts'
 
 /** Holds values by key, each created on first use. */
 class Keeper {

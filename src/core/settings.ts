@@ -1,7 +1,7 @@
-import { isListeningEdition } from '../model/edition'
-import { newUserSetting } from '../model/learning/settings'
-import type { UserSetting } from '../model/records'
-import { LanguageId } from '../model/records/codes'
+import { isListeningEdition } from '../../shared/editions/config'
+import { newUserSetting } from '../../shared/learning/settings'
+import type { UserSetting } from '../../shared/records'
+import { LanguageId } from '../../shared/records/codes'
 import { appId } from './edition'
 import { userId } from './session'
 

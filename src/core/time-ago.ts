@@ -1,5 +1,5 @@
-import { formatClock, formatDate } from '../model/basics/day'
-import { language, text } from '../texts'
+import { formatClock, formatDate } from '../../shared/basics/day'
+import { language, text } from '../../shared/texts'
 
 /** How long ago something happened, like "5m ago"; after a day the date, like "05/03-09:30". */
 export const timeAgo = (time: number, now = Date.now()) =>

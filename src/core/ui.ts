@@ -1,5 +1,5 @@
-import { refusals } from '../model/wire/refusals'
-import { text } from '../texts'
+import { text } from '../../shared/texts'
+import { refusals } from '../../shared/wire/refusals'
 import { panels } from './panels'
 
 /** Messages and dialogs for code that may not import the widgets. */

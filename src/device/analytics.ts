@@ -1,4 +1,4 @@
-import { AppConstants, EditionConfig } from '../model/edition'
+import { AppConstants, EditionConfig } from '../../shared/editions/config'
 import { network } from './network'
 
 const address = 'https://www.google-analytics.com/g/collect'

@@ -1,6 +1,6 @@
-import { anyOf } from '../model/basics/signals'
-import { newUuid } from '../model/basics/uuid'
-import { AppConstants } from '../model/edition'
+import { anyOf } from '../../shared/basics/signals'
+import { newUuid } from '../../shared/basics/uuid'
+import { AppConstants } from '../../shared/editions/config'
 import { isPhoneApp } from './platform'
 
 const pauseMs = 300

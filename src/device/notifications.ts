@@ -1,4 +1,4 @@
-import { Day } from '../model/basics/day'
+import { Day } from '../../shared/basics/day'
 import { isPhoneApp, platform } from './platform'
 import { push } from './push'
 

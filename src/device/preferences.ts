@@ -1,4 +1,4 @@
-import { newUuid } from '../model/basics/uuid'
+import { newUuid } from '../../shared/basics/uuid'
 import { isPhoneApp } from './platform'
 
 /**

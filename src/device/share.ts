@@ -1,6 +1,6 @@
+import { toBase64 } from '../../shared/basics/base64'
+import { text } from '../../shared/texts'
 import { attempt, ui, withLoading } from '../core/ui'
-import { toBase64 } from '../model/basics/base64'
-import { text } from '../texts'
 import { isPhoneApp } from './platform'
 
 export interface Shared {

@@ -1,5 +1,5 @@
-import { EditionConfig, storePageUrl } from '../model/edition'
-import { text } from '../texts'
+import { EditionConfig, storePageUrl } from '../../shared/editions/config'
+import { text } from '../../shared/texts'
 import { isPhoneApp, platform } from './platform'
 import { preferences } from './preferences'
 import { sharing } from './share'

@@ -1,7 +1,7 @@
+import { text } from '../../shared/texts'
 import { on } from '../core/events'
 import { goTo, type Place, type PlaceName, previousOf } from '../core/places'
 import { app } from '../device/app'
-import { text } from '../texts'
 import { toast } from '../widgets/dialogs/toast'
 import { when } from '../widgets/tell'
 import { openMenu } from './side-menu'

@@ -1,9 +1,9 @@
 import { css, html, LitElement } from 'lit'
 import { customElement } from 'lit/decorators.js'
+import { text } from '../../shared/texts'
 import { panels } from '../core/panels'
 import { currentPlace } from '../core/places'
 import { onUnreadCount, setUnreadCount, unreadCount } from '../core/unread'
-import { text } from '../texts'
 import { whileConnected } from '../widgets/while-connected'
 import '../widgets/controls/icon-button'
 

@@ -1,11 +1,11 @@
+import { EditionConfig } from '../../shared/editions/config'
+import { isAdmin } from '../../shared/people/users'
+import { TalkType } from '../../shared/records/codes'
+import { text } from '../../shared/texts'
 import { appId } from '../core/edition'
 import { goToOwn, panels } from '../core/panels'
 import { currentPlace, goTo, type PlainPlaceName } from '../core/places'
 import { currentUser, isLoggedIn } from '../core/session'
-import { EditionConfig } from '../model/edition'
-import { isAdmin } from '../model/people/users'
-import { TalkType } from '../model/records/codes'
-import { text } from '../texts'
 import type { IconName } from '../widgets/signs/icons'
 
 export interface MenuItem {

@@ -1,8 +1,8 @@
+import { text } from '../../shared/texts'
 import { ui, withLoading } from '../core/ui'
 import { network } from '../device/network'
 import { updateApp } from '../device/store'
 import { isServiceThere } from '../remote'
-import { text } from '../texts'
 import { noteChange } from '../widgets/controls/double-tap'
 
 /** Loads a part of the app that a tap opens. If this fails, shows a message and returns nothing. */

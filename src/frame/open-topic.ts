@@ -1,7 +1,7 @@
+import { hasPractice, isLesson } from '../../shared/learning/topics'
+import type { Card, Topic } from '../../shared/records'
 import { type GameOptions, goTo, type Place } from '../core/places'
 import { sounds } from '../device/sounds'
-import { hasPractice, isLesson } from '../model/learning/topics'
-import type { Card, Topic } from '../model/records'
 
 /** Opens a topic, depending on its type: a practice, its cards, a lesson, or a list of topics. */
 export function openTopic(topic: Topic, previous: Place, parent = topic) {

@@ -1,7 +1,7 @@
+import type { Id } from '../../shared/records/fields'
 import type { Navigator, Place, PlaceName } from '../core/places'
 import { withLoading } from '../core/ui'
 import { sounds } from '../device/sounds'
-import type { Id } from '../model/records/fields'
 import { noteChange } from '../widgets/controls/double-tap'
 import { dialogStack } from '../widgets/dialogs/dialog-stack'
 import type { Activity } from './activity'

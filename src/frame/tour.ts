@@ -1,7 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
+import { type MessageKey, text } from '../../shared/texts'
 import { preferences } from '../device/preferences'
-import { type MessageKey, text } from '../texts'
 import '../widgets/controls/button'
 import { Dialog } from '../widgets/dialogs/dialog'
 

@@ -1,4 +1,4 @@
-import { AppConstants } from '../model/edition'
+import { AppConstants } from '../../shared/editions/config'
 import {
   fieldsHeader,
   knownFields,
@@ -6,7 +6,7 @@ import {
   maxLength,
   requestHeader,
   sessionHeader,
-} from '../model/wire/wire'
+} from '../../shared/wire/wire'
 import { CallFailure } from './failure'
 
 export const connection = {

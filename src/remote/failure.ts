@@ -1,4 +1,4 @@
-import { WireFailure, type WireProblem } from '../model/wire/wire'
+import { WireFailure, type WireProblem } from '../../shared/wire/wire'
 
 /**
  * Why a call failed:

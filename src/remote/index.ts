@@ -1,17 +1,17 @@
-import { session as currentSession } from '../core/session'
-import { ui } from '../core/ui'
-import { newUuid } from '../model/basics/uuid'
-import { withoutSecrets } from '../model/people/users'
+import { newUuid } from '../../shared/basics/uuid'
+import { withoutSecrets } from '../../shared/people/users'
+import { text } from '../../shared/texts'
 import {
   type ArgumentsOf,
   type MethodName,
   methods,
   type Policy,
   type ResultOf,
-} from '../model/wire/methods'
-import { refusals } from '../model/wire/refusals'
-import { readReply, writeRequest } from '../model/wire/wire'
-import { text } from '../texts'
+} from '../../shared/wire/methods'
+import { refusals } from '../../shared/wire/refusals'
+import { readReply, writeRequest } from '../../shared/wire/wire'
+import { session as currentSession } from '../core/session'
+import { ui } from '../core/ui'
 import { connection, type Letter, post } from './connection'
 import { asCallFailure, CallFailure } from './failure'
 import { followRefusal } from './refused-session'

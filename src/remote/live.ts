@@ -1,10 +1,10 @@
+import { anyOf } from '../../shared/basics/signals'
+import { type LiveChange, type LiveLine, mostPaths } from '../../shared/wire/live'
+import { refusals } from '../../shared/wire/refusals'
+import { sessionHeader } from '../../shared/wire/wire'
 import { fire, on } from '../core/events'
 import { panels } from '../core/panels'
 import { onSession } from '../core/session'
-import { anyOf } from '../model/basics/signals'
-import { type LiveChange, type LiveLine, mostPaths } from '../model/wire/live'
-import { refusals } from '../model/wire/refusals'
-import { sessionHeader } from '../model/wire/wire'
 import { connection } from './connection'
 
 /** Called without an argument when events may have been missed; then the data must be loaded again. */

@@ -1,6 +1,6 @@
+import type { Id } from '../../shared/records/fields'
+import { sessionHeader } from '../../shared/wire/wire'
 import { session } from '../core/session'
-import type { Id } from '../model/records/fields'
-import { sessionHeader } from '../model/wire/wire'
 import { connection, request } from './connection'
 import { CallFailure } from './failure'
 import { followRefusal } from './refused-session'

@@ -1,6 +1,6 @@
+import { refusals } from '../../shared/wire/refusals'
 import { panels } from '../core/panels'
 import { isLoggedIn, type Session, session } from '../core/session'
-import { refusals } from '../model/wire/refusals'
 
 /**
  * Tells the learner if the service has refused a request because the account is locked or the session

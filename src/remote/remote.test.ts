@@ -1,7 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { beginAsGuest } from '../core/session'
-import { speakThrough } from '../core/ui'
-import { Course, Topic, UserInfo } from '../model/records'
+import { Course, Topic, UserInfo } from '../../shared/records'
 import {
   markHeader,
   readRequest,
@@ -10,7 +8,9 @@ import {
   writeException,
   writeRefusal,
   writeReply,
-} from '../model/wire/wire'
+} from '../../shared/wire/wire'
+import { beginAsGuest } from '../core/session'
+import { speakThrough } from '../core/ui'
 import { ask, type CallFailure, call, connect, isServiceThere } from '.'
 
 type Step = () => Response | Promise<Response>

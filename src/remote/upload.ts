@@ -1,5 +1,5 @@
-import type { Bucket } from '../model/basics/uploads'
-import { refusalHeader, sessionHeader } from '../model/wire/wire'
+import type { Bucket } from '../../shared/basics/uploads'
+import { refusalHeader, sessionHeader } from '../../shared/wire/wire'
 import { connection, request } from './connection'
 import { CallFailure } from './failure'
 

@@ -1,6 +1,6 @@
-import { EditionConfig } from '../model/edition'
+import { EditionConfig } from '../../shared/editions/config'
+import { text } from '../../shared/texts'
 import { StorageError } from '../storage/connection'
-import { text } from '../texts'
 import '../widgets/controls/button'
 
 const element = document.querySelector<HTMLElement>('#cover')!

@@ -1,3 +1,4 @@
+import { text } from '../../shared/texts'
 import { ensureAccount, panels } from '../core/panels'
 import { currentPlace, goTo, type Place } from '../core/places'
 import { isLoggedIn, perSession, session, sessionEnding } from '../core/session'
@@ -6,7 +7,6 @@ import { atMost, lockOut, logOut } from '../data/account/account'
 import { findLostAccount } from '../data/account/lost-account'
 import { fetched } from '../frame/missing-part'
 import type { LoginPanel } from '../screens/login/login-panel'
-import { text } from '../texts'
 import { fill } from '../widgets/tell'
 
 const talks = () => fetched(() => import('../screens/talk/open'))

@@ -1,3 +1,4 @@
+import type { Id } from '../../shared/records/fields'
 import { fire } from '../core/events'
 import { panels } from '../core/panels'
 import { parked } from '../core/parked'
@@ -8,7 +9,6 @@ import { app } from '../device/app'
 import { notifications } from '../device/notifications'
 import { push } from '../device/push'
 import { closeMenu } from '../frame/side-menu'
-import type { Id } from '../model/records/fields'
 import { dialogStack } from '../widgets/dialogs/dialog-stack'
 
 declare global {

@@ -1,3 +1,4 @@
+import { text } from '../../shared/texts'
 import { fire, on } from '../core/events'
 import { currentPlace } from '../core/places'
 import { hasDictionary } from '../core/settings'
@@ -8,7 +9,6 @@ import { useDatabases } from '../data/sync/databases'
 import { StorageError } from '../storage/connection'
 import { fetchEngine } from '../storage/new-device'
 import { beginOpening } from '../storage/open'
-import { text } from '../texts'
 
 export interface Storage {
   /** Whether all data is lost when the page is closed. Known when `complete` has resolved. */

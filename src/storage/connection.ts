@@ -1,4 +1,4 @@
-import type { Value } from '../model/records/row'
+import type { Value } from '../../shared/records/row'
 import type { DatabaseName } from './databases'
 
 /** An SQL statement that runs once for each row of values. */

@@ -1,4 +1,4 @@
-import { EditionConfig } from '../model/edition'
+import { EditionConfig } from '../../shared/editions/config'
 import {
   Card,
   CardDaily,
@@ -28,8 +28,8 @@ import {
   UserSocial,
   Waiting,
   WaitingUpload,
-} from '../model/records'
-import type { RecordType } from '../model/records/record'
+} from '../../shared/records'
+import type { RecordType } from '../../shared/records/record'
 import { learnerUpgrades } from './upgrades'
 
 export interface DatabasePlan {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { KeptText, MyCardData, Note, UserSetting } from '../model/records'
+import { KeptText, MyCardData, Note, UserSetting } from '../../shared/records'
 import type { Connection } from './connection'
 import { databasePlans } from './databases'
 import { EarlyRows } from './early-rows'

@@ -1,5 +1,5 @@
-import type { RecordType } from '../model/records/record'
-import { keyColumn, type Value } from '../model/records/row'
+import type { RecordType } from '../../shared/records/record'
+import { keyColumn, type Value } from '../../shared/records/row'
 import type { Change, Rows } from './connection'
 
 type Row = Readonly<Record<string, Value>>

@@ -1,6 +1,6 @@
 import type { Database } from '@sqlite.org/sqlite-wasm'
-import { simpleName } from '../model/records/record'
-import { addColumns, createTable, type Value } from '../model/records/row'
+import { simpleName } from '../../shared/records/record'
+import { addColumns, createTable, type Value } from '../../shared/records/row'
 import { type Change, type Connection, type Rows, StorageError } from './connection'
 import { type DatabaseName, type DatabasePlan, databasePlans } from './databases'
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { KeptText, Note } from '../model/records'
+import { KeptText, Note } from '../../shared/records'
 import type { Connection } from './connection'
 import { journal, type StoredEntry } from './journal'
 import { openMemoryDatabases } from './memory'

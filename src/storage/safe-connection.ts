@@ -1,4 +1,4 @@
-import { newUuid } from '../model/basics/uuid'
+import { newUuid } from '../../shared/basics/uuid'
 import { type Change, type Connection, StorageError } from './connection'
 import { type DatabaseName, databasePlans } from './databases'
 import { EarlyRows } from './early-rows'

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
-import { Card, CardProgress, MyCardData, Topic } from '../model/records'
+import { Card, CardProgress, MyCardData, Topic } from '../../shared/records'
 import { openMemoryDatabases } from './memory'
 import { among } from './store'
 

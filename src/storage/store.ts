@@ -1,6 +1,13 @@
-import type { Id } from '../model/records/fields'
-import { keyOf, type RecordType } from '../model/records/record'
-import { fromRow, insertRow, keyColumn, selectRows, toRow, type Value } from '../model/records/row'
+import type { Id } from '../../shared/records/fields'
+import { keyOf, type RecordType } from '../../shared/records/record'
+import {
+  fromRow,
+  insertRow,
+  keyColumn,
+  selectRows,
+  toRow,
+  type Value,
+} from '../../shared/records/row'
 import type { Change, Connection } from './connection'
 import { type DatabaseName, databasePlans } from './databases'
 

@@ -1,5 +1,5 @@
-import { AppConstants } from '../model/edition'
-import { general } from '../model/editions/general'
+import { AppConstants } from '../../shared/editions/config'
+import { general } from '../../shared/editions/general'
 
 const progressId = "appId || '_' || cardId || '_' || userId"
 

@@ -1,4 +1,4 @@
-import '../model/basics/older-browsers'
+import '../core/older-browsers'
 import sqlite3InitModule, { type SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
 import { StorageError } from './connection'
 import type { DatabasePlan } from './databases'

@@ -1,6 +1,6 @@
+import { laterThan } from '../../../shared/basics/merge'
+import { Profile, UserInfo } from '../../../shared/records'
 import { displayName, isLoggedIn, session } from '../../core/session'
-import { laterThan } from '../../model/basics/merge'
-import { Profile, UserInfo } from '../../model/records'
 import { call } from '../../remote'
 import { learner } from '../learner/learner'
 import { remember } from './account'
@@ -22,7 +22,7 @@ export async function updateAccount({ name, account, password }: AccountChanges)
   if (isLoggedIn()) {
     if (account) changes.account = account.toLowerCase()
     if (password)
-      changes.password = (await import('./password')).passwordValue(
+      changes.password = (await import('../../../shared/wire/password')).passwordValue(
         account || own.user.account,
         password,
       )

@@ -1,5 +1,5 @@
+import { text } from '../../../shared/texts'
 import { tellFailure, ui } from '../../core/ui'
-import { text } from '../../texts'
 
 /** Why the service refused a name or a password, by result code. */
 const reasons = {

@@ -1,8 +1,8 @@
+import { AppConstants } from '../../../shared/editions/config'
+import { DeviceInfo } from '../../../shared/records'
 import { parked } from '../../core/parked'
 import { userId } from '../../core/session'
 import { platform } from '../../device/platform'
-import { AppConstants } from '../../model/edition'
-import { DeviceInfo } from '../../model/records'
 import { ask } from '../../remote'
 import { guestId } from './device-session'
 

@@ -1,11 +1,11 @@
+import { newUuid } from '../../../shared/basics/uuid'
+import { isEmail, isPassword, isUserName, tidyName } from '../../../shared/people/checks'
+import { UserInfo } from '../../../shared/records'
+import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { currentUser, isGuest, session } from '../../core/session'
 import { ui } from '../../core/ui'
-import { newUuid } from '../../model/basics/uuid'
-import { isEmail, isPassword, isUserName, tidyName } from '../../model/people/checks'
-import { UserInfo } from '../../model/records'
 import { call } from '../../remote'
-import { text } from '../../texts'
 import { learner } from '../learner/learner'
 import { accept, meetService } from './account'
 import { newSession } from './device-session'
@@ -53,7 +53,7 @@ export async function signUp(form: Registration, markField?: MarkField): Promise
   const user = UserInfo.create({
     id: isLost && !goesOn ? undefined : before.id,
     account,
-    password: (await import('./password')).passwordValue(account, password),
+    password: (await import('../../../shared/wire/password')).passwordValue(account, password),
     name: tidyName(form.name),
     email: emailIn(form),
   })

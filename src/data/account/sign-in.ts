@@ -1,8 +1,8 @@
+import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { isLoggedIn } from '../../core/session'
 import { withLoading } from '../../core/ui'
 import { call } from '../../remote'
-import { text } from '../../texts'
 import { accept, atMost, meetService } from './account'
 import { newSession } from './device-session'
 import { failed, type MarkField } from './failure'
@@ -19,7 +19,7 @@ export async function signIn(
     const user = await call('signIn', {
       session: next,
       account: name,
-      password: (await import('./password')).passwordValue(name, password),
+      password: (await import('../../../shared/wire/password')).passwordValue(name, password),
       appId: appId(),
     })
     if (!(await accept(user, next, { markField }))) return false

@@ -1,6 +1,6 @@
+import { UserInfo } from '../../../shared/records'
 import { session } from '../../core/session'
 import { social } from '../../device/social'
-import { UserInfo } from '../../model/records'
 import { ask } from '../../remote'
 
 /** Reloads the friends from the social network, since some may have joined the app meanwhile. */

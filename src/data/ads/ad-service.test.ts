@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { writeReply } from '../../model/wire/wire'
+import { writeReply } from '../../../shared/wire/wire'
 import { connect } from '../../remote'
 import { AdService } from './ad-service'
 

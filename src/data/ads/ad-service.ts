@@ -1,7 +1,7 @@
+import { type Random, randomInt } from '../../../shared/basics/random'
+import { parseJson } from '../../../shared/records/json'
 import { type AdNetwork, networks } from '../../device/ad-networks'
 import { platform } from '../../device/platform'
-import { type Random, randomInt } from '../../model/basics/random'
-import { parseJson } from '../../model/records/json'
 import { ask } from '../../remote'
 
 type Name = keyof typeof networks

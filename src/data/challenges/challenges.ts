@@ -1,13 +1,7 @@
-import { ownAppId, perEdition } from '../../core/edition'
-import { fire } from '../../core/events'
-import type { CardIds } from '../../core/places'
-import { displayName, isLoggedIn, perSession, session, userId } from '../../core/session'
-import { ui } from '../../core/ui'
-import { network } from '../../device/network'
-import { groupBy } from '../../model/basics/group'
-import { shuffled } from '../../model/basics/random'
-import { newUuid } from '../../model/basics/uuid'
-import { EditionConfig } from '../../model/edition'
+import { groupBy } from '../../../shared/basics/group'
+import { shuffled } from '../../../shared/basics/random'
+import { newUuid } from '../../../shared/basics/uuid'
+import { EditionConfig } from '../../../shared/editions/config'
 import {
   type ChallengeRun,
   couplesOf,
@@ -15,21 +9,27 @@ import {
   isPlayed,
   ownAnswers,
   proceed,
-} from '../../model/learning/challenge-run'
-import { answersOf, type Quiz, readGame } from '../../model/learning/challenges'
-import { isAdmin } from '../../model/people/users'
+} from '../../../shared/learning/challenge-run'
+import { answersOf, type Quiz, readGame } from '../../../shared/learning/challenges'
+import { isAdmin } from '../../../shared/people/users'
 import {
   ChallengeCoupleInfo,
   type ChallengeGame,
   KeptText,
   type Profile,
-} from '../../model/records'
-import { TopicType } from '../../model/records/codes'
-import type { Id } from '../../model/records/fields'
-import { parseJson } from '../../model/records/json'
-import { refusals } from '../../model/wire/refusals'
+} from '../../../shared/records'
+import { TopicType } from '../../../shared/records/codes'
+import type { Id } from '../../../shared/records/fields'
+import { parseJson } from '../../../shared/records/json'
+import { text } from '../../../shared/texts'
+import { refusals } from '../../../shared/wire/refusals'
+import { ownAppId, perEdition } from '../../core/edition'
+import { fire } from '../../core/events'
+import type { CardIds } from '../../core/places'
+import { displayName, isLoggedIn, perSession, session, userId } from '../../core/session'
+import { ui } from '../../core/ui'
+import { network } from '../../device/network'
 import { ask, CallFailure, call } from '../../remote'
-import { text } from '../../texts'
 import { loadCardLists } from '../content/cards'
 import { chosenPackage, packagesOf } from '../content/packages'
 import { loadRootTopics, loadTopics } from '../content/topics'

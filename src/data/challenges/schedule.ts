@@ -1,8 +1,8 @@
+import { Day } from '../../../shared/basics/day'
+import { AppConstants } from '../../../shared/editions/config'
+import { parseJson } from '../../../shared/records/json'
 import { isLoggedIn, userId } from '../../core/session'
 import { preferences } from '../../device/preferences'
-import { Day } from '../../model/basics/day'
-import { AppConstants } from '../../model/edition'
-import { parseJson } from '../../model/records/json'
 
 /** When the next automatic challenge is due, and how many are left. */
 export interface Schedule {

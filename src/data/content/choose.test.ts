@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { MyCardData } from '../../model/records'
+import { MyCardData } from '../../../shared/records'
 import { chooseCards } from './choose'
 
 const ids = (letter: string, count: number) =>

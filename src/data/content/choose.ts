@@ -1,6 +1,6 @@
-import { type Random, shuffled } from '../../model/basics/random'
-import type { MyCardData } from '../../model/records'
-import type { Id } from '../../model/records/fields'
+import { type Random, shuffled } from '../../../shared/basics/random'
+import type { MyCardData } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 
 const laterBoxes = ['cardBox2', 'cardBox3', 'cardBox4', 'cardBoxn', 'cardBoxm'] as const
 

@@ -1,5 +1,5 @@
-import { CardData, type Topic } from '../../model/records'
-import type { Id } from '../../model/records/fields'
+import { CardData, type Topic } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import { ask } from '../../remote'
 import { databases } from '../sync/databases'
 import { saveCards } from './refresh'

@@ -1,9 +1,9 @@
-import { unpackCard } from '../../model/learning/card-texts'
-import { Card, CardData, Topic } from '../../model/records'
-import { SourceCode } from '../../model/records/codes'
-import type { Id } from '../../model/records/fields'
-import { fromJson, type Json } from '../../model/records/json'
-import type { RecordType } from '../../model/records/record'
+import { unpackCard } from '../../../shared/learning/card-texts'
+import { Card, CardData, Topic } from '../../../shared/records'
+import { SourceCode } from '../../../shared/records/codes'
+import type { Id } from '../../../shared/records/fields'
+import { fromJson, type Json } from '../../../shared/records/json'
+import type { RecordType } from '../../../shared/records/record'
 import type { CardList } from '../learner/boxes'
 
 /** The records for the first question, in a small file that loads long before the full content. */

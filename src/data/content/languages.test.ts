@@ -1,6 +1,6 @@
 import { expect, it, test, vi } from 'vitest'
+import { languages } from '../../../shared/texts/languages'
 import { connect } from '../../remote'
-import { languages } from '../../texts/languages'
 import { firstChoice } from '../../widgets/dialogs/language-choices'
 import { country, followCountry } from './country'
 import { languagesForDevice, nativeLanguages } from './languages'

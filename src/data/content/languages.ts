@@ -1,7 +1,7 @@
+import { EditionConfig } from '../../../shared/editions/config'
+import { text } from '../../../shared/texts'
+import { languages } from '../../../shared/texts/languages'
 import { preferredLanguage } from '../../device/platform'
-import { EditionConfig } from '../../model/edition'
-import { text } from '../../texts'
-import { languages } from '../../texts/languages'
 import { country } from './country'
 
 /**

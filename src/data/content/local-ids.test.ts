@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
-import { cardProgressId } from '../../model/learning/review'
-import { newCardUserStatistic } from '../../model/learning/statistics'
-import { newTopicHistory } from '../../model/learning/topics'
-import { Card, CardProgress, Topic } from '../../model/records'
+import { cardProgressId } from '../../../shared/learning/review'
+import { newCardUserStatistic } from '../../../shared/learning/statistics'
+import { newTopicHistory } from '../../../shared/learning/topics'
+import { Card, CardProgress, Topic } from '../../../shared/records'
 import { form, openDevice } from '../testing/device'
 
 let server: Awaited<ReturnType<typeof startServer>>

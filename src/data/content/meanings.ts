@@ -1,5 +1,5 @@
-import { plainForms, singularForms } from '../../model/basics/words'
-import { LanguageId } from '../../model/records/codes'
+import { plainForms, singularForms } from '../../../shared/basics/words'
+import { LanguageId } from '../../../shared/records/codes'
 import { among } from '../../storage/store'
 import { databases } from '../sync/databases'
 import { findPackedWord } from './vocabulary'

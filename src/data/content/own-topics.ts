@@ -1,10 +1,10 @@
+import { laterThan } from '../../../shared/basics/merge'
+import { newOwnId } from '../../../shared/basics/own-ids'
+import { type CardLanguages, languagesOf, languageTag } from '../../../shared/learning/own-cards'
+import { Card, CardProgress, Topic } from '../../../shared/records'
+import { SourceCode, TopicType } from '../../../shared/records/codes'
+import type { Id } from '../../../shared/records/fields'
 import { displayName } from '../../core/session'
-import { laterThan } from '../../model/basics/merge'
-import { newOwnId } from '../../model/basics/own-ids'
-import { type CardLanguages, languagesOf, languageTag } from '../../model/learning/own-cards'
-import { Card, CardProgress, Topic } from '../../model/records'
-import { SourceCode, TopicType } from '../../model/records/codes'
-import type { Id } from '../../model/records/fields'
 import { learner } from '../learner/learner'
 
 /** Creates a topic of the learner. */

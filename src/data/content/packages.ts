@@ -1,7 +1,7 @@
+import type { Topic } from '../../../shared/records'
+import { TopicType } from '../../../shared/records/codes'
+import type { Id } from '../../../shared/records/fields'
 import { preferences, storedNumber } from '../../device/preferences'
-import type { Topic } from '../../model/records'
-import { TopicType } from '../../model/records/codes'
-import type { Id } from '../../model/records/fields'
 
 /** An edition may have several packages of content, of which the learner studies one at a time. */
 export const packagesOf = (roots: readonly Topic[]) =>

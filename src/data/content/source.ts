@@ -1,6 +1,6 @@
-import { decompressText, unpackCard } from '../../model/learning/card-texts'
-import { Card, Topic } from '../../model/records'
-import type { Id } from '../../model/records/fields'
+import { decompressText, unpackCard } from '../../../shared/learning/card-texts'
+import { Card, Topic } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import { type Argument, among, type Database } from '../../storage/store'
 import type { CardList } from '../learner/boxes'
 

@@ -1,6 +1,6 @@
-import { EditionConfig } from '../../model/edition'
-import type { Id } from '../../model/records/fields'
-import { pictureAddress } from '../../texts/pictures'
+import { EditionConfig } from '../../../shared/editions/config'
+import type { Id } from '../../../shared/records/fields'
+import { pictureAddress } from '../../core/picture-address'
 
 /** Markup by the sign at the start of a line. */
 const markup: Readonly<Record<string, (line: string) => string>> = {
@@ -21,10 +21,10 @@ const ieltsAppId = '6307075185442816'
 /** The advice for the exam that the edition prepares for, by topic id. */
 async function loadTips(): Promise<Readonly<Record<Id, string>>> {
   if (EditionConfig.appId === toeicAppId) {
-    return (await import('../../model/editions/toeic-tips')).toeicTips
+    return (await import('./toeic-tips')).toeicTips
   }
   if (EditionConfig.appId === ieltsAppId) {
-    return (await import('../../model/editions/ielts-tips')).ieltsTips
+    return (await import('./ielts-tips')).ieltsTips
   }
   return {}
 }

@@ -1,7 +1,7 @@
+import { EditionConfig } from '../../../shared/editions/config'
+import type { Topic, VideoScenario } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import { network } from '../../device/network'
-import { EditionConfig } from '../../model/edition'
-import type { Topic, VideoScenario } from '../../model/records'
-import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 
 /** What the service said in this run; nothing stands for topics without a video. */

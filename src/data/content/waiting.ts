@@ -1,9 +1,9 @@
+import { isAdmin } from '../../../shared/people/users'
+import type { Topic } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import { appId } from '../../core/edition'
 import { currentUser } from '../../core/session'
 import { network } from '../../device/network'
-import { isAdmin } from '../../model/people/users'
-import type { Topic } from '../../model/records'
-import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 
 const pageSize = 10

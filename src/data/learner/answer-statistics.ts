@@ -1,8 +1,8 @@
-import { groupBy } from '../../model/basics/group'
-import { newUuid } from '../../model/basics/uuid'
-import { withStatistics } from '../../model/learning/statistics'
-import { CardUserStatistic, type Waiting } from '../../model/records'
-import { fromJson, type Json, toJson } from '../../model/records/json'
+import { groupBy } from '../../../shared/basics/group'
+import { newUuid } from '../../../shared/basics/uuid'
+import { withStatistics } from '../../../shared/learning/statistics'
+import { CardUserStatistic, type Waiting } from '../../../shared/records'
+import { fromJson, type Json, toJson } from '../../../shared/records/json'
 import type { Owner } from '../sync/owner'
 import { largestPush, SyncedTable } from '../sync/synced-table'
 

@@ -1,7 +1,12 @@
-import { laterThan } from '../../model/basics/merge'
-import { newBoxes, sortIntoBoxes, toggleBookmark, toggleIgnored } from '../../model/learning/boxes'
-import { MyCardData, type Waiting } from '../../model/records'
-import type { Id } from '../../model/records/fields'
+import { laterThan } from '../../../shared/basics/merge'
+import {
+  newBoxes,
+  sortIntoBoxes,
+  toggleBookmark,
+  toggleIgnored,
+} from '../../../shared/learning/boxes'
+import { MyCardData, type Waiting } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import { among } from '../../storage/store'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { Day } from '../../model/basics/day'
+import { Day } from '../../../shared/basics/day'
 import { openDevice } from '../testing/device'
 
 const zone = process.env.TZ

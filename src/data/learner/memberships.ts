@@ -1,5 +1,5 @@
-import { permissionsIn, rolesOf } from '../../model/people/classes'
-import { KeptText, UserCourse, type UserInfo } from '../../model/records'
+import { permissionsIn, rolesOf } from '../../../shared/people/classes'
+import { KeptText, UserCourse, type UserInfo } from '../../../shared/records'
 import { databases } from '../sync/databases'
 
 const id = 'courses'

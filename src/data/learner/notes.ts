@@ -1,7 +1,7 @@
-import { laterThan } from '../../model/basics/merge'
-import { newNote, withBoth } from '../../model/learning/notes'
-import { Note, type Waiting } from '../../model/records'
-import type { Id } from '../../model/records/fields'
+import { laterThan } from '../../../shared/basics/merge'
+import { newNote, withBoth } from '../../../shared/learning/notes'
+import { Note, type Waiting } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 

@@ -1,6 +1,6 @@
+import { withExperience } from '../../../shared/people/users'
+import { Profile } from '../../../shared/records'
 import { currentUser, displayName } from '../../core/session'
-import { withExperience } from '../../model/people/users'
-import { Profile } from '../../model/records'
 import type { Owner } from '../sync/owner'
 import { SummedTable } from '../sync/summed-table'
 

@@ -1,8 +1,8 @@
+import { Day } from '../../../shared/basics/day'
+import { AppConstants, EditionConfig } from '../../../shared/editions/config'
+import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import { type Notice, NoticeKind, notifications } from '../../device/notifications'
-import { Day } from '../../model/basics/day'
-import { AppConstants, EditionConfig } from '../../model/edition'
-import { text } from '../../texts'
 import { Turns } from '../sync/turns'
 import type { DayTable } from './days'
 

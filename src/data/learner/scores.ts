@@ -1,12 +1,12 @@
-import { laterThan } from '../../model/basics/merge'
-import { hasExamScore, scoreTable } from '../../model/learning/exam-scores'
+import { laterThan } from '../../../shared/basics/merge'
+import { hasExamScore, scoreTable } from '../../../shared/learning/exam-scores'
 import {
   type AnswerMark,
   newScoreData,
   newScoreHistory,
   withAnswerMarks,
-} from '../../model/learning/statistics'
-import { ScoreData, ScoreHistory, Topic } from '../../model/records'
+} from '../../../shared/learning/statistics'
+import { ScoreData, ScoreHistory, Topic } from '../../../shared/records'
 import type { Change } from '../../storage/connection'
 import { among } from '../../storage/store'
 import type { Owner } from '../sync/owner'

@@ -1,5 +1,5 @@
-import { TopicHistory, TopicProgress } from '../../model/records'
-import type { Id } from '../../model/records/fields'
+import { TopicHistory, TopicProgress } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import { among } from '../../storage/store'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'

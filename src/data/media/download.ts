@@ -1,4 +1,4 @@
-import { anyOf } from '../../model/basics/signals'
+import { anyOf } from '../../../shared/basics/signals'
 
 export interface DownloadOptions {
   /** Gets the downloaded part from 0 to 1, if the server sends the total size. */

@@ -1,5 +1,5 @@
+import { mediaAddress } from '../../../shared/basics/media'
 import { speech } from '../../device/speech'
-import { mediaAddress } from '../../model/basics/media'
 import { keepMedia, mediaSource } from './files'
 import { speak, speakingRate } from './speak'
 

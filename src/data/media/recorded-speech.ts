@@ -1,7 +1,7 @@
-import { mediaAddress, wordSound } from '../../model/basics/media'
-import { plainText } from '../../model/basics/plain-text'
-import { speechPath } from '../../model/learning/speech'
-import { LanguageId } from '../../model/records/codes'
+import { mediaAddress, wordSound } from '../../../shared/basics/media'
+import { plainText } from '../../../shared/basics/plain-text'
+import { speechPath } from '../../../shared/learning/speech'
+import { LanguageId } from '../../../shared/records/codes'
 import { databases } from '../sync/databases'
 import { isMediaHere } from './files'
 

@@ -1,6 +1,6 @@
+import type { Id } from '../../../shared/records/fields'
 import { userId } from '../../core/session'
 import { mediaFiles } from '../../device/media-files'
-import type { Id } from '../../model/records/fields'
 
 const nameOf = (cardId: Id) => `recordings/${userId()}/${cardId}`
 

@@ -1,13 +1,13 @@
+import { isMath } from '../../../shared/basics/is-math'
+import { EditionConfig } from '../../../shared/editions/config'
+import { linesOf } from '../../../shared/learning/conversation'
+import { LanguageId } from '../../../shared/records/codes'
+import { text } from '../../../shared/texts'
+import { languages } from '../../../shared/texts/languages'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
 import { platform } from '../../device/platform'
 import { speech } from '../../device/speech'
-import { isMath } from '../../model/basics/is-math'
-import { EditionConfig } from '../../model/edition'
-import { linesOf } from '../../model/learning/conversation'
-import { LanguageId } from '../../model/records/codes'
-import { text } from '../../texts'
-import { languages } from '../../texts/languages'
 
 const languageOf = (id: number) => languages.find(({ languageId }) => languageId === id)
 

@@ -1,13 +1,13 @@
+import { toBase64 } from '../../../shared/basics/base64'
+import { mediaAddress } from '../../../shared/basics/media'
+import { type Bucket, largestUpload } from '../../../shared/basics/uploads'
+import { Sent, Waiting, WaitingUpload } from '../../../shared/records'
+import { text } from '../../../shared/texts'
+import { refusals } from '../../../shared/wire/refusals'
 import { ui } from '../../core/ui'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
-import { toBase64 } from '../../model/basics/base64'
-import { mediaAddress } from '../../model/basics/media'
-import { type Bucket, largestUpload } from '../../model/basics/uploads'
-import { Sent, Waiting, WaitingUpload } from '../../model/records'
-import { refusals } from '../../model/wire/refusals'
 import { type CallFailure, isUploaded, upload } from '../../remote'
-import { text } from '../../texts'
 import type { Owner } from '../sync/owner'
 import { waitingAgain } from '../sync/recovery'
 import { mediaName } from './files'
@@ -124,7 +124,7 @@ export class Uploads {
 }
 
 const kindOf = async (bytes: Uint8Array) =>
-  (await import('../../model/basics/upload-kind')).uploadOf(bytes)
+  (await import('../../../shared/basics/upload-kind')).uploadOf(bytes)
 
 function toBlob(address: string) {
   const [, type, content] = /^data:([^;]+);base64,(.*)$/s.exec(address)!

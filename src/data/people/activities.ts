@@ -1,8 +1,8 @@
+import { SystemLog, type TopicProgress } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
+import { text } from '../../../shared/texts'
 import { perSession } from '../../core/session'
 import { network } from '../../device/network'
-import { SystemLog, type TopicProgress } from '../../model/records'
-import type { Id } from '../../model/records/fields'
-import { text } from '../../texts'
 import { learner } from '../learner/learner'
 
 /** Topics that were already reported since the app started. */

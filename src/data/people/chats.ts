@@ -1,9 +1,9 @@
+import type { Conversation, Discussion, Profile } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
+import { text } from '../../../shared/texts'
 import { displayName, perSession, userId } from '../../core/session'
-import type { Conversation, Discussion, Profile } from '../../model/records'
-import type { Id } from '../../model/records/fields'
 import { ask, call } from '../../remote'
 import { listen } from '../../remote/live'
-import { text } from '../../texts'
 import { Listing } from '../sync/listing'
 
 export interface Chat extends Conversation {

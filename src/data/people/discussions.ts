@@ -1,5 +1,5 @@
+import type { Id } from '../../../shared/records/fields'
 import { fire, on } from '../../core/events'
-import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 import { listen } from '../../remote/live'
 

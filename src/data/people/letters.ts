@@ -1,5 +1,5 @@
-import { Discussion, KeptText } from '../../model/records'
-import { parseJson } from '../../model/records/json'
+import { Discussion, KeptText } from '../../../shared/records'
+import { parseJson } from '../../../shared/records/json'
 import { databases } from '../sync/databases'
 import type { Subject } from './talk'
 

@@ -1,7 +1,7 @@
+import { Profile, type ScoreData } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import { ownAppId, perEdition } from '../../core/edition'
 import { currentUser, displayName, userId } from '../../core/session'
-import { Profile, type ScoreData } from '../../model/records'
-import type { Id } from '../../model/records/fields'
 import { ask, call } from '../../remote'
 import { LoadOnce } from '../sync/load-once'
 

@@ -1,5 +1,5 @@
+import type { Presence } from '../../../shared/wire/live'
 import { perSession, session } from '../../core/session'
-import type { Presence } from '../../model/wire/live'
 import { listen } from '../../remote/live'
 
 class Watched {

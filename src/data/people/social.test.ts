@@ -1,7 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { beginAsGuest, beginSession, currentUser } from '../../core/session'
-import { unreadCount } from '../../core/unread'
-import { notifications } from '../../device/notifications'
 import {
   ChallengeCoupleInfo,
   ChallengeGame,
@@ -10,7 +7,10 @@ import {
   Profile,
   UserInfo,
   UserSocial,
-} from '../../model/records'
+} from '../../../shared/records'
+import { beginAsGuest, beginSession, currentUser } from '../../core/session'
+import { unreadCount } from '../../core/unread'
+import { notifications } from '../../device/notifications'
 import { ask, call } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { followNewChallenge, followReply, remindOfChallenge } from '../challenges/notices'

@@ -1,9 +1,9 @@
+import { isNewerVersion } from '../../../shared/basics/versions'
+import { AppConstants } from '../../../shared/editions/config'
+import { MessageInfo } from '../../../shared/records'
+import { versionNotice } from '../../../shared/records/codes'
+import { parseJson } from '../../../shared/records/json'
 import { preferences } from '../../device/preferences'
-import { isNewerVersion } from '../../model/basics/versions'
-import { AppConstants } from '../../model/edition'
-import { MessageInfo } from '../../model/records'
-import { versionNotice } from '../../model/records/codes'
-import { parseJson } from '../../model/records/json'
 
 /** Whether the message is the service's notice of a newer version of the phone app. */
 export const isNotice = ({ noticeClass }: MessageInfo) => noticeClass === versionNotice

@@ -1,6 +1,6 @@
+import { CardStatistic } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import { network } from '../../device/network'
-import { CardStatistic } from '../../model/records'
-import type { Id } from '../../model/records/fields'
 import { ask } from '../../remote'
 import { among } from '../../storage/store'
 import { databases } from '../sync/databases'

@@ -1,15 +1,13 @@
-import { currentUser, displayName } from '../../core/session'
-import { settings } from '../../core/settings'
-import { groupBy } from '../../model/basics/group'
-import { type Bucket, cardIdsIn, mostOfBucket } from '../../model/learning/buckets'
+import { groupBy } from '../../../shared/basics/group'
+import { type Bucket, cardIdsIn, mostOfBucket } from '../../../shared/learning/buckets'
 import {
   type Answer,
   changesAfter,
   type GameChanges,
   type GameLog,
   type Learner,
-} from '../../model/learning/game-log'
-import { isAdmin } from '../../model/people/users'
+} from '../../../shared/learning/game-log'
+import { isAdmin } from '../../../shared/people/users'
 import {
   type Card,
   GivenAnswer,
@@ -17,8 +15,10 @@ import {
   type MyCardData,
   type Topic,
   type UserSetting,
-} from '../../model/records'
-import type { Id } from '../../model/records/fields'
+} from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
+import { currentUser, displayName } from '../../core/session'
+import { settings } from '../../core/settings'
 import { among } from '../../storage/store'
 import {
   loadCardLists,

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
+import { newUserSetting } from '../../../shared/learning/settings'
+import { newTopicHistory } from '../../../shared/learning/topics'
 import { seeded } from '../../games/testing/fixtures'
-import { newUserSetting } from '../../model/learning/settings'
-import { newTopicHistory } from '../../model/learning/topics'
 import { cardIds, form, openDevice } from '../testing/device'
 
 /** Each device loads the whole app, which is slow when many tests run at once. */

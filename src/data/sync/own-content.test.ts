@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Card, type Topic } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import { seeded } from '../../games/testing/fixtures'
-import { Card, type Topic } from '../../model/records'
-import type { Id } from '../../model/records/fields'
 import { form, openDevice } from '../testing/device'
 import { useRestorableService } from '../testing/restorable-service'
 

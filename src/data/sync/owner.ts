@@ -1,4 +1,4 @@
-import type { Id } from '../../model/records/fields'
+import type { Id } from '../../../shared/records/fields'
 import type { ask } from '../../remote'
 import type { Databases } from '../../storage/store'
 import type { Turns } from './turns'

@@ -1,4 +1,4 @@
-import { Sent, Waiting } from '../../model/records'
+import { Sent, Waiting } from '../../../shared/records'
 import { askMemory } from '../../remote/memory'
 import { among } from '../../storage/store'
 import type { Owner } from './owner'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { newUserSetting } from '../../../shared/learning/settings'
+import { Card } from '../../../shared/records'
 import { seeded } from '../../games/testing/fixtures'
-import { newUserSetting } from '../../model/learning/settings'
-import { Card } from '../../model/records'
 import { cardIds, form, openDevice } from '../testing/device'
 import { useRestorableService } from '../testing/restorable-service'
 

@@ -1,5 +1,5 @@
-import { Waiting, WaitingUpload } from '../../model/records'
-import { text } from '../../texts'
+import { Waiting, WaitingUpload } from '../../../shared/records'
+import { text } from '../../../shared/texts'
 import type { Owner } from './owner'
 
 /** The names of the types of data, as shown to the learner. All other types are called progress. */

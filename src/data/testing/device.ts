@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
-import { newUuid } from '../../model/basics/uuid'
-import { AppConstants } from '../../model/edition'
-import type { Topic as TopicRecord } from '../../model/records'
+import { newUuid } from '../../../shared/basics/uuid'
+import { AppConstants } from '../../../shared/editions/config'
+import type { Topic as TopicRecord } from '../../../shared/records'
 
 const topicId = '5000000000000001'
 const parentId = '5000000000000002'
@@ -46,7 +46,7 @@ async function standInForPhone() {
       import('../../core/panels'),
       import('../../core/ui'),
     ])
-  const { text } = await import('../../texts')
+  const { text } = await import('../../../shared/texts')
   const kept = new Map<string, string>()
   vi.spyOn(preferences, 'get').mockImplementation(async key => kept.get(key) ?? '')
   vi.spyOn(preferences, 'set').mockImplementation(async (key, value) => void kept.set(key, value))
@@ -143,7 +143,7 @@ async function openDatabases() {
   const [{ appId }, { Card, CardData, Topic }, { openMemoryDatabases }, { useDatabases }] =
     await Promise.all([
       import('../../core/edition'),
-      import('../../model/records'),
+      import('../../../shared/records'),
       import('../../storage/memory'),
       import('../sync/databases'),
     ])

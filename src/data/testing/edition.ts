@@ -1,6 +1,6 @@
+import { EditionConfig } from '../../../shared/editions/config'
+import type { Edition } from '../../../shared/editions/edition'
 import { chooseAppId } from '../../core/edition'
-import { EditionConfig } from '../../model/edition'
-import type { Edition } from '../../model/editions/edition'
 
 /** Switches to another edition until the returned function is called. */
 export function useEdition(edition: Edition) {

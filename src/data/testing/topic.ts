@@ -1,5 +1,5 @@
+import { Card, CardData, Topic } from '../../../shared/records'
 import { beginAsGuest } from '../../core/session'
-import { Card, CardData, Topic } from '../../model/records'
 import { openMemoryDatabases } from '../../storage/memory'
 import { useDatabases } from '../sync/databases'
 

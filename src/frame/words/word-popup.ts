@@ -1,6 +1,6 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
-import { text } from '../../texts'
+import { text } from '../../../shared/texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/dots'
 

@@ -1,4 +1,4 @@
-import { wordForm } from '../../model/basics/words'
+import { wordForm } from '../../../shared/basics/words'
 
 /** A word of a text on the screen. */
 export interface Word {

@@ -1,7 +1,7 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { type Bucket, type BucketCounts, piles } from '../../model/learning/buckets'
-import { text } from '../../texts'
+import { type Bucket, type BucketCounts, piles } from '../../../shared/learning/buckets'
+import { text } from '../../../shared/texts'
 import { controls } from '../../widgets/controls/controls'
 import { tell } from '../../widgets/tell'
 

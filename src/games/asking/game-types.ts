@@ -1,10 +1,10 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { markupText, text } from '../../texts'
+import { markupText, text } from '../../../shared/texts'
 import '../../widgets/controls/checkbox'
 import '../../widgets/media/markup'
+import { mixedKinds } from '../../../shared/questions/kinds/kinds'
 import { tell } from '../../widgets/tell'
-import { mixedKinds } from '../kinds/kinds'
 import { playedTypes } from './mix'
 
 /** Lets the learner choose which games to play; at least one must stay selected. */

@@ -1,8 +1,8 @@
+import { groupBy } from '../../../shared/basics/group'
+import { borrowsAnswers } from '../../../shared/questions/kinds/choice'
+import type { Deck } from '../../../shared/questions/parts/question'
+import type { Card } from '../../../shared/records'
 import { practice } from '../../data/study/practice'
-import { groupBy } from '../../model/basics/group'
-import type { Card } from '../../model/records'
-import type { Deck } from '../engine/question'
-import { borrowsAnswers } from '../kinds/choice/choice'
 
 /** Loads other cards whose answers can be used as wrong choices, for cards that have none. */
 export async function findLenders(cards: readonly Card[]): Promise<Deck['lenders']> {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { EditionConfig } from '../../model/edition'
+import { EditionConfig } from '../../../shared/editions/config'
 import { chooseKind, playedTypes } from './mix'
 
 afterEach(() => {

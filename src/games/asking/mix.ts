@@ -1,7 +1,7 @@
-import { type Random, randomInt } from '../../model/basics/random'
-import { EditionConfig } from '../../model/edition'
-import type { Kind } from '../kinds/kind'
-import { type AnyKind, kindOfType, mixedKinds } from '../kinds/kinds'
+import { type Random, randomInt } from '../../../shared/basics/random'
+import { EditionConfig } from '../../../shared/editions/config'
+import type { Kind } from '../../../shared/questions/kinds/kind'
+import { type AnyKind, kindOfType, mixedKinds } from '../../../shared/questions/kinds/kinds'
 
 /** Cards at this level of mastery are asked with any game type that the learner has chosen. */
 const wellKnown = 5

@@ -1,10 +1,10 @@
+import { mediaAddress } from '../../../shared/basics/media'
+import { spokenText } from '../../../shared/learning/cards'
+import { isPlayable } from '../../../shared/questions/kinds/kinds'
+import type { Card } from '../../../shared/records'
+import { SourceCode } from '../../../shared/records/codes'
 import { isMediaHere } from '../../data/media/files'
 import { network } from '../../device/network'
-import { mediaAddress } from '../../model/basics/media'
-import { spokenText } from '../../model/learning/cards'
-import type { Card } from '../../model/records'
-import { SourceCode } from '../../model/records/codes'
-import { isPlayable } from '../kinds/kinds'
 
 /** The cards that a practice can ask now. Offline, cards whose recording isn't on the device are left out. */
 export async function playableNow(cards: readonly Card[]): Promise<Card[]> {

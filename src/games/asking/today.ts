@@ -1,3 +1,12 @@
+import { Day } from '../../../shared/basics/day'
+import {
+  countQuestions,
+  type DueReviews,
+  newPerDay,
+  reviewsPerDay,
+  turnOfReviews,
+} from '../../../shared/learning/review-plan'
+import { text } from '../../../shared/texts'
 import { goTo, type Place } from '../../core/places'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
@@ -5,15 +14,6 @@ import { learner } from '../../data/learner/learner'
 import { cardsToReview } from '../../data/study/reviews'
 import { isFirstVisit } from '../../data/sync/databases'
 import { network } from '../../device/network'
-import { Day } from '../../model/basics/day'
-import {
-  countQuestions,
-  type DueReviews,
-  newPerDay,
-  reviewsPerDay,
-  turnOfReviews,
-} from '../../model/learning/review-plan'
-import { text } from '../../texts'
 import { playableNow } from './playable'
 import { questionCount } from './prepare'
 

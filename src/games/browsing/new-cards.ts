@@ -1,11 +1,11 @@
+import { shuffled } from '../../../shared/basics/random'
+import { studyQuestion } from '../../../shared/questions/kinds/flip'
+import { ownerOf, type Question } from '../../../shared/questions/kinds/kinds'
+import { cardsOf } from '../../../shared/questions/parts/question'
+import type { Topic } from '../../../shared/records'
+import { text } from '../../../shared/texts'
 import { preferences } from '../../device/preferences'
-import { shuffled } from '../../model/basics/random'
-import type { Topic } from '../../model/records'
-import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
-import { cardsOf } from '../engine/question'
-import { studyQuestion } from '../kinds/flip/flip'
-import { ownerOf, type Question } from '../kinds/kinds'
 
 const preference = 'newCardsFirst'
 

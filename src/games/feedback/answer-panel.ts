@@ -1,16 +1,16 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { withPictures } from '../../model/basics/media'
-import type { CardStatistic } from '../../model/records'
-import { labelled, text } from '../../texts'
+import { withPictures } from '../../../shared/basics/media'
+import type { CardStatistic } from '../../../shared/records'
+import { labelled, text } from '../../../shared/texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/controls/icon-button'
 import '../../widgets/signs/icons'
 import '../../widgets/media/markup'
 import '../../widgets/signs/progress-bar'
-import { plainText } from '../../model/basics/plain-text'
-import type { Explanation } from '../engine/question'
-import { kindOf, type Question } from '../kinds/kinds'
+import { plainText } from '../../../shared/basics/plain-text'
+import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
+import type { Explanation } from '../../../shared/questions/parts/question'
 
 /** With less space than this, in rem, the explanation starts closed and opens on tap. */
 const leastRoom = 4

@@ -1,8 +1,8 @@
+import type { Card } from '../../../shared/records'
+import { text } from '../../../shared/texts'
 import { attempt, ui } from '../../core/ui'
 import { type CardMarks, practice } from '../../data/study/practice'
 import { fetched } from '../../frame/missing-part'
-import type { Card } from '../../model/records'
-import { text } from '../../texts'
 
 /** Toggles a mark and returns the current marks. Shows a message when it fails. */
 async function toggle(card: Card, marks: CardMarks, mark: keyof CardMarks): Promise<CardMarks> {

@@ -1,7 +1,7 @@
+import { AppConstants, EditionConfig } from '../../../shared/editions/config'
+import { cardsOf, type QuestionData } from '../../../shared/questions/parts/question'
+import { text } from '../../../shared/texts'
 import { sharing } from '../../device/share'
-import { AppConstants, EditionConfig } from '../../model/edition'
-import { text } from '../../texts'
-import { cardsOf, type QuestionData } from '../engine/question'
 
 /**
  * Shares a link to the web version of the app, which works without an installed app, and a picture of

@@ -1,11 +1,11 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
-import type { UserSetting } from '../../model/records'
-import { usableFont } from '../../model/records/repairs'
+import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
+import type { UserSetting } from '../../../shared/records'
+import { usableFont } from '../../../shared/records/repairs'
 import type { QuestionElement } from '../parts/question-element'
 import { fitText } from './fit-text'
-import { kindOf, type Question } from './kinds'
 
 type View = new () => QuestionElement<Question>
 

@@ -1,7 +1,7 @@
 import { css } from 'lit'
-import { readableOn, usualColors } from '../../model/learning/settings'
-import type { UserSetting } from '../../model/records'
-import { usableFont } from '../../model/records/repairs'
+import { readableOn, usualColors } from '../../../shared/learning/settings'
+import type { UserSetting } from '../../../shared/records'
+import { usableFont } from '../../../shared/records/repairs'
 
 /** Applies the learner's card colours and text size (as `--card-size`) to an element. */
 export function useCardLook({ style }: HTMLElement, setting: UserSetting) {

@@ -1,13 +1,13 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { withPictures } from '../../../shared/basics/media'
+import { text } from '../../../shared/texts'
 import { player } from '../../data/media/player'
-import { withPictures } from '../../model/basics/media'
-import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/media/markup'
 import '../../widgets/signs/icons'
+import type { Side } from '../../../shared/questions/parts/sides'
 import { tell } from '../../widgets/tell'
-import type { Side } from '../engine/sides'
 import { heardOf } from './side'
 
 /** A short delay before the sound, so that the learner sees the question first. */

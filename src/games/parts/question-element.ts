@@ -1,7 +1,7 @@
 import { LitElement, type PropertyValues } from 'lit'
 import { property } from 'lit/decorators.js'
+import type { QuestionData } from '../../../shared/questions/parts/question'
 import { tell } from '../../widgets/tell'
-import type { QuestionData } from '../engine/question'
 
 /**
  * Base of the elements that show a question; each kind has one. `--question-size` sets the text size.

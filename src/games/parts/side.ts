@@ -1,16 +1,16 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { mediaAddress, withPictures } from '../../../shared/basics/media'
+import { text } from '../../../shared/texts'
 import { hearsWords } from '../../core/settings'
 import type { Heard } from '../../data/media/player'
 import { canSpeak } from '../../data/media/speak'
-import { mediaAddress, withPictures } from '../../model/basics/media'
-import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import { showAlert } from '../../widgets/dialogs/alert'
 import '../../widgets/media/markup'
 import '../../widgets/media/picture'
 import '../../widgets/media/sound'
-import type { Side } from '../engine/sides'
+import type { Side } from '../../../shared/questions/parts/sides'
 
 /** Long texts are left-aligned, since centred paragraphs are hard to read. */
 const isLong = (text: string) => text.split(/\s+/).length > 14

@@ -1,4 +1,4 @@
-import { kindOfType } from '../kinds/kinds'
+import { kindOfType } from '../../../shared/questions/kinds/kinds'
 
 /** The points for an answer. `seconds` only matters in games with a time limit. */
 export function pointsFor(gameType: number, right: boolean, seconds = 0) {

@@ -1,6 +1,6 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { labelled, text } from '../../texts'
+import { labelled, text } from '../../../shared/texts'
 import { controls } from '../../widgets/controls/controls'
 import { tell } from '../../widgets/tell'
 import { Swipe } from '../parts/swipe'

@@ -1,11 +1,11 @@
+import type { Answer, GameLog } from '../../../shared/learning/game-log'
+import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { fire } from '../../core/events'
 import type { GameOptions } from '../../core/places'
 import { userId } from '../../core/session'
 import { ui, withLoading } from '../../core/ui'
 import { practice, type Recorded } from '../../data/study/practice'
-import type { Answer, GameLog } from '../../model/learning/game-log'
-import { text } from '../../texts'
 
 /** Creates the log of a game from its place and the answers so far. */
 export const logOf = (

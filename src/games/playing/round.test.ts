@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { CardProgress } from '../../model/records'
-import { GameType } from '../../model/records/codes'
+import { cardsOf } from '../../../shared/questions/parts/question'
+import { CardProgress } from '../../../shared/records'
+import { GameType } from '../../../shared/records/codes'
 import { askCards } from '../asking/ask'
-import { cardsOf } from '../engine/question'
 import { card, deck } from '../testing/fixtures'
 import {
   answerQuestion,

@@ -1,7 +1,7 @@
+import type { Answer } from '../../../shared/learning/game-log'
+import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
+import { cardsOf, type Verdict } from '../../../shared/questions/parts/question'
 import type { EndGame } from '../../core/places'
-import type { Answer } from '../../model/learning/game-log'
-import { cardsOf, type Verdict } from '../engine/question'
-import { kindOf, type Question } from '../kinds/kinds'
 import { pointsFor } from './points'
 
 /** The state of one question in the current game. */

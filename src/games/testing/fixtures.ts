@@ -1,5 +1,5 @@
-import { numbersFrom, type Random } from '../../model/basics/random'
-import { Card, CardProgress } from '../../model/records'
+import { numbersFrom, type Random } from '../../../shared/basics/random'
+import { Card, CardProgress } from '../../../shared/records'
 import type { Asking } from '../asking/ask'
 
 /** A card of topic 1 with its answer, optionally in a box. */

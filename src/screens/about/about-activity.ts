@@ -1,9 +1,9 @@
 import { css, html } from 'lit'
 import { customElement } from 'lit/decorators.js'
+import { text } from '../../../shared/texts'
 import { Activity } from '../../frame/activity'
 import { View } from '../../frame/view'
-import { text } from '../../texts'
-import { aboutText } from '../../texts/about'
+import { aboutText } from './about-text'
 import '../../widgets/media/markup'
 import './rating-card'
 

@@ -1,9 +1,9 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
+import { EditionConfig } from '../../../shared/editions/config'
+import { text } from '../../../shared/texts'
 import { panels } from '../../core/panels'
 import { rateApp, storeUrl } from '../../device/store'
-import { EditionConfig } from '../../model/edition'
-import { text } from '../../texts'
 import '../../widgets/controls/button'
 
 /**

@@ -1,11 +1,11 @@
+import { Day } from '../../../shared/basics/day'
+import { CardDaily } from '../../../shared/records'
 import { goTo } from '../../core/places'
 import { attempt } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { expectNotices } from '../../data/learner/reminders'
 import { Activity } from '../../frame/activity'
 import { loadToday, review } from '../../games/asking/today'
-import { Day } from '../../model/basics/day'
-import { CardDaily } from '../../model/records'
 import { daysAround } from './calendar-days'
 import { ReviewCalendarView } from './calendar-view'
 

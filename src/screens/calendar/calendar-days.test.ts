@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Day } from '../../model/basics/day'
+import { Day } from '../../../shared/basics/day'
 import { addMonths, daysAround } from './calendar-days'
 
 const at = (year: number, month: number, day = 1) => new Date(year, month - 1, day).getTime()

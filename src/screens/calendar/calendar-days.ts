@@ -1,4 +1,4 @@
-import { Day } from '../../model/basics/day'
+import { Day } from '../../../shared/basics/day'
 
 /** The midnights of the six weeks around a month, starting on a Monday. */
 export function daysAround(month: number) {

@@ -1,10 +1,10 @@
+import { reviewDays } from '../../../shared/learning/settings'
+import { UserSetting } from '../../../shared/records'
+import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { Activity } from '../../frame/activity'
-import { reviewDays } from '../../model/learning/settings'
-import { UserSetting } from '../../model/records'
-import { text } from '../../texts'
 import { readIntervals } from './intervals'
 import { IntervalsView } from './intervals-view'
 

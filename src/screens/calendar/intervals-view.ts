@@ -1,7 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { text } from '../../../shared/texts'
 import { View } from '../../frame/view'
-import { text } from '../../texts'
 import '../../widgets/controls/button'
 import { list } from '../../widgets/layout/list'
 import { tell } from '../../widgets/tell'

@@ -1,4 +1,4 @@
-import type { MessageKey } from '../../texts'
+import type { MessageKey } from '../../../shared/texts'
 
 /** Parses the typed numbers of days. Also returns the first error. */
 export function readIntervals(typed: readonly string[]) {

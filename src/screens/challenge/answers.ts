@@ -1,19 +1,19 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { userId } from '../../core/session'
-import { QuestionPreview } from '../../games/browsing/preview'
-import { readQuiz, readResponse, withNames } from '../../games/challenges/quizzes'
-import { pointsFor } from '../../games/playing/points'
 import {
   answersOf,
   type ChallengeAnswer,
   type ChallengeQuestions,
   isOver,
   outcomeOf,
-} from '../../model/learning/challenges'
-import type { ChallengeCoupleInfo } from '../../model/records'
-import { GameType } from '../../model/records/codes'
-import { decimal, isolated, text } from '../../texts'
+} from '../../../shared/learning/challenges'
+import { readQuiz, readResponse, withNames } from '../../../shared/questions/quizzes'
+import type { ChallengeCoupleInfo } from '../../../shared/records'
+import { GameType } from '../../../shared/records/codes'
+import { decimal, isolated, text } from '../../../shared/texts'
+import { userId } from '../../core/session'
+import { QuestionPreview } from '../../games/browsing/preview'
+import { pointsFor } from '../../games/playing/points'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import { fill } from '../../widgets/tell'

@@ -1,3 +1,7 @@
+import { type ChallengeRun, isPlayed, proceed } from '../../../shared/learning/challenge-run'
+import { readQuiz } from '../../../shared/questions/quizzes'
+import type { ChallengeCoupleInfo, Profile } from '../../../shared/records'
+import { text } from '../../../shared/texts'
 import { currentPlace, goTo, type Place } from '../../core/places'
 import { attempt, ui, withLoading } from '../../core/ui'
 import {
@@ -10,10 +14,6 @@ import {
 } from '../../data/challenges/challenges'
 import { sounds } from '../../device/sounds'
 import { drawQuizzes } from '../../games/challenges/draw'
-import { readQuiz } from '../../games/challenges/quizzes'
-import { type ChallengeRun, isPlayed, proceed } from '../../model/learning/challenge-run'
-import type { ChallengeCoupleInfo, Profile } from '../../model/records'
-import { text } from '../../texts'
 import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 
 /** Draws more cards than needed, since not every card is suitable for a challenge. */

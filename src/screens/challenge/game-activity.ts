@@ -1,11 +1,3 @@
-import { goTo } from '../../core/places'
-import { attempt, ui } from '../../core/ui'
-import { dropRun, keepRun, recordRun } from '../../data/challenges/challenges'
-import { keepAwake } from '../../device/screen'
-import { Activity } from '../../frame/activity'
-import { readQuiz, withNames, writeResponse } from '../../games/challenges/quizzes'
-import { kindOf, type Question } from '../../games/kinds/kinds'
-import { loadViews } from '../../games/kinds/question-view'
 import {
   answerQuiz,
   type ChallengeRun,
@@ -16,8 +8,16 @@ import {
   scoresOf,
   seenRival,
   shownQuiz,
-} from '../../model/learning/challenge-run'
-import { text } from '../../texts'
+} from '../../../shared/learning/challenge-run'
+import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
+import { readQuiz, withNames, writeResponse } from '../../../shared/questions/quizzes'
+import { text } from '../../../shared/texts'
+import { goTo } from '../../core/places'
+import { attempt, ui } from '../../core/ui'
+import { dropRun, keepRun, recordRun } from '../../data/challenges/challenges'
+import { keepAwake } from '../../device/screen'
+import { Activity } from '../../frame/activity'
+import { loadViews } from '../../games/kinds/question-view'
 import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 import { fill } from '../../widgets/tell'
 import { ChallengeGameView } from './game-view'

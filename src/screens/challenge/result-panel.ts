@@ -1,5 +1,15 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { isPlayed } from '../../../shared/learning/challenge-run'
+import {
+  type ChallengeQuestions,
+  isOver,
+  outcomeOf,
+  readGame,
+  rivalOf,
+} from '../../../shared/learning/challenges'
+import { ChallengeCoupleInfo, type ChallengeGame, Profile } from '../../../shared/records'
+import { decimal, isolated, labelled, text } from '../../../shared/texts'
 import { type AppEvents, on } from '../../core/events'
 import { panels } from '../../core/panels'
 import { userId } from '../../core/session'
@@ -16,16 +26,6 @@ import { ownProfile, personOf } from '../../data/people/people'
 import { network } from '../../device/network'
 import { sharing } from '../../device/share'
 import { publicUrl } from '../../device/store'
-import { isPlayed } from '../../model/learning/challenge-run'
-import {
-  type ChallengeQuestions,
-  isOver,
-  outcomeOf,
-  readGame,
-  rivalOf,
-} from '../../model/learning/challenges'
-import { ChallengeCoupleInfo, type ChallengeGame, Profile } from '../../model/records'
-import { decimal, isolated, labelled, text } from '../../texts'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/icons'

@@ -1,3 +1,6 @@
+import { Access, isPublished } from '../../../shared/people/classes'
+import type { Course } from '../../../shared/records'
+import { text } from '../../../shared/texts'
 import { goTo, type Place } from '../../core/places'
 import {
   accessTo,
@@ -8,9 +11,6 @@ import {
 } from '../../data/content/classes'
 import { loadCourseCategories } from '../../data/content/topics'
 import { Activity } from '../../frame/activity'
-import { Access, isPublished } from '../../model/people/classes'
-import type { Course } from '../../model/records'
-import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { ClassesView } from './classes-view'
 

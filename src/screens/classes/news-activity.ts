@@ -1,6 +1,6 @@
+import { text } from '../../../shared/texts'
 import type { Place } from '../../core/places'
 import { Activity } from '../../frame/activity'
-import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { ArticleView } from './news-view'
 

@@ -1,7 +1,7 @@
 import { html } from 'lit'
+import { text } from '../../../shared/texts'
 import type { Talk } from '../../data/people/talk'
 import type { ViewPage } from '../../frame/paged-view'
-import { text } from '../../texts'
 import '../talk/talk'
 
 /** The tab with the comments on a course or a lesson. */

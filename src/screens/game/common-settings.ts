@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit'
 import { appId } from '../../core/edition'
 import '../../games/asking/game-types'
-import { isListeningEdition } from '../../model/edition'
-import type { UserSetting } from '../../model/records'
-import { text } from '../../texts'
+import { isListeningEdition } from '../../../shared/editions/config'
+import type { UserSetting } from '../../../shared/records'
+import { text } from '../../../shared/texts'
 import '../../widgets/controls/switch'
 
 /** Called with the settings that the learner changed. */

@@ -1,10 +1,14 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
+import { EditionConfig } from '../../../shared/editions/config'
+import { kindOf } from '../../../shared/questions/kinds/kinds'
+import type { CardStatistic, Topic, UserSetting } from '../../../shared/records'
+import { LanguageId } from '../../../shared/records/codes'
+import { text } from '../../../shared/texts'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
 import { type AnswerPanel, feedbackHeights } from '../../games/feedback/answer-panel'
 import { CardPanel } from '../../games/feedback/card-panel'
-import { kindOf } from '../../games/kinds/kinds'
 import {
   askedQuestion,
   fitQuestion,
@@ -21,10 +25,6 @@ import {
   lastResults,
   type Round,
 } from '../../games/playing/round'
-import { EditionConfig } from '../../model/edition'
-import type { CardStatistic, Topic, UserSetting } from '../../model/records'
-import { LanguageId } from '../../model/records/codes'
-import { text } from '../../texts'
 import '../../widgets/controls/button'
 import { noteChange } from '../../widgets/controls/double-tap'
 import '../../widgets/controls/icon-button'

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { standingIn } from '../../../shared/learning/topics'
+import { Topic, TopicProgress } from '../../../shared/records'
 import { practice } from '../../data/study/practice'
 import { card } from '../../games/testing/fixtures'
-import { standingIn } from '../../model/learning/topics'
-import { Topic, TopicProgress } from '../../model/records'
 import { findTopics, nextTopic, pathOf } from './next-topic'
 
 let ids = 0

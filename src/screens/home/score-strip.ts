@@ -1,8 +1,8 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import type { ScoreData } from '../../../shared/records'
+import { text } from '../../../shared/texts'
 import { partsOf } from '../../data/study/standing'
-import type { ScoreData } from '../../model/records'
-import { text } from '../../texts'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/people/avatar'
 

@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest'
+import { MessageInfo } from '../../../shared/records'
+import { LanguageId } from '../../../shared/records/codes'
+import { setLanguage } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
-import { MessageInfo } from '../../model/records'
-import { LanguageId } from '../../model/records/codes'
-import { setLanguage } from '../../texts'
 import { readNotice } from './notice'
 
 const place = { name: 'home' } as const

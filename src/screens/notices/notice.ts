@@ -1,12 +1,12 @@
+import type { MessageInfo } from '../../../shared/records'
+import { MessageKind, TalkType, versionNotice } from '../../../shared/records/codes'
+import { parseJson } from '../../../shared/records/json'
+import { text } from '../../../shared/texts'
 import { ownAppId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import type { Place } from '../../core/places'
 import { textOf } from '../../data/people/messages'
 import { updateApp } from '../../device/store'
-import type { MessageInfo } from '../../model/records'
-import { MessageKind, TalkType, versionNotice } from '../../model/records/codes'
-import { parseJson } from '../../model/records/json'
-import { text } from '../../texts'
 import { showPerson } from '../people/show-person'
 
 /** A message to the learner, and what a tap on it opens. */

@@ -1,10 +1,10 @@
+import type { Profile } from '../../../shared/records'
+import { isolated, text } from '../../../shared/texts'
 import { ensureAccount } from '../../core/panels'
 import type { Place } from '../../core/places'
 import { userId } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { addFriend, isFriend } from '../../data/people/friends'
-import type { Profile } from '../../model/records'
-import { isolated, text } from '../../texts'
 
 /** Adds a friend. Guests are asked to sign in first. */
 export async function befriend(person: Profile, next?: Place): Promise<boolean> {

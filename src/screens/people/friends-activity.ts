@@ -1,8 +1,8 @@
+import { text } from '../../../shared/texts'
 import { panels } from '../../core/panels'
 import { goTo } from '../../core/places'
 import { friends } from '../../data/people/friends'
 import { Activity } from '../../frame/activity'
-import { text } from '../../texts'
 import { FriendsView } from './friends-view'
 
 export class FriendsActivity extends Activity<'friend'> {

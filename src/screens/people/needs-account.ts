@@ -1,6 +1,6 @@
 import { html } from 'lit'
+import { text } from '../../../shared/texts'
 import { panels } from '../../core/panels'
-import { text } from '../../texts'
 import '../../widgets/controls/button'
 import '../../widgets/layout/message'
 import type { IconName } from '../../widgets/signs/icons'

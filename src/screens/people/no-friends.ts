@@ -1,5 +1,5 @@
 import { html } from 'lit'
-import { text } from '../../texts'
+import { text } from '../../../shared/texts'
 import '../../widgets/controls/button'
 import '../../widgets/layout/message'
 

@@ -1,3 +1,5 @@
+import { isPassword, isUserName, longestTypedName, tidyName } from '../../../shared/people/checks'
+import { text } from '../../../shared/texts'
 import { panels } from '../../core/panels'
 import { currentUser, isLoggedIn } from '../../core/session'
 import { ui } from '../../core/ui'
@@ -6,8 +8,6 @@ import { askSocialNetwork, connectSocially, socialPage } from '../../data/accoun
 import { ownProfile } from '../../data/people/people'
 import { examScores } from '../../data/study/standing'
 import { Activity } from '../../frame/activity'
-import { isPassword, isUserName, longestTypedName, tidyName } from '../../model/people/checks'
-import { text } from '../../texts'
 import { leadToMistake } from '../../widgets/controls/text-field'
 import { type Mistakes, type ProfileForm, ProfileView } from './profile-view'
 

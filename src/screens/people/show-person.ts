@@ -1,7 +1,7 @@
+import { text } from '../../../shared/texts'
 import { panels } from '../../core/panels'
 import { ui, withLoading } from '../../core/ui'
 import { personOf } from '../../data/people/people'
-import { text } from '../../texts'
 
 /** Opens what others see of a person. The page waits, so that nothing else opens first. */
 export async function showPerson(id: string) {

@@ -1,6 +1,6 @@
 import { css, html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import type { Topic } from '../../model/records'
+import type { Topic } from '../../../shared/records'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/topics/topic-picture'
 import { useTone } from '../../widgets/topics/topic-picture'

@@ -1,9 +1,9 @@
+import { EditionConfig } from '../../../shared/editions/config'
+import { text } from '../../../shared/texts'
 import { ui } from '../../core/ui'
 import { network } from '../../device/network'
 import { preferences } from '../../device/preferences'
 import { rateApp, storeUrl } from '../../device/store'
-import { EditionConfig } from '../../model/edition'
-import { text } from '../../texts'
 
 /** Occasionally asks learners who haven't rated the app to do so. Returns whether it asked. */
 export async function askForRating(random = Math.random): Promise<boolean> {

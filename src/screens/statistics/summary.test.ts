@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { CardUserStatistic, MyCardData } from '../../model/records'
+import { CardUserStatistic, MyCardData } from '../../../shared/records'
 import { percentOf, pickCards, summarise } from './summary'
 
 it('sums up all topics, and lists each question once', () => {

@@ -1,7 +1,7 @@
+import { type Random, shuffled } from '../../../shared/basics/random'
+import type { CardUserStatistic, MyCardData } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import type { CardIds } from '../../core/places'
-import { type Random, shuffled } from '../../model/basics/random'
-import type { CardUserStatistic, MyCardData } from '../../model/records'
-import type { Id } from '../../model/records/fields'
 
 /** A question, identified by the code of its database and its id. */
 export type Entry = readonly [database: number, id: Id]

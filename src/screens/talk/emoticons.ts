@@ -1,6 +1,6 @@
 import { html } from 'lit'
-import { withEmoticons } from '../../texts/emoticons'
-import { pictureAddress } from '../../texts/pictures'
+import { pictureAddress } from '../../core/picture-address'
+import { withEmoticons } from './emoticon-codes'
 
 /** The text of an entry, with codes replaced by emoticons. */
 export const written = (text: string) =>

@@ -1,8 +1,8 @@
+import { TalkType } from '../../../shared/records/codes'
+import { text } from '../../../shared/texts'
 import { watchDiscussionCount } from '../../data/people/discussions'
 import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
-import { TalkType } from '../../model/records/codes'
-import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { PostView } from './post-view'
 

@@ -1,9 +1,9 @@
+import { TalkType } from '../../../shared/records/codes'
+import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { userId } from '../../core/session'
 import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
-import { TalkType } from '../../model/records/codes'
-import { text } from '../../texts'
 import { fill } from '../../widgets/tell'
 import { PostsView } from './posts-view'
 

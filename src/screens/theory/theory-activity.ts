@@ -1,9 +1,9 @@
+import { hasPractice } from '../../../shared/learning/topics'
+import { usableFont, usableLanguage } from '../../../shared/records/repairs'
 import type { Place } from '../../core/places'
 import { settings } from '../../core/settings'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
-import { hasPractice } from '../../model/learning/topics'
-import { usableFont, usableLanguage } from '../../model/records/repairs'
 import { TheoryView } from './theory-view'
 
 /** Shows the theory pages of a topic, with a button to practise it. */

@@ -6,8 +6,8 @@ import {
   emptyDraft,
   emptySide,
   isEmptySide,
-} from '../../model/learning/own-cards'
-import { text } from '../../texts'
+} from '../../../shared/learning/own-cards'
+import { text } from '../../../shared/texts'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/controls/icon-button'

@@ -1,3 +1,20 @@
+import { laterThan } from '../../../shared/basics/merge'
+import { type Bucket, buckets, cardIdsIn, countBuckets } from '../../../shared/learning/buckets'
+import { hasExamScore } from '../../../shared/learning/exam-scores'
+import {
+  type CardDraft,
+  draftOf,
+  languagesOf,
+  languageTag,
+  withDraft,
+} from '../../../shared/learning/own-cards'
+import { isOwn } from '../../../shared/learning/topics'
+import { studyQuestion } from '../../../shared/questions/kinds/flip'
+import { isJudged, isPlayable } from '../../../shared/questions/kinds/kinds'
+import { Card, type MyCardData, type Topic } from '../../../shared/records'
+import { TalkType, TopicStatus, TopicType } from '../../../shared/records/codes'
+import type { Id } from '../../../shared/records/fields'
+import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { type GameOptions, goTo, type Place } from '../../core/places'
@@ -24,23 +41,6 @@ import { practise } from '../../frame/open-topic'
 import { prepareCard } from '../../games/asking/prepare'
 import { bringBack, ignoreCard, toggleBookmark, writeNote } from '../../games/feedback/card-tools'
 import { shareQuestion } from '../../games/feedback/share-question'
-import { studyQuestion } from '../../games/kinds/flip/flip'
-import { isJudged, isPlayable } from '../../games/kinds/kinds'
-import { laterThan } from '../../model/basics/merge'
-import { type Bucket, buckets, cardIdsIn, countBuckets } from '../../model/learning/buckets'
-import { hasExamScore } from '../../model/learning/exam-scores'
-import {
-  type CardDraft,
-  draftOf,
-  languagesOf,
-  languageTag,
-  withDraft,
-} from '../../model/learning/own-cards'
-import { isOwn } from '../../model/learning/topics'
-import { Card, type MyCardData, type Topic } from '../../model/records'
-import { TalkType, TopicStatus, TopicType } from '../../model/records/codes'
-import type { Id } from '../../model/records/fields'
-import { text } from '../../texts'
 import { offerActions } from '../../widgets/dialogs/option-sheet'
 import { fill } from '../../widgets/tell'
 import { changeStudyOptions } from '../category/study-options'

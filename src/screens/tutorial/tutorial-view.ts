@@ -1,7 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, query, state } from 'lit/decorators.js'
+import { text } from '../../../shared/texts'
 import { edgeToEdge, View } from '../../frame/view'
-import { text } from '../../texts'
 import '../../widgets/controls/button'
 import { pageLook, pagerLook, scrollToPage, shownPage } from '../../widgets/layout/pager'
 import { tell } from '../../widgets/tell'

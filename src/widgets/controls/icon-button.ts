@@ -4,7 +4,7 @@ import '../signs/badge'
 import type { IconName } from '../signs/icons'
 import { controls } from './controls'
 import '../signs/icons'
-import { labelled } from '../../texts'
+import { labelled } from '../../../shared/texts'
 
 /** A button with an icon. `label` is its accessible name. */
 @customElement('app-icon-button')

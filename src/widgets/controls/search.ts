@@ -1,6 +1,6 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { text } from '../../texts'
+import { text } from '../../../shared/texts'
 import { controls } from './controls'
 import './icon-button'
 import { tell } from '../tell'

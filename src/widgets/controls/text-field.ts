@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { live } from 'lit/directives/live.js'
-import { text } from '../../texts'
+import { text } from '../../../shared/texts'
 import { controls } from './controls'
 import './icon-button'
 import { tell } from '../tell'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { languages } from '../../texts/languages'
+import { languages } from '../../../shared/texts/languages'
 import { firstChoice, languageChoices } from './language-choices'
 
 const [english, french, vietnamese] = [16, 21, 62].map(

@@ -1,4 +1,4 @@
-import { LanguageId } from '../../model/records/codes'
+import { LanguageId } from '../../../shared/records/codes'
 
 /** The fields of a language that the picker uses. */
 export interface LanguageChoice {

@@ -1,6 +1,6 @@
 import { html, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { text } from '../../texts'
+import { text } from '../../../shared/texts'
 import '../controls/button'
 import type { TextField } from '../controls/text-field'
 import { leadToMistake } from '../controls/text-field'

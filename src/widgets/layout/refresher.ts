@@ -1,6 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
-import { text } from '../../texts'
+import { text } from '../../../shared/texts'
 import '../signs/dots'
 import { tell } from '../tell'
 import { scrollerOf } from './scroller'

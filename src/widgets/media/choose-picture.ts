@@ -1,6 +1,6 @@
+import { text } from '../../../shared/texts'
 import { pickFile } from '../../device/pick-file'
 import { canReadClipboard, copiedPicture, smallerPicture } from '../../device/pictures'
-import { text } from '../../texts'
 import { OptionSheet } from '../dialogs/option-sheet'
 import { toast } from '../dialogs/toast'
 import type { IconName } from '../signs/icons'

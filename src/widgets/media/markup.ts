@@ -1,7 +1,7 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
+import { isMath } from '../../../shared/basics/is-math'
 import { keepMedia, mediaSource } from '../../data/media/files'
-import { isMath } from '../../model/basics/is-math'
 import { highlight } from './highlight'
 import { loadTypesetter } from './typesetter'
 

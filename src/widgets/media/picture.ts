@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { text } from '../../../shared/texts'
 import { keepMedia, mediaSource } from '../../data/media/files'
-import { text } from '../../texts'
 import '../signs/icons'
 import { toast } from '../dialogs/toast'
 import { tell } from '../tell'

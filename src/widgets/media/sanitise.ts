@@ -1,6 +1,6 @@
 import DOMPurify from 'dompurify'
-import { parseAddress } from '../../model/basics/address'
-import { text } from '../../texts'
+import { parseAddress } from '../../../shared/basics/address'
+import { text } from '../../../shared/texts'
 
 /**
  * The allowed style properties: text and boxes, but nothing that positions an element over the page or

@@ -1,4 +1,4 @@
-import { tex } from '../../model/basics/tex'
+import { tex } from '../../../shared/basics/tex'
 
 /** The parts of MathJax that are used here. It is available as a global variable. */
 interface MathJax {

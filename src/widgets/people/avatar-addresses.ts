@@ -1,6 +1,6 @@
-import { mediaAddress } from '../../model/basics/media'
-import { isUpload } from '../../model/basics/uploads'
-import { AppConstants, EditionConfig } from '../../model/edition'
+import { mediaAddress } from '../../../shared/basics/media'
+import { isUpload } from '../../../shared/basics/uploads'
+import { AppConstants, EditionConfig } from '../../../shared/editions/config'
 
 /**
  * The possible addresses of a user's picture, the most likely first. The stored reference can be a

@@ -1,6 +1,6 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { text } from '../../texts'
+import { text } from '../../../shared/texts'
 import { avatarAddresses } from './avatar-addresses'
 import '../signs/icons'
 

@@ -1,9 +1,9 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { text } from '../../../shared/texts'
 import { friends, isFriend } from '../../data/people/friends'
 import { pictureOf } from '../../data/people/people'
 import { watchPresence } from '../../data/people/presence'
-import { text } from '../../texts'
 import './avatar'
 
 /** A person's picture, with a green dot for friends who are online. `font-size` sets the size. */

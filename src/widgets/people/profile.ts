@@ -1,7 +1,7 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { experienceForLevel } from '../../model/edition'
-import { text } from '../../texts'
+import { experienceForLevel } from '../../../shared/editions/config'
+import { text } from '../../../shared/texts'
 import './avatar'
 import '../signs/progress-bar'
 

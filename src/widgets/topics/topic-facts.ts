@@ -6,10 +6,10 @@ import {
   isLesson,
   isRated,
   isTask,
-} from '../../model/learning/topics'
-import type { ItemInfo, Topic } from '../../model/records'
-import { TopicStatus } from '../../model/records/codes'
-import { decimal, text } from '../../texts'
+} from '../../../shared/learning/topics'
+import type { ItemInfo, Topic } from '../../../shared/records'
+import { TopicStatus } from '../../../shared/records/codes'
+import { decimal, text } from '../../../shared/texts'
 import '../controls/stars'
 import '../signs/icons'
 import type { IconName } from '../signs/icons'

@@ -1,8 +1,7 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { sounds } from '../../device/sounds'
-import { formatDate } from '../../model/basics/day'
-import { EditionConfig } from '../../model/edition'
+import { formatDate } from '../../../shared/basics/day'
+import { EditionConfig } from '../../../shared/editions/config'
 import {
   countCards,
   hasPractice,
@@ -12,10 +11,11 @@ import {
   isReleased,
   isTask,
   standingIn,
-} from '../../model/learning/topics'
-import type { ItemInfo, Topic } from '../../model/records'
-import { SourceCode, TopicStatus } from '../../model/records/codes'
-import { text } from '../../texts'
+} from '../../../shared/learning/topics'
+import type { ItemInfo, Topic } from '../../../shared/records'
+import { SourceCode, TopicStatus } from '../../../shared/records/codes'
+import { text } from '../../../shared/texts'
+import { sounds } from '../../device/sounds'
 import '../controls/button'
 import { controls, wholeRow } from '../controls/controls'
 import { fitWords, longestWord } from '../layout/fit-words'

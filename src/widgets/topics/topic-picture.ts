@@ -1,8 +1,8 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { lookOf } from '../../model/learning/topic-look'
-import type { Topic } from '../../model/records'
-import { pictureAddress } from '../../texts/pictures'
+import { lookOf } from '../../../shared/learning/topic-look'
+import type { Topic } from '../../../shared/records'
+import { pictureAddress } from '../../core/picture-address'
 
 type Shown = Pick<Topic, 'avatar' | 'courseId' | 'id' | 'name'>
 

@@ -1,4 +1,4 @@
-import type { ChoiceQuestion } from './choice'
+import type { ChoiceQuestion } from '../../../../shared/questions/kinds/choice'
 
 /**
  * In some questions, the answers are only heard, and the choices are their letters. Returns what is said

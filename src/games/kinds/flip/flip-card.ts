@@ -1,16 +1,16 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { text } from '../../../../shared/texts'
 import { player } from '../../../data/media/player'
-import { text } from '../../../texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
 import '../../../widgets/media/markup'
-import { withPictures } from '../../../model/basics/media'
-import { isSameText } from '../../engine/sides'
+import { withPictures } from '../../../../shared/basics/media'
+import { isSameText } from '../../../../shared/questions/parts/sides'
 import { fillsHeight } from '../../parts/card-look'
 import '../../parts/side'
+import type { FlipQuestion } from '../../../../shared/questions/kinds/flip'
 import { tell } from '../../../widgets/tell'
-import type { FlipQuestion } from './flip'
 
 /** Shows one side of a card. A tap turns it over and fires `change`; a tap on its hint fires `hint`. */
 @customElement('app-flip-card')

@@ -1,12 +1,12 @@
 import { css, html, nothing } from 'lit'
 import { customElement } from 'lit/decorators.js'
-import { text } from '../../../texts'
+import { text } from '../../../../shared/texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
+import type { FlipQuestion } from '../../../../shared/questions/kinds/flip'
 import { fillsHeight, tones } from '../../parts/card-look'
 import { LookTime } from '../../parts/look-time'
 import { QuestionElement } from '../../parts/question-element'
-import type { FlipQuestion } from './flip'
 import './flip-card'
 
 /** A card to turn over, with buttons for whether the learner knew the answer. */

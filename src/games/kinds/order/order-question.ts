@@ -1,14 +1,14 @@
 import { css, html, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { styleMap } from 'lit/directives/style-map.js'
-import { text } from '../../../texts'
+import { text } from '../../../../shared/texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/media/markup'
 import '../../../widgets/signs/icons'
-import { wordsOf } from '../../engine/typed'
+import type { OrderQuestion } from '../../../../shared/questions/kinds/order'
+import { wordsOf } from '../../../../shared/questions/parts/typed'
 import { asked, fillsHeight, paper, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
-import type { OrderQuestion } from './order'
 
 /**
  * After a word was removed, the others move up. A second tap within this time would hit the wrong word

@@ -1,21 +1,26 @@
 import { css, html, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
+import { withPictures } from '../../../../shared/basics/media'
+import { text } from '../../../../shared/texts'
 import { ui } from '../../../core/ui'
-import { withPictures } from '../../../model/basics/media'
-import { text } from '../../../texts'
 import '../../../widgets/controls/button'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/controls/icon-button'
 import '../../../widgets/media/markup'
-import type { Verdict } from '../../engine/question'
-import { isShown } from '../../engine/sides'
+import { choice } from '../../../../shared/questions/kinds/choice'
+import type { Verdict } from '../../../../shared/questions/parts/question'
+import { isShown } from '../../../../shared/questions/parts/sides'
 import { paper } from '../../parts/card-look'
-import { choice } from '../choice/choice'
 import '../question-view'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
-import { spelling, type Written } from '../spelling/spelling'
-import { judgePart, type Part, type PassageQuestion, type PassageResponse } from './passage'
+import {
+  judgePart,
+  type Part,
+  type PassageQuestion,
+  type PassageResponse,
+} from '../../../../shared/questions/kinds/passage'
+import { spelling, type Written } from '../../../../shared/questions/kinds/spelling'
 
 /** Seconds to read the questions before the recording starts. */
 const countdown = 20

@@ -1,10 +1,10 @@
 import { css, html, nothing } from 'lit'
 import { customElement, query } from 'lit/decorators.js'
 import { classMap } from 'lit/directives/class-map.js'
+import { isAdmin } from '../../../../shared/people/users'
+import { labelled, text } from '../../../../shared/texts'
 import { currentUser } from '../../../core/session'
 import { ui } from '../../../core/ui'
-import { isAdmin } from '../../../model/people/users'
-import { labelled, text } from '../../../texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/controls/icon-button'
 import '../../../widgets/signs/icons'
@@ -13,7 +13,12 @@ import type { TextField } from '../../../widgets/controls/text-field'
 import { asked, fillsHeight, paper, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
-import { offeredLetters, type SpellingQuestion, spelling, type Written } from './spelling'
+import {
+  offeredLetters,
+  type SpellingQuestion,
+  spelling,
+  type Written,
+} from '../../../../shared/questions/kinds/spelling'
 
 /** The most letters that get a place each. */
 const mostPlaces = 30

@@ -1,9 +1,9 @@
 import { css, html, nothing } from 'lit'
 import { customElement } from 'lit/decorators.js'
+import { withPictures } from '../../../../shared/basics/media'
+import { TalkType } from '../../../../shared/records/codes'
+import { text } from '../../../../shared/texts'
 import { ensureAccount, panels } from '../../../core/panels'
-import { withPictures } from '../../../model/basics/media'
-import { TalkType } from '../../../model/records/codes'
-import { text } from '../../../texts'
 import '../../../widgets/controls/button'
 import '../../../widgets/layout/expander'
 import '../../../widgets/media/markup'
@@ -11,7 +11,7 @@ import { fillsHeight } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
 import './task'
-import type { TaskQuestion } from './writing'
+import type { TaskQuestion } from '../../../../shared/questions/kinds/writing'
 
 /** A writing task, with an example that the learner can open. */
 @customElement('app-writing-question')

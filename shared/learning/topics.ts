@@ -1,0 +1,136 @@
+import { laterThan } from '../basics/merge'
+import { EditionConfig } from '../editions/config'
+import { type Topic, TopicHistory, TopicProgress } from '../records'
+import { LanguageId, TopicStatus, TopicType } from '../records/codes'
+import type { Id } from '../records/fields'
+import { levelCount, reachedLevels } from './levels'
+
+export const isOwn = ({ type }: Topic) => type === TopicType.own
+
+/** Whether the topic is, or contains, a speaking or writing task. */
+export const isTask = ({ type }: Topic) => type === TopicType.speaking || type === TopicType.writing
+
+/** Whether the topic can be opened yet. Until then it is only listed. */
+export const isReleased = (topic: Topic) =>
+  (topic.status !== TopicStatus.waiting || isOwn(topic)) && topic.startTime <= Date.now()
+
+/** Whether the topic has a text or video instead of cards. */
+export const isLesson = (topic: Topic) =>
+  !isTask(topic) &&
+  topic.totalCardNum === 0 &&
+  Boolean(topic.description.trim() || topic.videoScenario)
+
+/** The number of cards to display, at least 1. */
+export const shownCardNum = ({ allCardNum, totalCardNum }: Topic) =>
+  allCardNum > 0 ? allCardNum : Math.max(totalCardNum, 1)
+
+/** The number of cards in a topic or in all topics of a folder. */
+export function countCards(topic: Topic): number {
+  if (topic.childrentIds.length > 0 || topic.childrentTopics.length === 0) return topic.totalCardNum
+  return topic.childrentTopics.reduce((sum, child) => sum + countCards(child), 0)
+}
+
+export interface Standing {
+  levels: number
+  reached: number
+  percent: number
+}
+
+/** Whether the cards can be practised; some can only be read. */
+export const hasPractice = ({ questionPracticeNum, totalCardNum }: Topic) =>
+  totalCardNum > 0 && questionPracticeNum > 0
+
+/** Whether learners rate it, such as a text by one of them. */
+export const isRated = ({ childrentTopics, childrentType }: Topic) =>
+  childrentTopics.length === 0 && childrentType !== 1
+
+/** Whether answers in the topic count for the learner's levels. */
+export const hasLevels = (topic: Topic) => hasPractice(topic) && !isTask(topic)
+
+/** All topics with levels: the topic itself, or those in a folder. */
+function practised(topic: Topic): Topic[] {
+  if (hasLevels(topic)) return [topic]
+  return topic.totalCardNum > 0 ? [] : topic.childrentTopics.filter(isReleased).flatMap(practised)
+}
+
+/** The learner's progress in a topic or folder. */
+export function standingIn(topic: Topic): Standing {
+  const sum = { levels: 0, reached: 0 }
+  let cards = 0
+  let learnt = 0
+  for (const { totalCardNum, progress } of practised(topic)) {
+    const percent = Math.min(progress?.progress ?? 0, 100)
+    sum.levels += levelCount(totalCardNum)
+    sum.reached += reachedLevels(totalCardNum, percent)
+    cards += totalCardNum
+    learnt += percent * totalCardNum
+  }
+  return { ...sum, percent: Math.floor(learnt / (cards || 1)) }
+}
+
+const placeOf = ({ orderIndex, priority }: Topic) =>
+  EditionConfig.nestsContent ? priority : orderIndex
+
+export const byPriority = (a: Topic, b: Topic) => placeOf(a) - placeOf(b)
+
+export function setChildTopics(topic: Topic, children: readonly Topic[] = []) {
+  topic.childrentTopics = [...children].sort(byPriority)
+}
+
+const driveLink = /https:\/\/(drive|docs)\.google\.com\/./g
+const videoLink = /https:\/\/(www\.youtube\.com|youtu\.be|vimeo\.com)\/./g
+
+export const countDriveLinks = ({ description }: Topic) => countMatches(description, driveLink)
+export const countVideoLinks = ({ description }: Topic) => countMatches(description, videoLink)
+
+const countMatches = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0
+
+interface Learner {
+  id: string
+  name: string
+}
+
+/** The progress after another visit. Without `percent`, only the number of visits changes. */
+export function afterVisit(
+  topic: Topic,
+  learner: Learner,
+  appId: Id,
+  percent?: number,
+  now = Date.now(),
+) {
+  const id = [topic.parentId, topic.id, learner.id].join('_')
+  const before = topic.progress ?? TopicProgress.create({ id, topicId: topic.id })
+  const next = TopicProgress.copy(before, {
+    languageId: LanguageId.english,
+    viewNum: (before.viewNum ?? 0) + 1,
+    categoryName: topic.name,
+    parentId: topic.parentId,
+    userId: learner.id,
+    userName: learner.name,
+    appId,
+    lastUpdate: laterThan(before.lastUpdate, now),
+  })
+  if (percent === undefined) return next
+  next.progress = Math.min(percent, 100)
+  next.passed = percent >= 100 ? 1 : 0
+  next.lastChildCardNum = countCards(topic)
+  return next
+}
+
+/** A passed topic is no longer passed when new cards are added. */
+export const isPassed = (topic: Topic) =>
+  topic.progress?.passed === 1 && countCards(topic) <= topic.progress.lastChildCardNum
+
+export const newTopicHistory = (
+  userId: string,
+  topicId: Id | undefined,
+  score: number,
+  now = Date.now(),
+) =>
+  TopicHistory.create({
+    id: [userId, topicId, now].join('_'),
+    userId,
+    parentId: topicId,
+    score,
+    lastUpdate: now,
+  })

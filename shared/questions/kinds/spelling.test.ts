@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import { card, deck } from '../../../src/games/testing/fixtures'
+import { type Card, CardProgress } from '../../records'
+import { SourceCode } from '../../records/codes'
+import { spelling } from './spelling'
+
+const game = { ...deck(), cards: [], waiting: [] }
+const make = (more: Partial<Card>) => spelling.make(card(1, { frontText: 'hot', ...more }), game)
+
+test.each<[string, Partial<Card>, string | undefined]>([
+  ['a new word', { backText: 'ice tea' }, 'tiles'],
+  ['a known word', { backText: 'cold', progress: CardProgress.create({ history: [1] }) }, 'typed'],
+  ['a long word', { backText: 'temperature' }, 'typed'],
+  ['a number', { backText: '1066' }, 'typed'],
+  ['two answers', { backText: 'cat / dog' }, undefined],
+  ['a sentence', { backText: 'it is very cold' }, undefined],
+  ['signs that keyboards lack', { backText: 'São Paulo' }, undefined],
+  ['letters that can be tapped', { backText: 'Fußgänger', backLanguage: 24 }, 'tiles'],
+  ['choices of its own', { backText: 'cold', multiChoices: ['warm'] }, undefined],
+  ['a pair with choices', { backText: 'cold', multiChoices: ['warm'], type: 2 }, 'tiles'],
+])('%s', (_, more, expected) => {
+  const question = make(more)
+  expect(question && (question.letters ? 'tiles' : 'typed')).toBe(expected)
+})
+
+test('another usual spelling is right too', () => {
+  const question = make({ backText: 'neighbour', code: 'neighbor' })!
+  const judge = (text: string) => spelling.judge(question, { text, isSent: true })?.right
+  expect(['neighbour', 'neighbor', 'naybour', ''].map(judge)).toEqual([true, true, false, false])
+})
+
+const phone: Partial<Card> = {
+  frontText: 'mobile phone',
+  frontLanguage: 16,
+  backText: 'Handy',
+  backLanguage: 24,
+  code: 'Mobiltelefon / Smartphone',
+  database: SourceCode.vocabulary,
+}
+const french = { backText: 'arbre', backLanguage: 21, code: '' }
+const english = { code: 'cell phone' }
+const written = { listening: { isOn: true } }
+const heard = { ...english, progress: CardProgress.create({ history: [1] }) }
+
+test.each<[string, Partial<Card>, object, string, boolean]>([
+  ['an article', {}, {}, 'das Handy', true],
+  ['a synonym', {}, {}, 'mobiltelefon', true],
+  ['a synonym with an article', {}, {}, 'Das Smartphone', true],
+  ['an article that is part of the word', french, {}, "L'arbre", true],
+  ['an article alone', {}, {}, 'das', false],
+  ['an article of another language', {}, {}, 'the Handy', false],
+  ['another word', {}, {}, 'das Telefon', false],
+  ['an English synonym', english, written, 'a cell phone', true],
+  ['the translation of an English word', english, written, 'Handy', false],
+  ['another word than the one that was heard', heard, written, 'cell phone', false],
+])('a word of the vocabulary is written with %s', (_, more, listening, text, right) => {
+  const question = spelling.make(card(1, { ...phone, ...more }), { ...game, ...listening })!
+  expect(spelling.judge(question, { text, isSent: true })?.right).toBe(right)
+})
+
+test('the answer is heard, unless the question is only a sound', () => {
+  const sounds = { frontSound: 'question.mp3', backSound: 'answer.mp3', backText: 'cold' }
+  expect(make(sounds)?.front.sound).toBe('answer.mp3')
+  expect(make({ ...sounds, frontText: '' })?.front.sound).toBe('question.mp3')
+})
+
+test('half of the well-known words are heard in their example', () => {
+  const word = card(1, {
+    frontText: 'cold',
+    backText: 'kalt',
+    backHint: 'It is cold.',
+    database: SourceCode.vocabulary,
+    progress: CardProgress.create({ history: [1, 1, 1, 1] }),
+  })
+  const hear = (draw: number, more: Partial<Card> = {}) =>
+    spelling.make({ ...word, ...more }, { ...game, random: () => draw, listening: { isOn: true } })
+  expect(hear(0.9)?.answer).toBe('cold')
+  expect(hear(0)?.answer).toBe('cold')
+  const sentence = hear(0, { backHint: 'The water is cold.' })!
+  expect(sentence.front).toMatchObject({ text: 'The water is cold.', isHeard: true })
+  expect(sentence.answer).toBe('The water is cold')
+  expect(spelling.explain(sentence).why).toBe('cold: kalt')
+})
+
+test('is judged when it is sent', () => {
+  const question = make({ backText: 'ice tea' })!
+  expect([...question.letters!].sort().join('')).toBe('aceeit')
+  expect(spelling.judge(question, { text: 'ice tea' })).toBeUndefined()
+  expect(spelling.judge(question, { text: ' Ice  tea', isSent: true })?.right).toBe(true)
+  expect(spelling.judge(question, { text: 'icetea', isSent: true })?.right).toBe(false)
+})

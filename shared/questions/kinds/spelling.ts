@@ -1,0 +1,153 @@
+import { plainText } from '../../basics/plain-text'
+import { type Random, randomInt, shuffled } from '../../basics/random'
+import { masteryLevel, needsChoices } from '../../learning/cards'
+import { isShortAnswer } from '../../learning/study'
+import type { Card } from '../../records'
+import { GameType, SourceCode } from '../../records/codes'
+import { labelled } from '../../texts'
+import { withoutArticle } from '../../texts/articles'
+import { canType, specialLetters } from '../../texts/letters'
+import { turned } from '../parts/listening'
+import type { QuestionData } from '../parts/question'
+import {
+  askedSide,
+  explainSides,
+  frontOf,
+  isShown,
+  isWord,
+  rightAnswers,
+  type Side,
+  sideOf,
+} from '../parts/sides'
+import { isTypedRight } from '../parts/typed'
+import { dictate } from './dictation'
+import type { Kind } from './kind'
+
+export interface SpellingQuestion extends QuestionData {
+  kind: 'spelling'
+  front: Side
+  /** The expected answer. Several accepted answers are separated by ` / `. */
+  answer: string
+  /** Shuffled letter tiles; without them, the answer is typed. */
+  letters?: readonly string[]
+  /** Whether the learner writes the front of the card instead of the back. */
+  isTurned?: boolean
+  /** Whether the learner writes a part of the example instead of the word. */
+  isSentence?: boolean
+}
+
+/** Other accepted spellings. */
+const variantsOf = ({ code }: Card) => code.split('\n').filter(Boolean)
+
+/** Words may have an article. A synonym is right, too, unless the learner writes what was heard. */
+function isWordRight(
+  { answer, card, front, isSentence, isTurned }: SpellingQuestion,
+  text: string,
+) {
+  if (isSentence) return isTypedRight(answer, text)
+  const language = isTurned ? card.frontLanguage : card.backLanguage
+  const bare = (word: string) => withoutArticle(word, language)
+  const accepted = [answer, ...(front.isHeard ? [] : card.code.split(' / '))].filter(Boolean)
+  return accepted.some(word => isTypedRight(word, text) || isTypedRight(bare(word), bare(text)))
+}
+
+export interface Written {
+  text: string
+  /** Set when the learner has finished. Typed text is only checked then. */
+  isSent?: boolean
+  /** The tile in each place; undefined for an empty place. */
+  tiles?: readonly (number | undefined)[]
+}
+
+const writingSkill = '-400'
+
+/** Longer answers are typed, which is faster than using tiles. */
+const mostLetters = 10
+
+/** Half of the well-known words are asked through their example, if that is a whole sentence. */
+const isDictated = (card: Card, random?: Random) =>
+  isWord(card) &&
+  masteryLevel(card) > 3 &&
+  card.backHint.trim().split(/\s+/).length > 3 &&
+  randomInt(2, random) === 0
+
+/** The special letters that the learner can tap, if the content's answers are in another language. */
+export const offeredLetters = ({ backLanguage, database }: Card) =>
+  database === SourceCode.content ? specialLetters(backLanguage ?? 0) : ''
+
+/** The learner writes the answer; for new cards with letter tiles. */
+export const spelling: Kind<SpellingQuestion, Written> = {
+  label: 'gameSpelling',
+  gameType: GameType.spelling,
+  mix: { levels: [3, 4], isForExams: true },
+  inTime: [3, 5],
+  inChallenge: {
+    write: (_, { text }) => ({ index: 0, text }),
+    read: (_, { text }) => (text === undefined ? undefined : { text, isSent: true }),
+  },
+  goesOn: false,
+  repeats: true,
+  owns: () => false,
+
+  make(card, { listening, random }) {
+    // Listening editions ask for the word itself instead of its translation.
+    const isTurned = listening !== undefined
+    const { backText, frontText } = isTurned ? turned(card) : card
+    const isSuited = !needsChoices(card) && isShortAnswer(card, isTurned)
+    if (!isSuited || !canType(backText.trim(), offeredLetters(card))) return undefined
+    const question = { ...typedQuestion(isTurned ? turned(card) : card), card, isTurned }
+    if (listening?.isOn && isDictated(card, random)) {
+      const { answer, ...heard } = dictate(plainText(card.backHint), card.frontText)
+      const hint = labelled(card.frontText, card.backText)
+      const front = { ...frontOf(card), ...heard, hint, image: card.backImage, isHeard: true }
+      return { ...question, front, answer, isSentence: true }
+    }
+    if (listening?.isOn && masteryLevel(card) > 1) {
+      return { ...question, front: { ...frontOf(card), hint: card.backText, isHeard: true } }
+    }
+    const isLong = Math.max(frontText.length, backText.length) > mostLetters
+    if (isLong || masteryLevel(card) > 1 || /\d/.test(backText)) return question
+    return { ...question, letters: mixedLetters(question.answer, random) }
+  },
+
+  judge(question, { isSent, text }) {
+    if (!isSent) return undefined
+    const { answer, card } = question
+    const right = isWord(card)
+      ? isWordRight(question, text)
+      : [answer, ...variantsOf(card)].some(spelled => isTypedRight(spelled, text))
+    return { right, results: [{ card, right, skill: writingSkill }] }
+  },
+
+  explain({ answer, card, front, isSentence, isTurned }) {
+    if (isSentence) return explainSides(card, front, [sideOf(answer)])
+    return explainSides(card, front, rightAnswers(isTurned ? turned(card) : card))
+  },
+
+  view: async () =>
+    (await import('../../../src/games/kinds/spelling/spelling-question')).SpellingQuestionView,
+}
+
+/** Makes a typed question for an answer of any length. */
+export const typedQuestion = (card: Card): SpellingQuestion => ({
+  kind: 'spelling',
+  card,
+  gameType: GameType.spelling,
+  front: withAnswerSpoken(askedSide(card), card),
+  answer: rightAnswers(card)
+    .map(({ text }) => plainText(text))
+    .join(' / '),
+})
+
+/** Plays the answer to be written, unless the question itself is only a sound. */
+const withAnswerSpoken = (front: Side, { backSound }: Card): Side => ({
+  ...front,
+  sound: (isShown(front) && backSound) || front.sound,
+})
+
+/** Shuffles the letters, and reverses them if they are still in the right order. */
+function mixedLetters(answer: string, random?: () => number): string[] {
+  const letters = [...answer.replaceAll(' ', '')]
+  const mixed = shuffled(letters, random)
+  return mixed.join('') === letters.join('') ? letters.reverse() : mixed
+}

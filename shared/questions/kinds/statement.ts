@@ -1,0 +1,90 @@
+import { randomInt } from '../../basics/random'
+import type { Card } from '../../records'
+import { GameType } from '../../records/codes'
+import { borrowAnswers } from '../parts/borrowing'
+import { sideToAsk, sideToRead } from '../parts/listening'
+import type { Deck, QuestionData } from '../parts/question'
+import {
+  explainSides,
+  frontOf,
+  isShown,
+  meaningOf,
+  rightAnswers,
+  type Side,
+  sideOf,
+  skillOf,
+} from '../parts/sides'
+import type { Kind } from './kind'
+
+export interface StatementQuestion extends QuestionData {
+  kind: 'statement'
+  front: Side
+  /** The answer in the statement. */
+  shown: Side
+  isTrue: boolean
+  /** The right answer. */
+  answer: Side
+  /** The question that the shown answer really belongs to, if it is from another card. */
+  other?: Side
+}
+
+/** The learner says whether an answer is right for the question. */
+export const statement: Kind<StatementQuestion, boolean> = {
+  label: 'gameTrueFalse',
+  gameType: GameType.statement,
+  mix: { levels: [1, 2] },
+  inTime: [3, 5],
+  inChallenge: {
+    write: (_, saysTrue) => ({ index: Number(saysTrue) }),
+    read: (_, { index }) => index === 1,
+  },
+  goesOn: false,
+  repeats: true,
+  owns: () => false,
+
+  make(card, deck) {
+    const { random } = deck
+    const answers = rightAnswers(card)
+    if (!answers.every(isShown)) return undefined
+    const wrong = wrongAnswers(card, answers, deck)
+    // Without a wrong answer, every statement would be true.
+    if (!wrong.length) return undefined
+    const [answer] = answers as [Side]
+    const base = {
+      kind: 'statement',
+      card,
+      gameType: GameType.statement,
+      front: sideToRead(card, deck),
+      answer,
+    } as const
+    if (randomInt(2, random) === 1) return { ...base, shown: answer, isTrue: true }
+    const front = sideToAsk(card, deck)
+    return { ...base, front, ...wrong[randomInt(wrong.length, random)]!, isTrue: false }
+  },
+
+  judge({ card, isTrue }, saysTrue) {
+    const right = saysTrue === isTrue
+    return { right, results: [{ card, right, skill: skillOf(card) }] }
+  },
+
+  explain: ({ card, front, answer }) => explainSides(card, front, [answer]),
+
+  view: async () =>
+    (await import('../../../src/games/kinds/statement/statement-question')).StatementQuestionView,
+}
+
+/**
+ * The card's own wrong choices or, if it has none, the answer of another card. Right answers and cards
+ * with the same question are left out.
+ */
+function wrongAnswers(card: Card, answers: readonly Side[], deck: Deck) {
+  const right = new Set([...answers, ...card.backTexts.map(sideOf)].map(meaningOf))
+  const isWrong = ({ shown }: { shown: Side }) => !right.has(meaningOf(shown))
+  const own = card.multiChoices.filter(text => text.trim()).map(text => ({ shown: sideOf(text) }))
+  if (own.length) return own.filter(isWrong)
+  const asked = meaningOf(frontOf(card))
+  return borrowAnswers(card, deck)
+    .map(({ answer, from }) => ({ shown: answer, other: frontOf(from) }))
+    .filter(pair => isWrong(pair) && meaningOf(pair.other) !== asked)
+    .slice(0, 1)
+}

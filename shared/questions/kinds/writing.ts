@@ -1,0 +1,34 @@
+import type { Card } from '../../records'
+import { GameType, TopicType } from '../../records/codes'
+import type { MessageKey } from '../../texts'
+import type { QuestionData } from '../parts/question'
+import { frontOf, isShown, type Side } from '../parts/sides'
+import type { Kind } from './kind'
+
+export interface TaskQuestion<K extends string = 'speaking' | 'writing'> extends QuestionData {
+  kind: K
+  front: Side
+}
+
+/** A task that isn't checked: the learner responds in order to continue, and no answer is recorded. */
+export const task = <K extends string>(
+  kind: K,
+  label: MessageKey,
+  cardType: number,
+  gameType: number,
+): Omit<Kind<TaskQuestion<K>, true>, 'view'> => ({
+  label,
+  gameType,
+  goesOn: true,
+  repeats: false,
+  owns: (card: Card) => card.type === cardType && isShown(frontOf(card)),
+  make: card => ({ kind, card, gameType, front: frontOf(card) }),
+  judge: () => ({ right: true, results: [] }),
+  explain: () => ({ answer: '', why: '', words: [] }),
+})
+
+export const writing: Kind<TaskQuestion<'writing'>, true> = {
+  ...task('writing', 'writingSkill', TopicType.writing, GameType.writing),
+  view: async () =>
+    (await import('../../../src/games/kinds/writing/writing-question')).WritingQuestionView,
+}

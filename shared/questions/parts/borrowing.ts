@@ -1,0 +1,95 @@
+import { groupBy } from '../../basics/group'
+import { likeness } from '../../basics/likeness'
+import { type Random, randomBetween, randomInt, shuffled } from '../../basics/random'
+import type { Card } from '../../records'
+import { SourceCode } from '../../records/codes'
+import type { Deck } from './question'
+import { isComplete, isShown, rightAnswers, type Side } from './sides'
+
+/** An answer that is wrong for the question, since it belongs to another card. */
+export interface Borrowed {
+  readonly from: Card
+  readonly answer: Side
+}
+
+/** Enough for the question with the most choices, even if some of them are equal. */
+const similarCount = 7
+
+/**
+ * Answers of other cards, newly drawn for each question, similar ones first. Answers to earlier questions
+ * come last, since the learner knows that they can't be right again. The learner's own topics can be about
+ * anything, so their cards only borrow from other topics what their own lacks.
+ */
+export function borrowAnswers(
+  card: Card,
+  { cards, lenders, random, waiting }: Deck,
+  sidesOf = (card: Card) => card,
+): Borrowed[] {
+  const borrowed = lenders(card)
+    .filter(other => other.id !== card.id && other.hasChild !== 1 && isComplete(other))
+    .map(from => ({ from, answer: rightAnswers(sidesOf(from))[0]! }))
+    .filter(({ answer }) => isShown(answer))
+  const asked = new Set(cards.map(({ id }) => id))
+  for (const { id } of waiting) asked.delete(id)
+  const [right] = rightAnswers(sidesOf(card)) as [Side]
+
+  const isOwn = card.database === SourceCode.own
+  const groups = groupBy(borrowed, ({ from }) => {
+    const isStrange = isOwn && from.parentId !== card.parentId
+    return (isStrange ? 2 : 0) + (asked.has(from.id) ? 1 : 0)
+  })
+  return [0, 1, 2, 3].flatMap(group => similarFirst(groups.get(group) ?? [], right, random))
+}
+
+/**
+ * Begins with some of the answers that are most similar to the right one: numbers by their value, texts by
+ * their letters and length.
+ */
+function similarFirst(borrowed: readonly Borrowed[], right: Side, random?: Random): Borrowed[] {
+  const mixed = shuffled(borrowed, random)
+  const similar =
+    numberIn(right) === undefined ? alikeOnes(mixed, right, random) : nextOnes(mixed, right, random)
+  return [...shuffled(similar, random), ...mixed.filter(each => !similar.includes(each))]
+}
+
+/** The place of the right number among the others is random, so that it isn't always in the middle. */
+function nextOnes(borrowed: readonly Borrowed[], right: Side, random?: Random) {
+  const worthOf = (side: Side) => numberIn(side) ?? 0
+  const sorted = borrowed.toSorted((a, b) => worthOf(a.answer) - worthOf(b.answer))
+  const value = worthOf(right)
+  const place = randomBetween(
+    sorted.filter(({ answer }) => worthOf(answer) < value).length,
+    sorted.filter(({ answer }) => worthOf(answer) <= value).length,
+    random,
+  )
+  const last = Math.max(sorted.length - similarCount, 0)
+  const start = randomBetween(Math.max(place - similarCount, 0), Math.min(place, last), random)
+  return sorted.slice(start, start + similarCount)
+}
+
+/**
+ * The answers are compared with the right one or one like it, at random. Otherwise the right one would be
+ * what all others have in common.
+ */
+function alikeOnes(borrowed: readonly Borrowed[], right: Side, random?: Random) {
+  const closest = (to: Side) =>
+    borrowed
+      .toSorted((a, b) => similarity(b.answer, to) - similarity(a.answer, to))
+      .slice(0, similarCount)
+  const rivals = [
+    right,
+    ...closest(right)
+      .slice(0, 2)
+      .map(({ answer }) => answer),
+  ]
+  return closest(rivals[randomInt(rivals.length, random)]!)
+}
+
+const similarity = (a: Side, b: Side) =>
+  likeness(a.text, b.text) -
+  Math.abs(a.text.length - b.text.length) / (a.text.length + b.text.length + 1)
+
+const numberIn = ({ text }: Side) => {
+  const number = Number.parseFloat(text)
+  return Number.isNaN(number) ? undefined : number
+}
