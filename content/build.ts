@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto'
 import { EditionConfig, isListeningEdition } from '../shared/editions/config'
+import { type Manifest, packedPlans } from '../shared/packed/databases'
 import { Card, CardData, Course, DocumentInfo, News, Topic, VideoScenario } from '../shared/records'
-import { databasePlans } from '../src/storage/databases'
-import type { Manifest } from '../src/storage/packed'
 import { type Content, readContent } from './content'
 import { toCourseRecords } from './course-records'
 import { addTable, buildDatabase } from './database'
@@ -33,7 +32,7 @@ function packDatabases(
   const hints = readWordHints(hintFile, wordFiles, words)
   return new Map([
     [
-      databasePlans.content.file,
+      packedPlans.content.file,
       buildDatabase(database => {
         addTable(database, 'Card', Card, cards)
         addTable(database, 'Topic', Topic, [...topics, ...classes.topics])
@@ -46,10 +45,10 @@ function packDatabases(
       }),
     ],
     [
-      databasePlans.vocabulary.file,
+      packedPlans.vocabulary.file,
       buildDatabase(database => fillVocabulary(database, words, hints, wordFiles)),
     ],
-    [databasePlans.dictionary.file, buildDatabase(fillDictionary)],
+    [packedPlans.dictionary.file, buildDatabase(fillDictionary)],
   ])
 }
 

@@ -1,9 +1,9 @@
 import { hasPractice } from '../shared/learning/topics'
+import type { FirstContent } from '../shared/packed/first-content'
 import { Card, CardData, Topic } from '../shared/records'
 import { TopicType } from '../shared/records/codes'
 import { type Json, toJson } from '../shared/records/json'
 import type { RecordType } from '../shared/records/record'
-import type { FirstContent } from '../src/data/content/first'
 import type { ContentRecords } from './records'
 
 /**

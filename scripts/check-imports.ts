@@ -6,6 +6,15 @@ import { filesIn, importsOf } from './imports'
  * stands for the files directly in the folder.
  */
 const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
+  shared: [
+    ['questions', 'packed'],
+    ['wire', 'learning', 'people'],
+    ['basics'],
+    ['texts'],
+    ['editions'],
+    ['records'],
+  ],
+  'shared/questions': [['.'], ['kinds'], ['parts']],
   src: [
     ['start', 'kit'],
     ['screens'],
@@ -15,7 +24,6 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ['data'],
     ['remote', 'storage', 'device'],
     ['core'],
-    ['model', 'texts'],
   ],
   server: [
     ['.'],
@@ -42,9 +50,7 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ['asking', 'playing', 'feedback'],
     ['kinds'],
     ['parts'],
-    ['engine'],
   ],
-  'src/model': [['wire', 'learning', 'people'], ['basics'], ['.'], ['editions'], ['records']],
   'src/widgets': [
     ['people', 'topics', 'media'],
     ['dialogs'],
@@ -57,18 +63,12 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
 
 /** What each folder may import from other ones. Tests and benchmarks may import anything. */
 const allowed: Readonly<Record<string, readonly string[]>> = {
-  src: [],
-  // The service judges challenges with the rules of the app. Its demo signs learners up as a device does.
-  server: [
-    'src/model',
-    'src/texts',
-    'src/games/challenges/quizzes.ts',
-    'src/data/account/password.ts',
-    'scripts/edition.ts',
-  ],
-  content: ['src/model', 'src/texts', 'src/games/kinds/kinds.ts', 'src/data', 'src/storage'],
-  phone: ['src/model', 'scripts'],
-  scripts: ['src/model', 'content', 'server', 'tests/app.ts', 'tests/accounts.ts'],
+  shared: [],
+  src: ['shared'],
+  server: ['shared', 'scripts/edition.ts'],
+  content: ['shared'],
+  phone: ['shared', 'scripts'],
+  scripts: ['shared', 'content', 'server', 'tests/app.ts', 'tests/accounts.ts'],
 }
 
 /** Tests and their helpers may import anything. */

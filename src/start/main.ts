@@ -2,7 +2,6 @@ import '../core/older-browsers'
 import { LitElement } from 'lit'
 import { Day } from '../../shared/basics/day'
 import { speaking } from '../../shared/learning/settings'
-import { mixedKinds } from '../../shared/questions/kinds/kinds'
 import { language, onLanguageChange, setLanguage, text } from '../../shared/texts'
 import { fire } from '../core/events'
 import { panels } from '../core/panels'
@@ -23,6 +22,7 @@ import { storedNumber } from '../device/preferences'
 import { followFullScreen } from '../device/screen'
 import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
+import { loadFirstViews } from '../games/kinds/views'
 import { recordLostGame } from '../games/playing/record'
 import { lastHome } from '../screens/home/last-home'
 import { isNewDevice } from '../storage/new-device'
@@ -78,8 +78,7 @@ async function start() {
 
 /** Most learners start a game next, and on a first visit the network may go before the rest is stored. */
 async function loadGame() {
-  const firstKinds = mixedKinds.filter(({ mix }) => mix?.levels.includes(1))
-  await Promise.all([routes.game.load(), ...firstKinds.map(kind => kind.view())])
+  await Promise.all([routes.game.load(), loadFirstViews()])
   // The first question comes first.
   await pause(1000)
   await routes.endGame.load()

@@ -1,4 +1,4 @@
-import { EditionConfig } from '../../shared/editions/config'
+import { type DatabasePlan, packedPlans } from '../../shared/packed/databases'
 import {
   Card,
   CardDaily,
@@ -6,14 +6,11 @@ import {
   CardProgress,
   CardStatistic,
   CardUserStatistic,
-  Course,
-  DocumentInfo,
   GivenAnswer,
   KeptText,
   KnownMark,
   MediaDownloaded,
   MyCardData,
-  News,
   Note,
   PractisedDay,
   Profile,
@@ -29,19 +26,7 @@ import {
   Waiting,
   WaitingUpload,
 } from '../../shared/records'
-import type { RecordType } from '../../shared/records/record'
 import { learnerUpgrades } from './upgrades'
-
-export interface DatabasePlan {
-  readonly file: string
-  /** The file is delivered with the app, and replaced when there is a newer one. */
-  readonly packed?: true
-  readonly tables: Readonly<Record<string, RecordType>>
-  /** Indexes in addition to the primary key. */
-  readonly indexes?: Readonly<Record<string, string>>
-  /** Statements to migrate data of earlier versions. Each runs only once. */
-  readonly upgrades?: readonly string[]
-}
 
 /**
  * All databases on the device. Their file and table names must never change, since learners already
@@ -84,22 +69,14 @@ export const databasePlans = {
     },
     upgrades: learnerUpgrades,
   },
-  /** The edition's topics and cards, including updates from the service. */
-  content: {
-    file: `${EditionConfig.appName.replaceAll(' ', '_').toLowerCase()}_1.1.6.sqlite`,
-    packed: true,
-    tables: { Card, Topic, CardData, Course, DocumentInfo, News },
-    indexes: { CardParent: 'Card(parentId)' },
-  },
+  content: packedPlans.content,
   /** The account and the settings. */
   account: {
     file: 'userinfo.sqlite',
     tables: { UserSetting, UserInfo, Waiting, Sent, KnownMark, Kept: KeptText },
   },
-  /** Words by category and language; read-only. */
-  vocabulary: { file: 'language_1.1.6.db', packed: true, tables: {} },
-  /** Translations for words in the content, for learners who look them up. */
-  dictionary: { file: 'dictionary_1.1.6.db', packed: true, tables: {} },
+  vocabulary: packedPlans.vocabulary,
+  dictionary: packedPlans.dictionary,
 } as const satisfies Record<string, DatabasePlan>
 
 export type DatabaseName = keyof typeof databasePlans

@@ -1,8 +1,10 @@
 import type { Database } from '@sqlite.org/sqlite-wasm'
+import type { DatabasePlan } from '../../shared/packed/databases'
 import { simpleName } from '../../shared/records/record'
 import { addColumns, createTable, type Value } from '../../shared/records/row'
 import { type Change, type Connection, type Rows, StorageError } from './connection'
-import { type DatabaseName, type DatabasePlan, databasePlans } from './databases'
+
+import { type DatabaseName, databasePlans } from './databases'
 
 export interface Engine extends Connection {
   /** Closes a file. It is opened again when it is next used. */

@@ -1,16 +1,4 @@
-/** The list of databases that are delivered with the app, from `content/manifest.json`. */
-export interface Manifest {
-  readonly databases: readonly PackedDatabase[]
-}
-
-export interface PackedDatabase {
-  /** The database's file name, such as "vek_1.1.6.sqlite". */
-  readonly file: string
-  /** Changes only when the content changes. */
-  readonly version: string
-  /** The size in bytes. */
-  readonly size: number
-}
+import type { Manifest, PackedDatabase } from '../../shared/packed/databases'
 
 let manifest: Promise<Manifest> | undefined
 

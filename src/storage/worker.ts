@@ -1,11 +1,11 @@
 import '../core/older-browsers'
 import sqlite3InitModule, { type SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
+import type { DatabasePlan, PackedDatabase } from '../../shared/packed/databases'
 import { StorageError } from './connection'
-import type { DatabasePlan } from './databases'
 import { createEngine } from './engine'
 import { openInMemory } from './memory'
 import type { WorkerMessage, WorkerReply } from './open'
-import { fetchPacked, findPacked, type PackedDatabase } from './packed'
+import { fetchPacked, findPacked } from './packed'
 
 const say = (reply: WorkerReply) => postMessage(reply)
 const loading = loadSqlite()

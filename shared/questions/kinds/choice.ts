@@ -94,9 +94,6 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
   },
 
   explain: ({ card, front, choices }) => explainSides(card, front, choices.filter(isRight)),
-
-  view: async () =>
-    (await import('../../../src/games/kinds/choice/choice-question')).ChoiceQuestionView,
 }
 
 /** Whether the card needs other cards for its wrong answers. */

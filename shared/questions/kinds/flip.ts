@@ -25,7 +25,6 @@ export const flip: Kind<FlipQuestion, boolean> = {
     results: [{ card, right: known, skill: skillOf(card) }],
   }),
   explain: ({ card, front, back }) => explainSides(card, front, [back]),
-  view: async () => (await import('../../../src/games/kinds/flip/flip-question')).FlipQuestionView,
 }
 
 /** A question for the study game. For words, the hints of both sides are shown on the front. */

@@ -1,4 +1,3 @@
-import type { QuestionElement } from '../../../src/games/parts/question-element'
 import type { ChallengeAnswer } from '../../learning/challenges'
 import type { Card } from '../../records'
 import type { MessageKey } from '../../texts'
@@ -47,8 +46,6 @@ export interface Kind<Q extends QuestionData = QuestionData, R = unknown> {
    */
   leave?(question: Q, response: R): Left<Q, R> | undefined
   explain(question: Q, response?: R): Explanation
-  /** Loads the element that shows the question. It fires `respond`. */
-  view(): Promise<new () => QuestionElement<Q, R>>
 }
 
 export interface Left<Q extends QuestionData = QuestionData, R = unknown> {

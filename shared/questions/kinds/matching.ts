@@ -62,9 +62,6 @@ export const matching: Kind<MatchingQuestion, readonly number[]> = {
   },
 
   explain: () => ({ answer: '', why: '', words: [] }),
-
-  view: async () =>
-    (await import('../../../src/games/kinds/matching/matching-question')).MatchingQuestionView,
 }
 
 export function matchingQuestion(

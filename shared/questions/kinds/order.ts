@@ -57,9 +57,6 @@ export const order: Kind<OrderQuestion, readonly number[]> = {
     const told = explainSides(card, front, [{ ...sideOf(sentences[0]), hint: card.backHint }])
     return { ...told, words: [] }
   },
-
-  view: async () =>
-    (await import('../../../src/games/kinds/order/order-question')).OrderQuestionView,
 }
 
 /** Finds the words in the order in which the text has them. */

@@ -87,9 +87,6 @@ export const passage: Kind<PassageQuestion, PassageResponse> = {
     why: question.front.hint,
     words: [],
   }),
-
-  view: async () =>
-    (await import('../../../src/games/kinds/passage/passage-question')).PassageQuestionView,
 }
 
 function resultOf(question: PassageQuestion, response: PassageResponse) {

@@ -123,9 +123,6 @@ export const spelling: Kind<SpellingQuestion, Written> = {
     if (isSentence) return explainSides(card, front, [sideOf(answer)])
     return explainSides(card, front, rightAnswers(isTurned ? turned(card) : card))
   },
-
-  view: async () =>
-    (await import('../../../src/games/kinds/spelling/spelling-question')).SpellingQuestionView,
 }
 
 /** Makes a typed question for an answer of any length. */

@@ -68,9 +68,6 @@ export const statement: Kind<StatementQuestion, boolean> = {
   },
 
   explain: ({ card, front, answer }) => explainSides(card, front, [answer]),
-
-  view: async () =>
-    (await import('../../../src/games/kinds/statement/statement-question')).StatementQuestionView,
 }
 
 /**

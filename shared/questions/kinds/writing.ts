@@ -16,7 +16,7 @@ export const task = <K extends string>(
   label: MessageKey,
   cardType: number,
   gameType: number,
-): Omit<Kind<TaskQuestion<K>, true>, 'view'> => ({
+): Kind<TaskQuestion<K>, true> => ({
   label,
   gameType,
   goesOn: true,
@@ -27,8 +27,4 @@ export const task = <K extends string>(
   explain: () => ({ answer: '', why: '', words: [] }),
 })
 
-export const writing: Kind<TaskQuestion<'writing'>, true> = {
-  ...task('writing', 'writingSkill', TopicType.writing, GameType.writing),
-  view: async () =>
-    (await import('../../../src/games/kinds/writing/writing-question')).WritingQuestionView,
-}
+export const writing = task('writing', 'writingSkill', TopicType.writing, GameType.writing)

@@ -1,17 +1,11 @@
 import { unpackCard } from '../../../shared/learning/card-texts'
+import type { FirstContent } from '../../../shared/packed/first-content'
 import { Card, CardData, Topic } from '../../../shared/records'
 import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { fromJson, type Json } from '../../../shared/records/json'
 import type { RecordType } from '../../../shared/records/record'
 import type { CardList } from '../learner/boxes'
-
-/** The records for the first question, in a small file that loads long before the full content. */
-export interface FirstContent {
-  readonly topics: readonly Json[]
-  readonly lists: readonly Json[]
-  readonly cards: readonly Json[]
-}
 
 let known: FirstContent | undefined
 

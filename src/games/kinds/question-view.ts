@@ -1,25 +1,12 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
-import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
+import type { Question } from '../../../shared/questions/kinds/kinds'
 import type { UserSetting } from '../../../shared/records'
 import { usableFont } from '../../../shared/records/repairs'
 import type { QuestionElement } from '../parts/question-element'
 import { fitText } from './fit-text'
-
-type View = new () => QuestionElement<Question>
-
-const views = new Map<Question['kind'], View>()
-
-/** Loads the elements for these questions in advance, so that each question appears without delay. */
-export async function loadViews(questions: readonly Question[]): Promise<void> {
-  const missing = new Map(questions.map(question => [question.kind, question]))
-  await Promise.all(
-    [...missing].map(async ([kind, question]) => {
-      if (!views.has(kind)) views.set(kind, await kindOf(question).view())
-    }),
-  )
-}
+import { loadViews, makeView } from './views'
 
 /** Styles for a screen that shows one question at a time, in an element with the class `question`. */
 export const questionScreen = css`
@@ -165,7 +152,7 @@ export class QuestionView extends LitElement {
     // The question object may be replaced while it is being answered, for instance to show more. The
     // element is only replaced for another question.
     if (!this.shown || card !== question.card || kind !== question.kind) {
-      this.shown = new (views.get(question.kind)!)()
+      this.shown = makeView(question)
     }
     return Object.assign(this.shown, { question, response, answered })
   }

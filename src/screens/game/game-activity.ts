@@ -21,7 +21,7 @@ import { Activity } from '../../frame/activity'
 import { fetched } from '../../frame/missing-part'
 import { isTest, prepareGame, questionCount } from '../../games/asking/prepare'
 import { showNewCards } from '../../games/browsing/new-cards'
-import { loadViews } from '../../games/kinds/question-view'
+import { loadViews } from '../../games/kinds/views'
 import { recordLostGame } from '../../games/playing/record'
 import {
   currentMark,
