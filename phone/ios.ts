@@ -1,7 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { oldest } from '../scripts/oldest-browsers.ts'
-import { AppConstants } from '../shared/editions/config.ts'
+import { AppConstants } from '../shared/basics/constants.ts'
 import { config, keyFiles, languages } from './config.ts'
 import { buildNumber, copy, edit, insert, removeFrom, replace } from './project-files.ts'
 

@@ -1,6 +1,6 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { levelForExperience } from '../shared/editions/config'
+import { levelForExperience } from '../shared/people/experience'
 import { Card, Discussion, Profile, SystemLog, Topic, TopicProgress } from '../shared/records'
 import type { Id } from '../shared/records/fields'
 import { passwordValue } from '../shared/wire/password'

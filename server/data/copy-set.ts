@@ -1,4 +1,4 @@
-import { AppConstants } from '../../shared/editions/config'
+import { AppConstants } from '../../shared/basics/constants'
 import { Card, CardData, Topic } from '../../shared/records'
 import { TopicStatus, TopicType } from '../../shared/records/codes'
 import type { Store } from '../store/store'

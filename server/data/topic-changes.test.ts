@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { AppConstants } from '../../shared/basics/constants'
 import { newOwnId } from '../../shared/basics/own-ids'
-import { AppConstants } from '../../shared/editions/config'
 import { Card, Topic } from '../../shared/records'
 import { appId } from '../testing/device'
 import { useService } from '../testing/service'

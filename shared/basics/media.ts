@@ -1,4 +1,4 @@
-import { AppConstants } from '../editions/config'
+import { AppConstants } from './constants'
 import { isUpload } from './uploads'
 
 /** The address of a picture or sound. Full addresses and data addresses are returned unchanged. */

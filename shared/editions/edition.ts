@@ -11,8 +11,8 @@ export interface Edition {
   androidPackage: string
   /** Empty while the app isn't in the store. */
   iosStoreId: string
-  /** 1: a language, with vocabulary and listening; 2: any other exam. */
-  appMode: 1 | 2
+  /** A language has vocabulary and listening. */
+  appMode: 'language' | 'exam'
   /**
    * If true, topics contain other topics and have levels, and a topic's cards are listed under its
    * `childrentIds`. Otherwise cards are listed under the topic itself, and each topic sets its number

@@ -7,7 +7,7 @@ export const general: Edition = {
   contentFolder: 'source',
   androidPackage: 'com.tavrin.vek',
   iosStoreId: '',
-  appMode: 2,
+  appMode: 'exam',
   nestsContent: true,
   hasFixedTopics: true,
   introductionId: '7844842743719963',

@@ -8,7 +8,7 @@ export const listening: Edition = {
   contentFolder: 'listening',
   androidPackage: 'com.tavrin.vek.english',
   iosStoreId: '',
-  appMode: 1,
+  appMode: 'language',
   nestsContent: false,
   hasFixedTopics: false,
   exam: {

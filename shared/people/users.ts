@@ -1,5 +1,4 @@
 import { laterThan } from '../basics/merge'
-import { levelForExperience } from '../editions/config'
 import {
   Card,
   CardData,
@@ -11,6 +10,7 @@ import {
   UserSocial,
 } from '../records'
 import { recordTypeOf } from '../records/record'
+import { levelForExperience } from './experience'
 
 export const isAdmin = ({ permission }: UserInfo) => permission?.codes.includes(1) ?? false
 

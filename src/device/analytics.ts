@@ -1,4 +1,5 @@
-import { AppConstants, EditionConfig } from '../../shared/editions/config'
+import { AppConstants } from '../../shared/basics/constants'
+import { EditionConfig } from '../../shared/editions/config'
 import { network } from './network'
 
 const address = 'https://www.google-analytics.com/g/collect'

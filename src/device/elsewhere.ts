@@ -1,6 +1,6 @@
+import { AppConstants } from '../../shared/basics/constants'
 import { anyOf } from '../../shared/basics/signals'
 import { newUuid } from '../../shared/basics/uuid'
-import { AppConstants } from '../../shared/editions/config'
 import { isPhoneApp } from './platform'
 
 const pauseMs = 300

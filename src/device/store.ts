@@ -1,4 +1,4 @@
-import { EditionConfig, storePageUrl } from '../../shared/editions/config'
+import { EditionConfig } from '../../shared/editions/config'
 import { text } from '../../shared/texts'
 import { isPhoneApp, platform } from './platform'
 import { preferences } from './preferences'
@@ -52,4 +52,11 @@ export async function shareApp() {
   const message = text('shareAppMessage', appName)
   await sharing.share({ title: appName, text: message, url: publicUrl() })
   await preferences.set('inviteFacebook', 'true')
+}
+
+/** The address of an app in the store. Platform 0 is iOS, 1 is Android. */
+function storePageUrl(appRef: string, platform: number) {
+  if (platform === 0) return `https://apps.apple.com/app/id${appRef}`
+  if (platform === 1) return `https://play.google.com/store/apps/details?id=${appRef}`
+  return 'https://play.google.com/store'
 }

@@ -1,6 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
-import { AppConstants } from '../../shared/editions/config'
+import { AppConstants } from '../../shared/basics/constants'
 import { text } from '../../shared/texts'
 import { appId } from '../core/edition'
 import { currentPlace, goTo } from '../core/places'

@@ -1,4 +1,4 @@
-import { AppConstants } from '../../shared/editions/config'
+import { AppConstants } from '../../shared/basics/constants'
 import {
   fieldsHeader,
   knownFields,

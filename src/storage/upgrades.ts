@@ -1,4 +1,4 @@
-import { AppConstants } from '../../shared/editions/config'
+import { AppConstants } from '../../shared/basics/constants'
 import { general } from '../../shared/editions/general'
 
 const progressId = "appId || '_' || cardId || '_' || userId"

@@ -1,4 +1,4 @@
-import { AppConstants } from '../../../shared/editions/config'
+import { AppConstants } from '../../../shared/basics/constants'
 import { DeviceInfo } from '../../../shared/records'
 import { parked } from '../../core/parked'
 import { userId } from '../../core/session'

@@ -144,7 +144,7 @@ export async function drawCards(count: number): Promise<CardIds> {
       : packages
     : roots.filter(({ type }) => suited.includes(type))
   const ids = asked.map(({ id }) => id!)
-  if (EditionConfig.appMode === 1) ids.push(vocabularyId)
+  if (EditionConfig.appMode === 'language') ids.push(vocabularyId)
   const topics = await loadTopics(ids)
   const all = (await loadCardLists(topics)).flatMap(({ cardIds, database }) =>
     cardIds.map(id => ({ id, database })),

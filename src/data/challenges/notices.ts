@@ -1,6 +1,7 @@
+import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
 import { randomBetween } from '../../../shared/basics/random'
-import { AppConstants, botAccounts, EditionConfig } from '../../../shared/editions/config'
+import { EditionConfig } from '../../../shared/editions/config'
 import type { ChallengeCoupleInfo, ChallengeGame, MessageInfo } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { ownAppId } from '../../core/edition'
@@ -10,6 +11,7 @@ import { ask } from '../../remote'
 import { expectNotices } from '../learner/reminders'
 import { newActivity } from '../people/activities'
 import { textOf } from '../people/messages'
+import { botAccounts } from './bots'
 
 /**
  * Adds a new challenge to the learner's activities. A built-in opponent replies with a challenge, which a notification

@@ -1,5 +1,5 @@
+import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
-import { AppConstants } from '../../../shared/editions/config'
 import { parseJson } from '../../../shared/records/json'
 import { isLoggedIn, userId } from '../../core/session'
 import { preferences } from '../../device/preferences'

@@ -1,5 +1,6 @@
+import { AppConstants } from '../../../shared/basics/constants'
 import { laterThan } from '../../../shared/basics/merge'
-import { AppConstants, EditionConfig } from '../../../shared/editions/config'
+import { EditionConfig } from '../../../shared/editions/config'
 import { unpackCard } from '../../../shared/learning/card-texts'
 import { importSourceName } from '../../../shared/learning/settings'
 import { type Card, Topic } from '../../../shared/records'

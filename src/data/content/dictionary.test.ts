@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
 import { cleanWord, plainForms } from '../../../shared/basics/words'
-import { AppConstants } from '../../../shared/editions/config'
 import { listening } from '../../../shared/editions/listening'
 import { Card, UserInfo } from '../../../shared/records'
 import { writeReply } from '../../../shared/wire/wire'

@@ -1,6 +1,7 @@
+import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
 import { cleanWord } from '../../../shared/basics/words'
-import { AppConstants, isListeningEdition } from '../../../shared/editions/config'
+import { isListeningEdition } from '../../../shared/editions/config'
 import { toMarkup } from '../../../shared/learning/card-texts'
 import { toPlain } from '../../../shared/learning/own-cards'
 import { newCardProgress, scheduleReview } from '../../../shared/learning/review'

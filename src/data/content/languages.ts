@@ -43,7 +43,7 @@ export function nativeLanguages() {
     // Who is abroad still speaks the language of the device.
     likely: [...likelyLanguages(), ...local].map(({ languageId }) => languageId),
     // Nobody learns their own language.
-    withoutEnglish: EditionConfig.appMode === 1,
-    ...(EditionConfig.appMode === 2 && { otherCountry: text('otherCountry') }),
+    withoutEnglish: EditionConfig.appMode === 'language',
+    ...(EditionConfig.appMode === 'exam' && { otherCountry: text('otherCountry') }),
   }
 }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
+import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
-import { AppConstants } from '../../../shared/editions/config'
 import { languageTag } from '../../../shared/learning/own-cards'
 import { cardProgressId } from '../../../shared/learning/review'
 import { Card, CardProgress, type Topic } from '../../../shared/records'

@@ -1,5 +1,5 @@
+import { AppConstants } from '../../../shared/basics/constants'
 import { groupBy } from '../../../shared/basics/group'
-import { AppConstants } from '../../../shared/editions/config'
 import { Topic } from '../../../shared/records'
 import { SourceCode, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'

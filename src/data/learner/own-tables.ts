@@ -1,4 +1,4 @@
-import { AppConstants } from '../../../shared/editions/config'
+import { AppConstants } from '../../../shared/basics/constants'
 import { Card, Topic, type Waiting } from '../../../shared/records'
 import { TopicStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'

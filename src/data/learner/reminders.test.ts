@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
-import { AppConstants } from '../../../shared/editions/config'
 import { newCardProgress } from '../../../shared/learning/review'
 import { Card, CardProgress, UserSetting } from '../../../shared/records'
 import { beginAsGuest } from '../../core/session'

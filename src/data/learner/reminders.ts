@@ -1,5 +1,6 @@
+import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
-import { AppConstants, EditionConfig } from '../../../shared/editions/config'
+import { EditionConfig } from '../../../shared/editions/config'
 import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import { type Notice, NoticeKind, notifications } from '../../device/notifications'

@@ -1,6 +1,6 @@
+import { AppConstants } from '../../../shared/basics/constants'
 import { mediaAddress } from '../../../shared/basics/media'
 import { isUpload } from '../../../shared/basics/uploads'
-import { AppConstants } from '../../../shared/editions/config'
 import { WaitingUpload } from '../../../shared/records'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'

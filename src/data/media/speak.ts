@@ -22,7 +22,7 @@ const isSpoken = (languageId: number) =>
  * count as chosen.
  */
 const isNative = (languageId: number) =>
-  EditionConfig.appMode === 1 &&
+  EditionConfig.appMode === 'language' &&
   languageId === settings().nativeLangId &&
   languageId !== LanguageId.english
 

@@ -1,5 +1,5 @@
+import { AppConstants } from '../../../shared/basics/constants'
 import { isNewerVersion } from '../../../shared/basics/versions'
-import { AppConstants } from '../../../shared/editions/config'
 import { MessageInfo } from '../../../shared/records'
 import { versionNotice } from '../../../shared/records/codes'
 import { parseJson } from '../../../shared/records/json'

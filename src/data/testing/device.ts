@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
+import { AppConstants } from '../../../shared/basics/constants'
 import { newUuid } from '../../../shared/basics/uuid'
-import { AppConstants } from '../../../shared/editions/config'
 import type { Topic as TopicRecord } from '../../../shared/records'
 
 const topicId = '5000000000000001'

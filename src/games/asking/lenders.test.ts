@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { packAll } from '../../../content/build'
 import { readFiles, sourceFolder } from '../../../content/files'
-import { AppConstants } from '../../../shared/editions/config'
+import { AppConstants } from '../../../shared/basics/constants'
 import type { Question } from '../../../shared/questions/kinds/kinds'
 import { lookOf, type Side } from '../../../shared/questions/parts/sides'
 import { Card, type Topic } from '../../../shared/records'

@@ -1,4 +1,5 @@
-import { AppConstants, EditionConfig } from '../../../shared/editions/config'
+import { AppConstants } from '../../../shared/basics/constants'
+import { EditionConfig } from '../../../shared/editions/config'
 import { cardsOf, type QuestionData } from '../../../shared/questions/parts/question'
 import { text } from '../../../shared/texts'
 import { sharing } from '../../device/share'

@@ -1,5 +1,5 @@
 import { parseAddress } from '../../../shared/basics/address'
-import { AppConstants } from '../../../shared/editions/config'
+import { AppConstants } from '../../../shared/basics/constants'
 import type { DocumentInfo } from '../../../shared/records'
 import { TalkType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'

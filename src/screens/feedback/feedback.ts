@@ -1,4 +1,5 @@
-import { AppConstants, EditionConfig } from '../../../shared/editions/config'
+import { AppConstants } from '../../../shared/basics/constants'
+import { EditionConfig } from '../../../shared/editions/config'
 import { isEmail } from '../../../shared/people/checks'
 import { text } from '../../../shared/texts'
 import { currentUser } from '../../core/session'

@@ -62,7 +62,7 @@ export class HomeExtras {
   /** The tabs of the home screen. If the roots contain cards themselves, they are shown in a single list. */
   async arrange(all: readonly Topic[]): Promise<Topic[]> {
     const shown = await this.choosePackage(all)
-    const roots = EditionConfig.appMode === 1 ? [...shown, vocabularyRoot()] : [...shown]
+    const roots = EditionConfig.appMode === 'language' ? [...shown, vocabularyRoot()] : [...shown]
     await this.loadTips(roots)
     const name = this.chosen?.name ?? contentName()
     this.home.view.heading = name
@@ -110,7 +110,8 @@ export class HomeExtras {
 
   /** Asks new learners for their language and content, once. Closing the question is an answer too. */
   async welcome() {
-    const asksLanguage = EditionConfig.appMode === 1 && !(await storedNumber('nativeLanguage'))
+    const asksLanguage =
+      EditionConfig.appMode === 'language' && !(await storedNumber('nativeLanguage'))
     if (asksLanguage && !this.home.signal.aborted) await this.askLanguage()
     if (this.packages.length && !this.hasChosen) await this.choose()
   }

@@ -37,7 +37,9 @@ const icons: Record<number, IconName> = {
 
 /** Whether the edition has an exam score, vocabulary or updates of topics on its home screen. */
 export const hasExtras =
-  EditionConfig.appMode === 1 || EditionConfig.exam !== undefined || !EditionConfig.hasFixedTopics
+  EditionConfig.appMode === 'language' ||
+  EditionConfig.exam !== undefined ||
+  !EditionConfig.hasFixedTopics
 
 /** For folders that have no picture of their own, beside others that do. */
 const usualPictures: Record<number, string> = {

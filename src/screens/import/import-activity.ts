@@ -1,5 +1,5 @@
 import { html } from 'lit'
-import { AppConstants } from '../../../shared/editions/config'
+import { AppConstants } from '../../../shared/basics/constants'
 import { Topic } from '../../../shared/records'
 import { SetSource } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'

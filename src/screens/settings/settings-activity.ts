@@ -1,4 +1,4 @@
-import { AppConstants } from '../../../shared/editions/config'
+import { AppConstants } from '../../../shared/basics/constants'
 import { speaking } from '../../../shared/learning/settings'
 import { UserSetting } from '../../../shared/records'
 import { language, messagesOf, text } from '../../../shared/texts'

@@ -1,7 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { live } from 'lit/directives/live.js'
-import { AppConstants } from '../../../shared/editions/config'
+import { AppConstants } from '../../../shared/basics/constants'
 import type { UserSetting } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { languages } from '../../../shared/texts/languages'

@@ -1,6 +1,7 @@
+import { AppConstants } from '../../../shared/basics/constants'
 import { mediaAddress } from '../../../shared/basics/media'
 import { isUpload } from '../../../shared/basics/uploads'
-import { AppConstants, EditionConfig } from '../../../shared/editions/config'
+import { EditionConfig } from '../../../shared/editions/config'
 
 /**
  * The possible addresses of a user's picture, the most likely first. The stored reference can be a

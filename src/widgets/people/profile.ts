@@ -1,6 +1,6 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { experienceForLevel } from '../../../shared/editions/config'
+import { experienceForLevel } from '../../../shared/people/experience'
 import { text } from '../../../shared/texts'
 import './avatar'
 import '../signs/progress-bar'

@@ -1,0 +1,32 @@
+import type { Id } from '../records/fields'
+
+// Set when the app is built; empty when the code runs in Node.
+const settings: Record<string, string | undefined> = import.meta.env ?? {}
+
+/**
+ * The address of the service. In a browser, the service also delivers the page; the phone app needs
+ * the full address.
+ */
+const serviceBaseUrl = settings.VITE_SERVICE_URL ?? '/'
+
+export const AppConstants = {
+  version: '1.1.6',
+  buildDate: '2019-10-30/10:16:19',
+
+  /** Parent ids of the learner's own topics. These parents aren't stored anywhere. */
+  myDataRootId: '-100' as Id,
+  writingRootId: '-300' as Id,
+  speakingRootId: '-400' as Id,
+  /** The `importedId` of the learner's topic for words from the dictionary. */
+  dictionaryTopicMark: '-500' as Id,
+
+  serviceBaseUrl,
+  /** The address of the content's pictures and sounds, with a slash at the end. */
+  storageBaseUrl: settings.VITE_MEDIA_URL ?? `${serviceBaseUrl}media/`,
+
+  minuteMs: 60_000,
+  dayMs: 86_400_000,
+  pushOn: 0,
+  pushOff: 1,
+  reminderView: 'calendar',
+}

@@ -1,0 +1,32 @@
+const bots: Readonly<Record<string, string>> = {
+  anhthu92: 'Anh Thu',
+  baolam315: 'Bao Lam',
+  camtu88: 'Cam Tu',
+  daniel204: 'Daniel Moss',
+  elise77: 'Elise',
+  giahan1995: 'Gia Han',
+  haidang60: 'Hai Dang',
+  henry451: 'Henry Wald',
+  hoangnam: 'Hoang Nam',
+  ivy2001: 'Ivy',
+  julien83: 'Julien Roche',
+  khanhlinh12: 'Khanh Linh',
+  lananh509: 'Lan Anh',
+  leo1990: 'Leo',
+  maily: 'Mai Ly',
+  marta66: 'Marta Linden',
+  minhquan27: 'Minh Quan',
+  ngocha314: 'Ngoc Ha',
+  noah58: 'Noah',
+  phuongvy: 'Phuong Vy',
+  quanghuy99: 'Quang Huy',
+  rosa173: 'Rosa',
+  samuel42: 'Samuel Birk',
+  thanhtruc85: 'Thanh Truc',
+  tuankiet16: 'Tuan Kiet',
+  vivian720: 'Vivian',
+  yennhi2002: 'Yen Nhi',
+}
+
+/** The account names and display names of the built-in opponents. */
+export const botAccounts = (): Map<string, string> => new Map(Object.entries(bots))
