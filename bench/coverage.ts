@@ -8,7 +8,7 @@ import { useDatabases } from '../src/data/sync/databases'
 import { openMemoryDatabases } from '../src/storage/memory'
 
 // Reports how many of the words in questions, answers and explanations are in the offline dictionary. With
-// a language code, lists the missing ones: npx tsx content/coverage.ts fr
+// a language code, lists the missing ones: npx tsx bench/coverage.ts fr
 
 const shortest = 4
 
