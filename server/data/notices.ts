@@ -5,9 +5,7 @@ import type { Discussion } from '../../shared/records'
 import { LanguageId, TalkType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { isolated, messagesOf } from '../../shared/texts'
-import { en } from '../../shared/texts/en'
-import { fr } from '../../shared/texts/fr'
-import { vi } from '../../shared/texts/vi'
+import { allMessages } from '../../shared/texts/all'
 import { type Attempts, tooMany } from '../callers/attempts'
 import { type Account, noticeNameOf } from '../callers/caller'
 import type { Push } from '../outside/push'
@@ -17,7 +15,6 @@ import type { Store } from '../store/store'
 import type { Live } from './live'
 import type { People } from './people'
 
-const texts = { en, fr, vi }
 const mostTold = 100
 /** Everybody keeps the notices of a year, and so many before. */
 const yearMs = 365 * 86_400_000
@@ -74,7 +71,7 @@ export async function notify(
   for (const { id: receiverId, language } of await receiversOf(carriers, delivery)) {
     const { details, event, objectId = '' } = newsFor(receiverId)
     const { kind, text, type } = noticeEvents[event]
-    const message = `${isolated(name)} ${texts[messagesOf(language ?? LanguageId.english)][text]}`
+    const message = `${isolated(name)} ${allMessages[messagesOf(language ?? LanguageId.english)][text]}`
     const content = { target: sender.id, type, message, app_id: Number(appId), event }
     const notice = {
       ...{ appId, kind, objectId, receiverId, senderId: sender.id, sentAt },

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { allMessages } from './all'
 import { en } from './en'
-import { fr } from './fr'
 import {
   decimal,
   labelled,
@@ -10,7 +10,6 @@ import {
   setLanguage,
   text,
 } from './index'
-import { vi as vietnamese } from './vi'
 
 afterEach(() => setLanguage(16))
 
@@ -21,7 +20,9 @@ test('every translation has a place for each argument that English has one for',
       ?.sort()
       .join() ?? ''
   const missing = Object.entries(en).filter(([key, message]) =>
-    [fr, vietnamese].some(other => placesIn(other[key as keyof typeof en]) !== placesIn(message)),
+    Object.values(allMessages).some(
+      other => placesIn(other[key as keyof typeof en]) !== placesIn(message),
+    ),
   )
   expect(missing).toEqual([])
 })

@@ -1,6 +1,13 @@
 import { en, type Messages } from './en'
 
-export type Language = 'en' | 'fr' | 'vi'
+/** The languages of the app, with their ids in the list of languages. */
+const translations = {
+  en: { languageId: 16, load: () => en },
+  fr: { languageId: 21, load: async () => keepSigns((await import('./fr')).fr) },
+  vi: { languageId: 62, load: async () => (await import('./vi')).vi },
+} satisfies Record<string, { languageId: number; load(): Messages | Promise<Messages> }>
+
+export type Language = keyof typeof translations
 
 /** Messages that contain HTML. They are sanitised; all others are used as plain text. */
 type MarkupKey = 'preferredGames' | 'wrongAnswersRetry'
@@ -15,12 +22,6 @@ type Arguments<K extends keyof Messages> = K extends unknown
       ? [argument: string | number]
       : []
   : never
-
-const loaders: Record<Language, () => Messages | Promise<Messages>> = {
-  en: () => en,
-  fr: async () => keepSigns((await import('./fr')).fr),
-  vi: async () => (await import('./vi')).vi,
-}
 
 const changes = new EventTarget()
 let messages: Messages = en
@@ -58,7 +59,9 @@ export function language() {
 
 /** The language of the messages for an id from the list of languages. English is the default. */
 export const messagesOf = (languageId: number): Language =>
-  languageId === 62 ? 'vi' : languageId === 21 ? 'fr' : 'en'
+  (Object.keys(translations) as Language[]).find(
+    name => translations[name].languageId === languageId,
+  ) ?? 'en'
 
 /**
  * Loads the messages for an id from the list of languages. If called again meanwhile, only the last
@@ -67,7 +70,7 @@ export const messagesOf = (languageId: number): Language =>
 export async function setLanguage(languageId: number) {
   const next = messagesOf(languageId)
   wanted = next
-  const loaded = await loaders[next]()
+  const loaded = await translations[next].load()
   if (wanted !== next || current === next) return
   messages = loaded
   current = next
