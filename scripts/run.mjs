@@ -1,6 +1,6 @@
 // Runs all commands of the project. It needs only Node.js, so it also works before the packages are
 // installed.
-import { spawn, spawnSync } from 'node:child_process'
+import { execFile, spawn, spawnSync } from 'node:child_process'
 import {
   accessSync,
   constants,
@@ -48,15 +48,17 @@ const commands = {
     run('npx', ['vite', ...rest])
   },
   check() {
-    run('npx', ['tsc', '-p', '.'])
-    run('npx', ['tsc', '-p', 'tsconfig.browsers.json'])
-    run('npx', ['biome', 'ci', '--colors=off', '--error-on-warnings', '.'])
-    run('npx', ['tsx', 'scripts/check-imports.ts'])
-    run('npx', ['tsx', 'scripts/check-templates.ts'])
+    return runTogether([
+      ['tsc', '-p', '.'],
+      ['tsc', '-p', 'tsconfig.browsers.json'],
+      ['biome', 'ci', '--colors=off', '--error-on-warnings', '.'],
+      ['tsx', 'scripts/check-imports.ts'],
+      ['tsx', 'scripts/check-templates.ts'],
+    ])
   },
-  test() {
+  async test() {
     run('npx', ['tsx', 'scripts/ensure-browser.ts'])
-    commands.check()
+    await commands.check()
     run('npx', ['vitest', 'run'])
     build()
     build('listening')
@@ -76,7 +78,7 @@ const commands = {
 
 const [name, ...rest] = process.argv.slice(2)
 alone(install)
-commands[name]()
+await commands[name]()
 
 /** Builds the selected edition, or the given one, unless it is built already. */
 function build(edition = process.env.EDITION) {
@@ -122,6 +124,22 @@ function run(command, args, env = process.env) {
   const { status, signal, error } = spawnSync(command, args, { stdio: 'inherit', env })
   if (error) console.error(`${command}, which belongs to Node.js, can't be run: ${error.message}`)
   if (signal || status !== 0) process.exit(status ?? 1)
+}
+
+/** Runs commands at the same time, and shows what each has printed when it ends. */
+async function runTogether(all) {
+  const ends = all.map(
+    command =>
+      new Promise(resolve => {
+        execFile('npx', command, { maxBuffer: Infinity }, (error, output, mistakes) => {
+          process.stdout.write(output + mistakes)
+          resolve(error)
+        })
+      }),
+  )
+  const errors = (await Promise.all(ends)).filter(Boolean)
+  for (const { code, message } of errors) if (typeof code !== 'number') console.error(message)
+  if (errors.length) process.exit(1)
 }
 
 /**
