@@ -67,7 +67,7 @@ async function start() {
     learner().remind()
     keepForOffline()
     void import('./challenges').then(part => part.followChallenges(forever)).catch(console.warn)
-    void import('./letters').then(part => part.followLetters(forever)).catch(console.warn)
+    void import('./unsent').then(part => part.sendUnsentWhenOnline(forever)).catch(console.warn)
     await loadWords().catch(console.warn)
   } catch (error) {
     console.error(error)

@@ -76,17 +76,17 @@ export async function bringUpToDate(): Promise<void> {
  * about them first and may refuse. Returns whether the learner was logged out.
  */
 export async function logOut(agree = async (_waiting: readonly string[]) => true) {
-  const [{ hasLetters }, { sendLetters }] = await Promise.all([
-    import('../people/letters'),
+  const [{ hasUnsent }, { sendUnsent }] = await Promise.all([
+    import('../people/unsent'),
     import('../people/talk'),
   ])
   const upload = async () => {
-    await sendLetters()
+    await sendUnsent()
     await learner().synchronise()
   }
   await withLoading(() => atMost(15, upload()))
   const waiting = await findWaiting(learner().owner)
-  if (await hasLetters(userId())) waiting.push(text('unsentMessages'))
+  if (await hasUnsent(userId())) waiting.push(text('unsentMessages'))
   if (waiting.length && !(await agree(waiting))) return false
   await leave()
   return true

@@ -9,8 +9,8 @@ import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { databases, useDatabases } from '../sync/databases'
 import { watchDiscussionCount } from './discussions'
-import { hasLetters } from './letters'
-import { sendLetters, talkAbout } from './talk'
+import { sendUnsent, talkAbout } from './talk'
+import { hasUnsent } from './unsent'
 
 let server: Awaited<ReturnType<typeof startServer>>
 let ann: Device
@@ -90,7 +90,7 @@ test('what is written shows at once, and sending it again writes nothing twice',
   expect(later).not.toBe(talk)
   await later.recallDraft()
   expect(later.draft).toBe('three')
-  await Promise.all([sendLetters(), sendLetters()])
+  await Promise.all([sendUnsent(), sendUnsent()])
   await later.entries.catchUp()
   const found = await bob.call('getDiscussions', { time: 0, limit: 10, parentId: about.parentId })
   expect(found.map(({ content }) => content)).toEqual(['two', 'one'])
@@ -152,10 +152,10 @@ test('what can never be taken holds up nothing else', async () => {
   await bob.call('deleteDiscussion', { id: comment })
   const sent = [talk.write('To nobody'), talk.write('Nor this')]
   for (const one of sent) await expect(one).rejects.toMatchObject({ code: refusals.impossible })
-  expect(await hasLetters(ann.userId)).toBe(false)
+  expect(await hasUnsent(ann.userId)).toBe(false)
 
   beginSession(user())
-  await sendLetters()
+  await sendUnsent()
   const later = talkAbout(talk.subject)
   expect(later.entries.items.map(({ state }) => state)).toEqual(['failed', 'failed'])
   for (const entry of later.entries.items) await later.remove(entry)
@@ -170,10 +170,10 @@ test('a message that is sent late is announced too', async () => {
   connectionLost = true
   const sent = [talk.write('Are you there?'), talk.write('Bob?')]
   for (const one of sent) await expect(one).rejects.toMatchObject({ problem: 'network' })
-  expect(await hasLetters(userId)).toBe(true)
+  expect(await hasUnsent(userId)).toBe(true)
   connectionLost = false
   beginSession(user())
-  await sendLetters()
+  await sendUnsent()
   const announced = async () => {
     const asked = { userId: bob.userId, cursor: undefined, newest: -1, appId }
     const notices = ((await bob.call('getMessageByUser', asked))?.results ?? []) as MessageInfo[]

@@ -12,8 +12,15 @@ import { expectNotices } from '../learner/reminders'
 import { Listing } from '../sync/listing'
 import { Retry } from '../sync/retry'
 import { recount } from './discussions'
-import { dropLetter, keepDraft, keepLetter, keptDraft, keptLetters, type Letter } from './letters'
 import { seeNoticesAbout } from './messages'
+import {
+  dropUnsent,
+  keepDraft,
+  keepUnsent,
+  keptDraft,
+  keptUnsent,
+  type UnsentEntry,
+} from './unsent'
 
 /** A comment, message or post. Until the service has it, `state` is set and its id is a local one. */
 export interface Entry extends Discussion {
@@ -48,22 +55,22 @@ export function talkAbout(subject: Subject): Talk {
 /** Shows the entries again that weren't sent before the app was closed. */
 const recalled = perSession(async () => {
   const { signal } = session()
-  const letters = await keptLetters(userId())
+  const unsent = await keptUnsent(userId())
   if (signal.aborted) return
-  for (const letter of letters) talkAbout(letter.subject).resume(letter)
+  for (const one of unsent) talkAbout(one.subject).resume(one)
 })
 
 /**
  * Sends entries that the service doesn't have yet. Called at each start and sign-in, and whenever the
  * service can be reached again.
  */
-export async function sendLetters(): Promise<void> {
+export async function sendUnsent(): Promise<void> {
   const known = talks()
   await recalled()
-  await Promise.all([...known.values()].map(talk => talk.sendWaiting()))
+  await Promise.all([...known.values()].map(talk => talk.sendUnsent()))
 }
 
-const retry = perSession(() => new Retry(() => sendLetters().catch(console.warn), session().signal))
+const retry = perSession(() => new Retry(() => sendUnsent().catch(console.warn), session().signal))
 
 export class Talk {
   readonly entries = new Listing<Entry, number>({
@@ -85,7 +92,7 @@ export class Talk {
   private work: Promise<unknown> = Promise.resolve()
   private inserting: Promise<unknown> = Promise.resolve()
   /** Entries that still have to be sent. Refused ones aren't included. */
-  private readonly letters = new Map<Id, Discussion>()
+  private readonly unsent = new Map<Id, Discussion>()
   private readonly author = userId()
   private readonly person = session().person
   private readonly signal = session().signal
@@ -173,7 +180,7 @@ export class Talk {
     // Waits for running requests, since the entry may be the learner's own, which has no final id yet.
     await this.inserting
     await this.entries.catchUp()
-    if (!this.entries.failed) await this.sendWaiting()
+    if (!this.entries.failed) await this.sendUnsent()
   }
 
   /**
@@ -184,10 +191,10 @@ export class Talk {
     const { isChat, parentId, type } = this.subject
     const [content, image] = isChat ? [typed || picture, ''] : [typed, picture]
     // If the learner types the same text again, the failed entry is sent instead of a new one.
-    const unsent = this.entries.items.find(
+    const failed = this.entries.items.find(
       other => other.state === 'failed' && other.content === content && other.image === image,
     )
-    if (unsent) return this.send(unsent)
+    if (failed) return this.send(failed)
     const entry = Discussion.create({
       id: newUuid(),
       createdTime: Date.now(),
@@ -203,33 +210,33 @@ export class Talk {
   }
 
   /** A retry uses the same request id, so the service never stores an entry twice. */
-  send({ state, ...letter }: Entry): Promise<void> {
-    const kept = this.keep(letter)
-    this.resume({ entry: letter })
+  send({ state, ...entry }: Entry): Promise<void> {
+    const kept = this.keep(entry)
+    this.resume({ entry })
     return this.doNext(async () => {
       await kept
-      await this.sendUpTo(letter)
+      await this.sendUpTo(entry)
       expectNotices()
     })
   }
 
   /** Shows an entry that isn't at the service, and plans to send it unless it was refused. */
-  resume({ entry, isRefused }: Omit<Letter, 'subject'>) {
-    if (!isRefused) this.letters.set(entry.id!, entry)
+  resume({ entry, isRefused }: Omit<UnsentEntry, 'subject'>) {
+    if (!isRefused) this.unsent.set(entry.id!, entry)
     this.entries.put({ ...entry, state: isRefused ? 'failed' : 'sending' })
   }
 
   private keep(entry: Discussion, isRefused = false) {
-    return keepLetter({ subject: this.subject, entry, isRefused }).catch(console.warn)
+    return keepUnsent({ subject: this.subject, entry, isRefused }).catch(console.warn)
   }
 
-  async sendWaiting(): Promise<void> {
-    const last = this.waiting.at(-1)
+  async sendUnsent(): Promise<void> {
+    const last = this.unsentInOrder.at(-1)
     if (last) await this.doNext(() => this.sendUpTo(last)).catch(console.warn)
   }
 
-  private get waiting() {
-    return [...this.letters.values()].sort((a, b) => a.createdTime! - b.createdTime!)
+  private get unsentInOrder() {
+    return [...this.unsent.values()].sort((a, b) => a.createdTime! - b.createdTime!)
   }
 
   /**
@@ -237,44 +244,44 @@ export class Talk {
    * fails, unless the service has refused it for good.
    */
   private async sendUpTo(last: Discussion) {
-    for (const letter of this.waiting) {
-      if (this.signal.aborted || !this.letters.has(last.id!)) return
+    for (const entry of this.unsentInOrder) {
+      if (this.signal.aborted || !this.unsent.has(last.id!)) return
       try {
-        await this.deliver(letter)
+        await this.deliver(entry)
       } catch (error) {
         console.warn('An entry was not sent:', error)
-        this.entries.put({ ...letter, state: 'failed' })
+        this.entries.put({ ...entry, state: 'failed' })
         // After a log-out, the service refuses because another learner asks.
         const isRefused = isFinal(error) && !this.signal.aborted
         if (isRefused) {
-          this.letters.delete(letter.id!)
-          await this.keep(letter, true)
+          this.unsent.delete(entry.id!)
+          await this.keep(entry, true)
         } else this.retry.planAfterFailure()
-        if (letter !== last && isRefused) continue
-        if (letter !== last) this.entries.put({ ...last, state: 'failed' })
+        if (entry !== last && isRefused) continue
+        if (entry !== last) this.entries.put({ ...last, state: 'failed' })
         throw error
       }
     }
   }
 
-  private async deliver(letter: Discussion) {
+  private async deliver(entry: Discussion) {
     const { entries } = this
-    entries.put({ ...letter, state: 'sending' })
-    const picture = imageOf(letter)
+    entries.put({ ...entry, state: 'sending' })
+    const picture = imageOf(entry)
     if (picture) await learner().uploads.send(picture)
-    const discussion = { ...letter, id: undefined }
-    const inserted = ask('insert', { discussion }, { request: letter.id })
+    const discussion = { ...entry, id: undefined }
+    const inserted = ask('insert', { discussion }, { request: entry.id })
     this.inserting = inserted.catch(() => {})
     const { result: id, mark } = await inserted
-    this.letters.delete(letter.id!)
-    dropLetter(letter).catch(console.warn)
+    this.unsent.delete(entry.id!)
+    dropUnsent(entry).catch(console.warn)
     this.retry.startAnew()
     const newest = entries.items.find(other => !other.state)?.createdTime ?? 0
-    entries.put({ ...letter, id, createdTime: mark ?? newest + 1 }, letter.id)
+    entries.put({ ...entry, id, createdTime: mark ?? newest + 1 }, entry.id)
     // A repeated response has no time, so the entry is reloaded.
     if (mark === undefined) void entries.catchUp()
     this.tellAbove()
-    recount(letter.parentId!)
+    recount(entry.parentId!)
   }
 
   /** Adds or removes the learner's like. Throws when the service can't be reached. */
@@ -312,8 +319,8 @@ export class Talk {
   /** Entries that were never sent are only removed locally. */
   async remove(entry: Entry) {
     if (entry.state) {
-      this.letters.delete(entry.id!)
-      await dropLetter(entry)
+      this.unsent.delete(entry.id!)
+      await dropUnsent(entry)
       return this.entries.remove(entry.id)
     }
     await ask('deleteDiscussion', { id: entry.id! })

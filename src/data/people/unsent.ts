@@ -7,7 +7,7 @@ import type { Subject } from './talk'
  * An entry that the service doesn't have yet. It is stored on the device, so that it isn't lost when
  * the app is closed.
  */
-export interface Letter {
+export interface UnsentEntry {
   readonly subject: Subject
   readonly entry: Discussion
   /** The service will never accept it, so it is only kept for the learner. */
@@ -15,33 +15,34 @@ export interface Letter {
 }
 
 const kept = () => databases().learner.store(KeptText)
-const letterKey = (author: string, id: string) => `letter ${author} ${id}`
+/** Devices have stored entries under this name, so "letter" stays. */
+const unsentKey = (author: string, id: string) => `letter ${author} ${id}`
 const draftKey = (author: string, { parentId, postsOf }: Subject) =>
   `draft ${author} ${postsOf ? 'posts' : parentId}`
 
-export const keepLetter = (letter: Letter) => {
-  const { id, userId } = letter.entry
+export const keepUnsent = (unsent: UnsentEntry) => {
+  const { id, userId } = unsent.entry
   return kept().save([
-    KeptText.create({ id: letterKey(userId, id!), content: JSON.stringify(letter) }),
+    KeptText.create({ id: unsentKey(userId, id!), content: JSON.stringify(unsent) }),
   ])
 }
 
-export const dropLetter = ({ id, userId }: Discussion) =>
-  kept().remove('id = ?', [letterKey(userId, id!)])
+export const dropUnsent = ({ id, userId }: Discussion) =>
+  kept().remove('id = ?', [unsentKey(userId, id!)])
 
 /** The learner's unsent entries in the order in which they were written, with the refused ones. */
-export async function keptLetters(author: string): Promise<Letter[]> {
-  const rows = await kept().load('id LIKE ?', [letterKey(author, '%')])
+export async function keptUnsent(author: string): Promise<UnsentEntry[]> {
+  const rows = await kept().load('id LIKE ?', [unsentKey(author, '%')])
   return rows
-    .map(({ content }) => parseJson(content) as Letter | undefined)
-    .filter(letter => letter !== undefined)
-    .map(letter => ({ ...letter, entry: Discussion.create(letter.entry) }))
+    .map(({ content }) => parseJson(content) as UnsentEntry | undefined)
+    .filter(one => one !== undefined)
+    .map(one => ({ ...one, entry: Discussion.create(one.entry) }))
     .sort((a, b) => (a.entry.createdTime ?? 0) - (b.entry.createdTime ?? 0))
 }
 
 /** Whether the learner has written something that is still to be sent. */
-export const hasLetters = async (author: string) =>
-  (await keptLetters(author)).some(({ isRefused }) => !isRefused)
+export const hasUnsent = async (author: string) =>
+  (await keptUnsent(author)).some(({ isRefused }) => !isRefused)
 
 /** Stores the text that the learner has typed but not sent. */
 export const keepDraft = (author: string, subject: Subject, content: string) =>
