@@ -54,9 +54,10 @@ export async function isServiceThere() {
 
 const patienceMs = 30_000
 /** The minimum speed, as the number of characters that must be sent within `patienceMs`. */
-const lettersPerPatience = 256 * 1024
+const charactersPerPatience = 256 * 1024
 
-export interface Letter {
+/** A written request, which can be sent again unchanged. */
+export interface WrittenRequest {
   text: string
   /** The request id, so that the service carries out a repeated request only once. */
   request: string
@@ -65,7 +66,7 @@ export interface Letter {
   session?: string
 }
 
-export async function post({ text, request, mark, session }: Letter) {
+export async function post({ text, request, mark, session }: WrittenRequest) {
   if (!session) await connection.settle()
   const ending = new AbortController()
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -74,7 +75,7 @@ export async function post({ text, request, mark, session }: Letter) {
     timer = setTimeout(() => ending.abort(new CallFailure('network', 'No answer in time')), ms)
   }
   // Browsers don't report the progress of uploads, so the timeout depends on the length.
-  wait(patienceMs * (1 + Math.floor(text.length / lettersPerPatience)))
+  wait(patienceMs * (1 + Math.floor(text.length / charactersPerPatience)))
   try {
     const response = await connection.fetch(`${connection.base}tavrin/dataservice`, {
       method: 'POST',

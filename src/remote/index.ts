@@ -12,7 +12,7 @@ import { refusals } from '../../shared/wire/refusals'
 import { readReply, writeRequest } from '../../shared/wire/wire'
 import { session as currentSession } from '../core/session'
 import { ui } from '../core/ui'
-import { connection, type Letter, post } from './connection'
+import { connection, post, type WrittenRequest } from './connection'
 import { asCallFailure, CallFailure } from './failure'
 import { followRefusal } from './refused-session'
 
@@ -69,13 +69,13 @@ async function send<K extends MethodName>(
   const own = currentSession()
   try {
     // Created once, so that a retry sends exactly the same request.
-    const letter = {
+    const written = {
       text: writeRequest(connection.base, name, args, userAgent),
       request,
       mark,
       session,
     }
-    return await exchangePatiently(name, letter, { retries, online })
+    return await exchangePatiently(name, written, { retries, online })
   } catch (error) {
     const failure = asCallFailure(error)
     tell(failure)
@@ -94,7 +94,7 @@ const delay = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 async function exchangePatiently<K extends MethodName>(
   name: K,
-  letter: Letter,
+  written: WrittenRequest,
   { retries, online }: Pick<Policy, 'retries' | 'online'>,
 ) {
   const own = currentSession()
@@ -102,7 +102,7 @@ async function exchangePatiently<K extends MethodName>(
   for (let left = retries; ; ) {
     if (online && !connection.isOnline()) throw new CallFailure('offline')
     try {
-      return await exchange(name, letter)
+      return await exchange(name, written)
     } catch (error) {
       const { code, problem } = asCallFailure(error)
       if (code === busyStatus) {
@@ -118,8 +118,8 @@ async function exchangePatiently<K extends MethodName>(
 
 const userAgent = globalThis.navigator?.userAgent ?? ''
 
-async function exchange<K extends MethodName>(name: K, letter: Letter) {
-  const { text, mark } = await post(letter)
+async function exchange<K extends MethodName>(name: K, written: WrittenRequest) {
+  const { text, mark } = await post(written)
   const reply = readReply(name, text)
   if ('exception' in reply) {
     const { code, message } = reply.exception

@@ -205,7 +205,7 @@ export class DayTable extends SummedTable<CardDaily> {
   async refresh(first: number, last: number): Promise<boolean> {
     const range = `${first} ${last}`
     if (!this.owner.hasAccount || this.asked.has(range)) return false
-    const hasNews = await this.afterLetter(() => this.fetch(first, last))
+    const hasNews = await this.betweenPushes(() => this.fetch(first, last))
     this.asked.add(range)
     return hasNews
   }

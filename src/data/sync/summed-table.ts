@@ -52,7 +52,7 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
   /** Repeats an unanswered request first, to know which gains the service's sums include. */
   protected override async beginExchange() {
     await super.beginExchange()
-    await this.finishLetter()
+    await this.finishPush()
   }
 
   protected override async noteAll(): Promise<Waiting[]> {
@@ -68,11 +68,11 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
     missing: MissingRequests,
   ): Promise<Change[]> {
     const records = await this.stored(notes)
-    const [letter] = await this.waiting.load('id = ?', [this.letterKey.id])
-    const isLost = letter && missing.unanswered.has(letter.request)
+    const [push] = await this.waiting.load('id = ?', [this.pushKey.id])
+    const isLost = push && missing.unanswered.has(push.request)
     return [
       ...this.marks.removing('id = ?', [this.markId]),
-      ...(isLost ? this.settling([letter]) : []),
+      ...(isLost ? this.settling([push]) : []),
       ...this.store.saving(
         records.map(record => this.plus(record, gainOf(notes, record) - this.sumOf(record))),
       ),
@@ -80,7 +80,7 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
   }
 
   /** Asks the service for records between two synchronisations, when no push is unanswered. */
-  protected afterLetter<R>(ask: () => Promise<R>): Promise<R> {
+  protected betweenPushes<R>(ask: () => Promise<R>): Promise<R> {
     return this.exchanges.take(async () => {
       await this.beginExchange()
       return ask()
@@ -88,16 +88,16 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
   }
 
   /**
-   * Sums are sent in one request, the "letter", which is stored until it is answered. The service
-   * carries out a repeated letter only once, and refuses one that is based on outdated sums.
+   * Sums are sent in one request, which is stored until it is answered. The service carries out a repeated
+   * request only once, and refuses one that is based on outdated sums.
    */
   protected override async pushAll() {
-    const letter = await this.owner.turns.take(async () => {
+    const push = await this.owner.turns.take(async () => {
       const notes = await this.loadNotes()
       if (!notes.length) return undefined
       const records = await this.stored(notes)
       const made = Waiting.create({
-        ...this.letterKey,
+        ...this.pushKey,
         content: JSON.stringify(records.map(record => toJson(this.options.type, record))),
         request: newUuid(),
         time: await this.knownMark(),
@@ -106,34 +106,35 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
       await this.database.write(this.noting([...named, made]))
       return made
     })
-    if (letter) await this.sendLetter(letter)
+    if (push) await this.sendPush(push)
   }
 
-  private async finishLetter() {
-    const [letter] = await this.waiting.load('id = ?', [this.letterKey.id])
-    if (!letter) return
+  private async finishPush() {
+    const [push] = await this.waiting.load('id = ?', [this.pushKey.id])
+    if (!push) return
     try {
-      await this.sendLetter(letter)
+      await this.sendPush(push)
     } catch (error) {
-      // The service refused the letter since its sums were outdated. Nothing was added, so the gains are
+      // The service refused the request since its sums were outdated. Nothing was added, so the gains are
       // sent again.
       if (codeOf(error) !== refusals.changedMeanwhile) throw error
     }
   }
 
-  private async sendLetter(letter: Waiting) {
-    const { content, request, time: mark } = letter
+  private async sendPush(push: Waiting) {
+    const { content, request, time: mark } = push
     const records = (JSON.parse(content) as Json[]).map(json => fromJson(this.options.type, json))
     this.owner.signal.throwIfAborted()
     const isTaken = await this.deliver(records, { request, mark })
     const told = (await this.loadNotes()).filter(note => note.request === request)
     await this.database.write(
-      this.settling([letter]),
+      this.settling([push]),
       this.settling(told, isTaken ? request : undefined),
     )
   }
 
-  private get letterKey() {
+  /** Devices have stored pushes under this name, so "letter" stays. */
+  private get pushKey() {
     const { userId } = this.owner
     return { id: `${this.kind} letter ${userId}`, kind: `${this.kind} letter`, userId }
   }

@@ -1,7 +1,7 @@
 import { language } from '../../../shared/texts/index'
 import { contentLicences } from './licences'
 
-const letters = {
+const welcome = {
   en: `<p><b>Dear learner,</b></p>
 <p>Welcome! This app was made for people who want to prepare for their exam a little every day, at home or on the way. Its questions come from <b>freely licensed collections</b> and from texts written for this app.</p>
 <p>What we want to give you:</p>
@@ -51,5 +51,5 @@ const letters = {
 
 /** The text of the About screen in the current language, as HTML. */
 export function aboutText() {
-  return `${letters[language()]}<small>${contentLicences()}</small>`
+  return `${welcome[language()]}<small>${contentLicences()}</small>`
 }
