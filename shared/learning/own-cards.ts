@@ -84,7 +84,7 @@ function sideFrom(text: string, image = ''): DraftSide {
   return { text: toPlain(inline ? rest : text), image: image || inline, sound: '' }
 }
 
-const letters: Record<string, string> = {
+const entities: Record<string, string> = {
   lt: '<',
   gt: '>',
   quot: '"',
@@ -98,4 +98,4 @@ export const toPlain = (markup: string) =>
   markup
     .replace(/<br\s*\/?>|<\/p>(?=.)/gi, '\n')
     .replace(/<\/?[a-z][^>]*>/gi, '')
-    .replace(/&(lt|gt|quot|nbsp|#39|amp);/g, (_, name: string) => letters[name]!)
+    .replace(/&(lt|gt|quot|nbsp|#39|amp);/g, (_, name: string) => entities[name]!)
