@@ -13,8 +13,8 @@ import { network } from '../src/device/network'
 import { prepareGame } from '../src/games/asking/prepare'
 import { seeded } from '../src/games/testing/fixtures'
 import { openMemoryDatabases } from '../src/storage/memory'
-import { packAll } from './build'
-import { readFiles } from './files'
+import { readFiles } from './files/files'
+import { packAll } from './packing/app-files'
 import { Guesser } from './testing/guesser'
 
 /** By how many percent a trick may be right more often than chance. */

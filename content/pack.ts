@@ -1,14 +1,14 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
-import { packForApp } from './build'
-import { readContent } from './content'
-import { listFiles, readDocuments, readFiles, sourceFolder } from './files'
-import { checkFormulas } from './formulas'
-import { committedIds, isEdited } from './history'
-import { idFile, writeIds } from './id-list'
-import { SourceError } from './mistakes'
-import { withAllBelow } from './outline'
-import { shrinkPhotographs } from './photographs'
+import { listFiles, readDocuments, readFiles, sourceFolder } from './files/files'
+import { SourceError } from './files/mistakes'
+import { shrinkPhotographs } from './files/photographs'
+import { idFile, writeIds } from './ids/id-list'
+import { packForApp } from './packing/app-files'
+import { readContent } from './reading/content'
+import { checkFormulas } from './reading/formulas'
+import { committedIds, isEdited } from './reading/history'
+import { withAllBelow } from './reading/outline'
 
 // Checks the content and, if a folder is given, writes the packed files to it: npx tsx content/pack.ts
 // [folder]. With --strict, it also fails if there is something that could be better.

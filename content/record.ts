@@ -2,11 +2,11 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { general } from '../shared/editions/general'
 import { listening } from '../shared/editions/listening'
-import { readContent } from './content'
-import { readFiles } from './files'
-import { SourceError } from './mistakes'
-import { type Speech, speechByPath, unusedSpeech } from './speech'
-import { record } from './voice'
+import { readFiles } from './files/files'
+import { SourceError } from './files/mistakes'
+import { record } from './files/voice'
+import { readContent } from './reading/content'
+import { type Speech, speechByPath, unusedSpeech } from './reading/speech'
 
 // Records new texts for devices without an English voice, and removes the recordings of texts that are gone.
 // With a word, it also records the texts with this word again: npx tsx content/record.ts [word]

@@ -1,6 +1,6 @@
 import countries, { type Country } from 'world-countries'
-import { type Question, question } from '../question'
-import { mixed } from './choose'
+import { type Question, question } from '../questions/question'
+import { mixed } from '../questions/wrong-answers'
 
 /**
  * Countries whose capital is disputed, moving or not unique, so that a question could have several

@@ -1,5 +1,5 @@
-import type { Question } from '../question'
-import { chooseWrong } from './choose'
+import type { Question } from '../questions/question'
+import { chooseWrong } from '../questions/wrong-answers'
 import { capitalCards, capitals, currencies, flags, neighbours } from './countries'
 import { groups, numbers, periods, symbolCards, symbols } from './elements'
 import { mathematics } from './mathematics'

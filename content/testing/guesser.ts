@@ -2,7 +2,7 @@ import { plainText } from '../../shared/basics/plain-text'
 import type { Question } from '../../shared/questions/kinds/kinds'
 import type { Side } from '../../shared/questions/parts/sides'
 import type { Id } from '../../shared/records/fields'
-import { gainOf, signs, tricks } from '../tricks'
+import { gainOf, signs, tricks } from '../questions/tricks'
 
 /** How often an answer was shown before in the game, and how often it was right. */
 interface Seen {

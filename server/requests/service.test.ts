@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { addTable, buildDatabase } from '../../content/database'
+import { addTable, buildDatabase } from '../../content/packing/database'
 import { newUuid } from '../../shared/basics/uuid'
 import {
   Card,

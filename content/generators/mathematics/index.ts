@@ -1,4 +1,4 @@
-import type { Question } from '../../question'
+import type { Question } from '../../questions/question'
 import { derivatives, linearEquations, logarithms, quadraticEquations, sequences } from './algebra'
 import {
   fractionProducts,

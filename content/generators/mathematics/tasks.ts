@@ -1,5 +1,5 @@
-import { type Question, question } from '../../question'
-import { mixed } from '../choose'
+import { type Question, question } from '../../questions/question'
+import { mixed } from '../../questions/wrong-answers'
 
 /** A choice with its numeric value. */
 export interface Option {

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import { packAll } from '../../../content/build'
-import { readFiles, sourceFolder } from '../../../content/files'
+import { readFiles, sourceFolder } from '../../../content/files/files'
+import { packAll } from '../../../content/packing/app-files'
 import { newCardProgress } from '../../../shared/learning/review'
 import type { Card, Topic } from '../../../shared/records'
 import { appId } from '../../core/edition'

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { packAll } from '../../../content/build'
-import { readFiles, sourceFolder } from '../../../content/files'
+import { readFiles, sourceFolder } from '../../../content/files/files'
+import { packAll } from '../../../content/packing/app-files'
 import { AppConstants } from '../../../shared/basics/constants'
 import type { Question } from '../../../shared/questions/kinds/kinds'
 import { lookOf, type Side } from '../../../shared/questions/parts/sides'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { packAll } from '../../../content/build'
-import { readFiles, sourceFolder } from '../../../content/files'
+import { readFiles, sourceFolder } from '../../../content/files/files'
+import { packAll } from '../../../content/packing/app-files'
 import { Day } from '../../../shared/basics/day'
 import { newUuid } from '../../../shared/basics/uuid'
 import { EditionConfig } from '../../../shared/editions/config'

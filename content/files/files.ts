@@ -1,0 +1,107 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { basename, extname, join, relative } from 'node:path'
+import { plainLetters } from '../../shared/basics/accents'
+import { EditionConfig } from '../../shared/editions/config'
+import { general } from '../../shared/editions/general'
+
+/**
+ * The text of each file, by its path relative to the source folder, with slashes. Photographs and recordings
+ * are data addresses.
+ */
+export type Files = ReadonlyMap<string, string>
+
+export const sharedFolder = join(import.meta.dirname, '..', general.contentFolder)
+/** The source folder of the edition that is being built. */
+export const sourceFolder = join(import.meta.dirname, '..', EditionConfig.contentFolder)
+
+export const listFiles = (folder: string): string[] =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile())
+    .map(entry => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
+    .sort()
+
+const photographs: Readonly<Record<string, string>> = {
+  '.jpeg': 'image/jpeg',
+  '.jpg': 'image/jpeg',
+  '.png': 'image/png',
+  '.webp': 'image/webp',
+}
+/** The formats that all browsers play. */
+const recordings: Readonly<Record<string, string>> = {
+  '.m4a': 'audio/mp4',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+}
+const typeOf = (path: string, types: Readonly<Record<string, string>>) =>
+  types[extname(path).toLowerCase()]
+
+export const isPhotograph = (path: string) => typeOf(path, photographs) !== undefined
+export const isRecording = (path: string) => typeOf(path, recordings) !== undefined
+
+export const addressOf = (type: string, bytes: Buffer) =>
+  `data:${type};base64,${bytes.toString('base64')}`
+/** The content of a data address made by `addressOf`. */
+export const bytesOf = (address: string) =>
+  Buffer.from(address.slice(address.indexOf(',') + 1), 'base64')
+
+/** Files that other programs and systems leave in folders. */
+const isLeftover = (path: string) =>
+  /(^|\/)(\.|~\$|#|Icon\r|Thumbs\.db|desktop\.ini)|(~|\.(bak|orig|swp|tmp))$/i.test(path)
+
+/** The same letter can be stored in two ways, which look alike: as one character, or with its accent apart. */
+export const sameLetters = (text: string) => text.normalize('NFC')
+
+/**
+ * The text of a file without what word processors hide in it: marks at its start, and places where a word may
+ * be divided. All line breaks become the same. Files are in UTF-8, or begin with the sign of UTF-16.
+ */
+export function textIn(bytes: Buffer) {
+  const isWide = bytes[0] === 0xff && bytes[1] === 0xfe
+  return sameLetters(bytes.toString(isWide ? 'utf16le' : 'utf8'))
+    .replace(/[\u00AD\u200B\u2060\uFEFF]/g, '')
+    .replace(/\r\n?|[\v\f\u0085\u2028\u2029]/g, '\n')
+}
+
+function read(folder: string, path: string) {
+  const bytes = readFileSync(join(folder, path))
+  const type = typeOf(path, { ...photographs, ...recordings })
+  return type ? addressOf(type, bytes) : textIn(bytes)
+}
+
+const sourceFiles = (folder: string) => listFiles(folder).filter(path => !isLeftover(path))
+
+export const readFiles = (folder: string): Files =>
+  new Map(sourceFiles(folder).map(path => [sameLetters(path), read(folder, path)]))
+
+/** The pages that open outside the app, with the files that they use, as they are. */
+export const readDocuments = (folder: string) =>
+  new Map(
+    sourceFiles(folder)
+      .filter(path => path.startsWith('documents/'))
+      .map(path => [sameLetters(path), readFileSync(join(folder, path))]),
+  )
+
+/** Asks whether a file was meant that has the same name, but for its folder, ending, accents or capital letters. */
+export function askForSimilar(files: Files, path: string, folder = '') {
+  const nameOf = (each: string) => plainLetters(basename(each, extname(each)))
+  const similar = [...files.keys()].find(
+    each => each.startsWith(folder) && nameOf(each) === nameOf(path),
+  )
+  return similar ? `; is it "${similar.slice(folder.length)}"?` : ''
+}
+
+const openMerge = 'keep what is right, and remove the lines that begin with <<<, === and >>>'
+const unreadable: readonly [RegExp, string][] = [
+  [/\uFFFD/, 'unreadable letters; save the file as UTF-8'],
+  [/^<{7} /m, `two people have changed this; ${openMerge}`],
+]
+
+/** Finds why a text file can't be read at all, with the line. */
+export function fileProblem(path: string, text: string) {
+  if (!/\.(html|md|svg|txt)$/i.test(path)) return undefined
+  for (const [sign, reason] of unreadable) {
+    const at = text.search(sign)
+    if (at >= 0) return { line: text.slice(0, at).split('\n').length, reason }
+  }
+  return undefined
+}
