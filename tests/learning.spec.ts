@@ -20,7 +20,7 @@ async function openTopic(page: Page) {
   await expect(page.locator('app-question-row').first()).toBeVisible()
 }
 
-test('a box of a topic is practised, and its questions move on', async ({ page }) => {
+test('a bucket of a topic is practised, and its questions move on', async ({ page }) => {
   await openTopic(page)
   const rows = page.locator('app-question-row')
   await rows.first().getByRole('button', { name: 'Show more' }).tap()
@@ -34,7 +34,7 @@ test('a box of a topic is practised, and its questions move on', async ({ page }
   await leaveGame(page)
   await button(page, 'Back').tap()
 
-  // The same box is selected as before, but the card has moved to the next one.
+  // The same bucket is selected as before, but the card has moved to the next one.
   await expect(rows).toHaveCount(1)
   await expect(button(page, /^1\s*1 correct/)).toBeVisible()
   await rows.first().getByRole('button', { name: 'Show more' }).tap()

@@ -1,14 +1,17 @@
 import type { MyCardData } from '../records'
 import type { Id } from '../records/fields'
 
-/** The groups of a topic's cards that a learner can practise separately. */
-export const piles = ['all', 'wrong', 'once', 'twice', 'passed', 'bookmarks'] as const
+/**
+ * The buckets of a topic's cards that a learner can practise separately. They are made of the
+ * boxes, which determine when each card is reviewed.
+ */
+export const practisedBuckets = ['all', 'wrong', 'once', 'twice', 'passed', 'bookmarks'] as const
 /** Ignored cards can be viewed and restored, but not practised. */
-export const buckets = [...piles, 'ignored'] as const
+export const buckets = [...practisedBuckets, 'ignored'] as const
 export type Bucket = (typeof buckets)[number]
 
-/** The maximum number of cards in a practice of one group. */
-export const mostOfBucket = 30
+/** The maximum number of cards in a practice of one bucket. */
+export const mostInPractice = 30
 
 const contents: Record<Bucket, (boxes: MyCardData) => readonly Id[][]> = {
   all: boxes => [boxes.cardBox0, boxes.cardBox1, boxes.cardBox2, boxes.cardBox3, ...passed(boxes)],
@@ -22,11 +25,11 @@ const contents: Record<Bucket, (boxes: MyCardData) => readonly Id[][]> = {
 
 const passed = ({ cardBox4, cardBoxn, cardBoxm }: MyCardData) => [cardBox4, cardBoxn, cardBoxm]
 
-/** The cards of a group without duplicates, in the order of their topic. */
+/** The cards of a bucket without duplicates, in the order of their topic. */
 export function cardIdsIn(bucket: Bucket, boxes: readonly MyCardData[]): Id[] {
-  const pile = new Set(boxes.flatMap(contents[bucket]).flat())
-  const inOrder = boxes.flatMap(({ allCardIds }) => allCardIds).filter(id => pile.has(id))
-  return [...new Set([...inOrder, ...pile])]
+  const found = new Set(boxes.flatMap(contents[bucket]).flat())
+  const inOrder = boxes.flatMap(({ allCardIds }) => allCardIds).filter(id => found.has(id))
+  return [...new Set([...inOrder, ...found])]
 }
 
 export type BucketCounts = Record<Bucket, number>

@@ -99,7 +99,7 @@ export function changesAfter(log: GameLog, learner: Learner): GameChanges {
   return {
     gameId: log.id,
     progress,
-    boxes: boxes.filter(box => !learner.boxes.includes(box)),
+    boxes: boxes.filter(each => !learner.boxes.includes(each)),
     reviewed: reviewedDays(progress, learner, time),
     answeredBefore: daysBefore(log, learner),
     topics: learner.topics.map(({ topic, parentIds }) =>
@@ -109,7 +109,7 @@ export function changesAfter(log: GameLog, learner: Learner): GameChanges {
         log.appId,
         learntPercent(
           countCards(topic),
-          boxes.filter(box => parentIds.includes(box.topicId!)),
+          boxes.filter(({ topicId }) => parentIds.includes(topicId!)),
           known,
         ),
         time,
@@ -154,15 +154,15 @@ function partsOf(log: GameLog, passageId: Id) {
 }
 
 function movedBoxes(progress: readonly CardProgress[], boxes: readonly MyCardData[], time: number) {
-  const next = new Map(boxes.map(box => [box.topicId, box]))
+  const next = new Map(boxes.map(each => [each.topicId, each]))
   for (const one of progress) {
     if (one.cardType < 0) continue
     const topicId = boxTopicId(one)
-    const box = next.get(topicId)
-    if (box)
+    const own = next.get(topicId)
+    if (own)
       next.set(
         topicId,
-        MyCardData.copy(putInBox(box, one.cardId!, one.boxNum), { lastUpdate: time }),
+        MyCardData.copy(putInBox(own, one.cardId!, one.boxNum), { lastUpdate: time }),
       )
   }
   return [...next.values()]
@@ -211,13 +211,13 @@ function learntPercent(
     return Math.trunc(cards.reduce((sum, { progress }) => sum + progress, 0) / cardCount)
   }
   const learnt = boxes.reduce(
-    (sum, box) =>
+    (sum, { cardBox2, cardBox3, cardBox4, cardBoxn, cardBoxm }) =>
       sum +
-      0.67 * box.cardBox2.length +
-      box.cardBox3.length +
-      box.cardBox4.length +
-      box.cardBoxn.length +
-      box.cardBoxm.length,
+      0.67 * cardBox2.length +
+      cardBox3.length +
+      cardBox4.length +
+      cardBoxn.length +
+      cardBoxm.length,
     0,
   )
   return learnt > 0 ? Math.max(Math.trunc((learnt / cardCount) * 100), 1) : 0

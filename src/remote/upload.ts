@@ -1,4 +1,4 @@
-import type { Bucket } from '../../shared/basics/uploads'
+import type { UploadBucket } from '../../shared/basics/uploads'
 import { refusalHeader, sessionHeader } from '../../shared/wire/wire'
 import { connection, request } from './connection'
 import { CallFailure } from './failure'
@@ -6,7 +6,7 @@ import { CallFailure } from './failure'
 const patienceMs = 120_000
 
 /** Uploads a picture or recording. Throws a `CallFailure`. */
-export async function upload(file: Blob, name: string, bucket: Bucket): Promise<void> {
+export async function upload(file: Blob, name: string, bucket: UploadBucket): Promise<void> {
   const form = new FormData()
   // The service expects the fields in this order.
   form.append('bucket', bucket)

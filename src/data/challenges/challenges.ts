@@ -150,9 +150,9 @@ export async function drawCards(count: number): Promise<CardIds> {
     cardIds.map(id => ({ id, database })),
   )
   // There are many more words than exam questions, so both are drawn in turn.
-  const piles = [...groupBy(shuffled(all), ({ database }) => database).values()]
-  const inTurn = piles
-    .flatMap(pile => pile.map((card, turn) => ({ ...card, turn })))
+  const bySource = [...groupBy(shuffled(all), ({ database }) => database).values()]
+  const inTurn = bySource
+    .flatMap(cards => cards.map((card, turn) => ({ ...card, turn })))
     .sort((a, b) => a.turn - b.turn)
   const drawn = groupBy(inTurn.slice(0, count), ({ database }) => database)
   return new Map([...drawn].map(([database, cards]) => [database, cards.map(({ id }) => id)]))

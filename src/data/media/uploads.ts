@@ -1,6 +1,6 @@
 import { toBase64 } from '../../../shared/basics/base64'
 import { mediaAddress } from '../../../shared/basics/media'
-import { type Bucket, largestUpload } from '../../../shared/basics/uploads'
+import { largestUpload, type UploadBucket } from '../../../shared/basics/uploads'
 import { Sent, Waiting, WaitingUpload } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { refusals } from '../../../shared/wire/refusals'
@@ -29,7 +29,7 @@ export class Uploads {
    * Stores a file and returns the path that records use for it. The file is available on this device
    * at once, and for others after the upload.
    */
-  async add(file: Blob, bucket: Bucket = 'userdata'): Promise<string> {
+  async add(file: Blob, bucket: UploadBucket = 'userdata'): Promise<string> {
     const bytes = new Uint8Array(await file.arrayBuffer())
     const kind = await kindOf(bytes)
     if (!kind || bytes.length > largestUpload) throw new Error('This file can not be uploaded')
@@ -79,7 +79,7 @@ export class Uploads {
     if (!waiting) return
     const file = toBlob(waiting.content)
     try {
-      await upload(file, path, waiting.bucket as Bucket)
+      await upload(file, path, waiting.bucket as UploadBucket)
     } catch (error) {
       const { problem, code } = error as CallFailure
       if (problem === 'refused' && !passing.includes(code)) {

@@ -1,5 +1,5 @@
 import { groupBy } from '../../../shared/basics/group'
-import { type Bucket, cardIdsIn, mostOfBucket } from '../../../shared/learning/buckets'
+import { type Bucket, cardIdsIn, mostInPractice } from '../../../shared/learning/buckets'
 import {
   type Answer,
   changesAfter,
@@ -58,10 +58,10 @@ export const practice = {
   saveSettings: (setting: UserSetting) => learner().settings.save(setting),
   loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),
 
-  /** The cards for a practice of one group: those answered longest ago, so that all have their turn. */
-  async choosePile(bucket: Bucket, boxes: readonly MyCardData[]): Promise<Id[]> {
+  /** The cards for a practice of one bucket: those answered longest ago, so that all have their turn. */
+  async chooseFromBucket(bucket: Bucket, boxes: readonly MyCardData[]): Promise<Id[]> {
     const ids = await learner().progress.byLastAnswer(cardIdsIn(bucket, boxes))
-    return ids.slice(0, mostOfBucket)
+    return ids.slice(0, mostInPractice)
   },
 
   async loadMarks({ id, parentId }: Card): Promise<CardMarks> {

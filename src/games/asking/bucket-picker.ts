@@ -1,6 +1,6 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import { type Bucket, type BucketCounts, piles } from '../../../shared/learning/buckets'
+import { type Bucket, type BucketCounts, practisedBuckets } from '../../../shared/learning/buckets'
 import { text } from '../../../shared/texts'
 import { controls } from '../../widgets/controls/controls'
 import { tell } from '../../widgets/tell'
@@ -14,7 +14,7 @@ const labels = {
   bookmarks: 'bookmarksLabel',
 } as const
 
-/** Lets the learner choose one of several piles, and shows the number of cards in each. */
+/** Lets the learner choose one of a topic's buckets, and shows the number of cards in each. */
 @customElement('app-bucket-picker')
 export class BucketPicker extends LitElement {
   declare readonly tells: { bucket: Bucket }
@@ -23,7 +23,7 @@ export class BucketPicker extends LitElement {
   @property() selected: Bucket = 'all'
 
   protected override render() {
-    return piles.map(
+    return practisedBuckets.map(
       bucket => html`<button
         class=${bucket}
         aria-pressed=${bucket === this.selected}
@@ -49,7 +49,7 @@ export class BucketPicker extends LitElement {
         min-height: 64px;
         padding: var(--space-2) 2px;
         border: 2px solid transparent;
-        border-bottom-color: var(--box);
+        border-bottom-color: var(--color);
         border-radius: var(--radius-m);
         background: var(--color-surface);
         line-height: var(--line-tight);
@@ -57,8 +57,8 @@ export class BucketPicker extends LitElement {
         transition: border-color var(--fast), background var(--fast);
       }
       button[aria-pressed='true'] {
-        border-color: var(--box);
-        background: color-mix(in srgb, var(--box) 14%, var(--color-surface));
+        border-color: var(--color);
+        background: color-mix(in srgb, var(--color) 14%, var(--color-surface));
       }
       strong {
         font-size: var(--text-xl);
@@ -70,22 +70,22 @@ export class BucketPicker extends LitElement {
         overflow-wrap: break-word;
       }
       .all {
-        --box: var(--color-theme);
+        --color: var(--color-theme);
       }
       .wrong {
-        --box: var(--color-box-1);
+        --color: var(--color-box-1);
       }
       .once {
-        --box: var(--color-box-2);
+        --color: var(--color-box-2);
       }
       .twice {
-        --box: var(--color-box-3);
+        --color: var(--color-box-3);
       }
       .passed {
-        --box: var(--color-box-4);
+        --color: var(--color-box-4);
       }
       .bookmarks {
-        --box: #396b7d;
+        --color: #396b7d;
       }
     `,
   ]

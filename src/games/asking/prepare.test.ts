@@ -61,7 +61,7 @@ test('a review is one game, with its passages at the end', async () => {
   expect(questions.at(-1)).toMatchObject({ kind: 'passage' })
 })
 
-test('a pile of a topic can be matched, and a review as far as its cards are from one list', async () => {
+test('a bucket of a topic can be matched, and a review as far as its cards are from one list', async () => {
   const setting = { ...newUserSetting('u', false), gameTypes: [GameType.matching] }
   const ask = async (topics?: Topic[]) => {
     const game = { mode: 'practice', source: 'SELECTED_CARDS', cardIds: new Map(), topics } as const
@@ -109,14 +109,14 @@ test('without a network nothing is asked whose recording is not on the device', 
 })
 
 test('studying goes on with the cards that were not studied yet, then with the first ones', async () => {
-  const pile = new Map([[2, Array.from({ length: 12 }, (_, id) => String(id))]])
+  const chosen = new Map([[2, Array.from({ length: 12 }, (_, id) => String(id))]])
   vi.spyOn(practice, 'loadCards').mockImplementation(async ({ cardIds }) =>
     cards.filter(({ id }) => cardIds?.get(2)?.includes(id!)),
   )
   const studied: string[] = []
   for (let game = 0; game < 3; game++) {
     const questions = await prepareGame(
-      { mode: 'study', source: 'SELECTED_CARDS', cardIds: pile, studied },
+      { mode: 'study', source: 'SELECTED_CARDS', cardIds: chosen, studied },
       { ...newUserSetting('u', false), numberQuestion: 5 },
       seeded(),
     )

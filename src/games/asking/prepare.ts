@@ -81,9 +81,9 @@ async function prepareStudy(
   const turnOf = (id: Id) => turns.get(id) ?? 0
   const next = (ids: readonly Id[]) =>
     ids.toSorted((a, b) => turnOf(a) - turnOf(b)).slice(0, count * choiceOfCards)
-  const pile = cardIds && new Map([...cardIds].map(([code, ids]) => [code, next(ids)]))
+  const nextIds = cardIds && new Map([...cardIds].map(([code, ids]) => [code, next(ids)]))
   const limit = count * choiceOfCards + turns.size
-  const loaded = await practice.loadCards({ ...game, cardIds: pile }, limit)
+  const loaded = await practice.loadCards({ ...game, cardIds: nextIds }, limit)
   const cards = orderForGame(loaded.filter(isComplete), settings.studyOrder === 1, random)
   return cards
     .sort((a, b) => turnOf(a.id!) - turnOf(b.id!))

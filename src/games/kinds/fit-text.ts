@@ -12,17 +12,17 @@ const step = 0.1
  * above one of these places, in pixels from the top of the page; the first one if possible.
  */
 export async function fitText(
-  box: HTMLElement,
+  screen: HTMLElement,
   question: QuestionView,
   scale: number,
   ends: readonly number[],
 ) {
-  setSize(box, scale)
+  setSize(screen, scale)
   await question.updateComplete
   if (question.scrolls) return
   const fits = (end: number, size: number) => {
-    setSize(box, size)
-    return question.lastElementChild!.getBoundingClientRect().bottom + box.scrollTop <= end
+    setSize(screen, size)
+    return question.lastElementChild!.getBoundingClientRect().bottom + screen.scrollTop <= end
   }
   for (const [index, end] of ends.entries()) {
     const smallest = Math.min(scale, index === 0 ? readableScale : smallestScale)
@@ -32,5 +32,5 @@ export async function fitText(
   }
 }
 
-const setSize = (box: HTMLElement, scale: number) =>
-  box.style.setProperty('--question-size', `${scale * remOfScale}rem`)
+const setSize = (screen: HTMLElement, scale: number) =>
+  screen.style.setProperty('--question-size', `${scale * remOfScale}rem`)

@@ -107,17 +107,17 @@ test('a game that found no room is recorded as soon as there is some, with all i
   await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce())
 })
 
-test('the cards of a large group take turns', async () => {
+test('the cards of a large bucket take turns', async () => {
   const cards = Array.from({ length: 40 }, (_, index) => card(index))
   await openTopic(topic, cards)
   const answerRight = (some: typeof cards) =>
     practice.record(logOf(some.map(({ id }) => [Number(id), true])))
-  const pile = async () => practice.choosePile('passed', [await boxes()])
+  const chosen = async () => practice.chooseFromBucket('passed', [await boxes()])
   await answerRight([...cards, ...cards, ...cards, ...cards])
-  expect(await pile()).toEqual(cards.slice(0, 30).map(({ id }) => id))
+  expect(await chosen()).toEqual(cards.slice(0, 30).map(({ id }) => id))
   vi.setSystemTime(noon + 60_000)
   await answerRight(cards.slice(0, 10))
-  expect(await pile()).toEqual(cards.slice(10).map(({ id }) => id))
+  expect(await chosen()).toEqual(cards.slice(10).map(({ id }) => id))
 })
 
 describe('a recorded game', () => {

@@ -45,7 +45,7 @@ export class ChallengeGameView extends View {
   /** How the learner answered each question; nothing where they haven't. */
   @property({ attribute: false }) results: readonly (boolean | undefined)[] = []
 
-  @query('main') private box!: HTMLElement
+  @query('main') private screenElement!: HTMLElement
 
   protected override content() {
     const { ending, index, question, response } = this
@@ -108,9 +108,9 @@ export class ChallengeGameView extends View {
     if (!changed.has('index') && !changed.has('state')) return
     const question = this.renderRoot.querySelector<HTMLElement>('.question')
     question?.focus({ preventScroll: true })
-    this.box.scrollTop = 0
+    this.screenElement.scrollTop = 0
     const { offsetHeight } = this.renderRoot.querySelector('footer')!
-    fitQuestion(this.box, settings(), [offsetHeight], offsetHeight)
+    fitQuestion(this.screenElement, settings(), [offsetHeight], offsetHeight)
   }
 
   static override styles = [

@@ -61,7 +61,7 @@ export class GameView extends View {
   @property({ attribute: false }) settings!: UserSetting
   @property({ attribute: false }) statistic?: CardStatistic
 
-  @query('main') private box!: HTMLElement
+  @query('main') private screenElement!: HTMLElement
   @query('app-question') private questionElement?: QuestionView
   @query('app-answer-panel') private panelElement?: AnswerPanel
 
@@ -171,32 +171,32 @@ export class GameView extends View {
     if (changed.has('answered') && this.answered) void this.focusOn('.next')
     else if (changed.has('turn') || changed.has('state')) void this.focusOn('.question')
     if (changed.has('turn') || changed.has('settings') || changed.has('state')) {
-      this.box.scrollTop = 0
+      this.screenElement.scrollTop = 0
       this.fit()
     }
   }
 
   /** Leaves room for the feedback below the question, so that nothing moves when it appears. */
   private fit() {
-    const { box, round } = this
+    const { screenElement: screen, round } = this
     if (!round) return
     const { question } = currentMark(round)
-    const heights = kindOf(question).goesOn ? [0] : feedbackHeights(question, box.clientWidth)
-    fitQuestion(box, this.settings, heights)
+    const heights = kindOf(question).goesOn ? [0] : feedbackHeights(question, screen.clientWidth)
+    fitQuestion(screen, this.settings, heights)
   }
 
   /** Shows as much feedback as there is room below the question. */
   private async makeRoom(isNew = false) {
-    const { box, panelElement: panel, questionElement: question } = this
+    const { screenElement: screen, panelElement: panel, questionElement: question } = this
     const placeOf = () => question?.seenPart?.getBoundingClientRect()
     const before = placeOf()
     await question?.updateComplete
     const after = placeOf()
     if (!panel || !before || !after) return
     // Text that was only heard appears above its questions, which stay where they are.
-    if (isNew && question!.scrolls) box.scrollTop += after.top - before.top
+    if (isNew && question!.scrolls) screen.scrollTop += after.top - before.top
     await panel.fitInto(this.getBoundingClientRect().bottom - placeOf()!.bottom - gap)
-    panel.tellsAnswer = !question!.showsAnswer(box)
+    panel.tellsAnswer = !question!.showsAnswer(screen)
   }
 
   /** Moves the focus, for learners who use a keyboard or a screen reader. */
@@ -212,7 +212,7 @@ export class GameView extends View {
     new ResizeObserver(() => {
       if (this.answered) void this.makeRoom()
       else this.fit()
-    }).observe(this.box)
+    }).observe(this.screenElement)
   }
 
   static override styles = [

@@ -147,12 +147,12 @@ export class ResultActivity extends Activity<'endGame'> {
     goTo({ name: 'game', previous, mode: 'practice', source, topic, topics, cards })
   }
 
-  /** Starts a practice of the chosen box. */
+  /** Starts a practice of the chosen bucket. */
   private async goOn(bucket: Bucket) {
     const { topic, place, boxes } = this
     if (!topic) return
     if (cardIdsIn('all', boxes).length === 0) return ui.toast(text('topicHasNoCards'))
-    const ids = await practice.choosePile(bucket, boxes)
+    const ids = await practice.chooseFromBucket(bucket, boxes)
     if (this.signal.aborted) return
     if (ids.length === 0) return ui.toast(text('noData'))
     sounds.play('SFX_Play.mp3')

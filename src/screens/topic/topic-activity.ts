@@ -57,7 +57,7 @@ const withoutTheory: readonly number[] = [TopicType.cards, TopicType.vocabulary,
 /** The editors for new cards, by topic. They keep an unfinished card when the learner goes back. */
 const editors = perPerson(() => new Map<Id, CardEditor>())
 
-/** Shows the learner's progress in a topic, and starts a practice of it or of one box. */
+/** Shows the learner's progress in a topic, and starts a practice of it or of one bucket. */
 export class TopicActivity extends Activity<'aboutTopic'> {
   readonly view = new TopicView()
 
@@ -160,7 +160,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     // Loads the first cards before the list changes, to avoid flickering.
     await this.loadCards(firstPage(ids)).catch(console.error)
     fill(this.view, { bucket, ids })
-    // Keeps the selected box for when the learner comes back to this place.
+    // Keeps the selected bucket for when the learner comes back to this place.
     Object.assign(this.place, { tab: bucket })
   }
 
@@ -168,8 +168,8 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     const { boxes, place, topic, view } = this
     if (view.bucket === 'all') return practise([topic], place, place.parent ?? topic, mode)
     sounds.play('SFX_Play.mp3')
-    // The study game continues through the whole box.
-    const ids = mode === 'study' ? view.ids : await practice.choosePile(view.bucket, boxes)
+    // The study game continues through the whole bucket.
+    const ids = mode === 'study' ? view.ids : await practice.chooseFromBucket(view.bucket, boxes)
     if (this.signal.aborted) return
     const game = this.practiceOf(ids)
     goTo({ name: 'game', previous: place, ...game, mode })

@@ -35,7 +35,7 @@ const empty = {
   ignored: 'emptyIgnored',
 } as const
 
-/** A topic with its boxes, and the questions of the selected box. */
+/** A topic with its buckets, and the questions of the selected one. */
 @customElement('app-topic')
 export class TopicView extends View {
   declare readonly tells: View['tells'] &
@@ -48,7 +48,7 @@ export class TopicView extends View {
 
   @property({ attribute: false }) counts?: BucketCounts
   @property() bucket: Bucket = 'all'
-  /** The questions in the selected box. */
+  /** The questions in the selected bucket. */
   @property({ attribute: false }) ids: readonly Id[] = []
   @property({ attribute: false }) cards: ReadonlyMap<Id, Card | undefined> = new Map()
   @property({ attribute: false }) bookmarks: ReadonlySet<Id> = new Set()
@@ -79,7 +79,7 @@ export class TopicView extends View {
 
   protected override content() {
     const { bucket, counts, ids } = this
-    // Cards that no game can ask aren't sorted into boxes.
+    // Cards that no game can ask aren't sorted into buckets.
     const isSorted = bucket !== 'all' || ((counts?.all ?? 0) > 1 && this.has(isJudged))
     return html`${this.isLocal ? this.upload() : nothing}
       ${this.hasDownload ? this.download() : nothing}
