@@ -37,8 +37,11 @@ const longestName = 200
 const candidates = 100
 const proposed = 20
 
-/** One opponent of a challenge. `answers` holds those of both players, `state` is the opponent's. */
-interface Pair {
+/**
+ * A row of `ChallengePair`: the maker of a challenge and one opponent. `answers` holds those of both players,
+ * `state` is the opponent's.
+ */
+interface CoupleRow {
   id: string
   gameId: Id
   appId: Id
@@ -85,10 +88,10 @@ export const challenges = defineMethods({
         createdTime: Date.now(),
       })
       const ids: string[] = []
-      const pairOf = (competitorId: string) => [id, own, competitorId].join('_')
+      const coupleIdOf = (competitorId: string) => [id, own, competitorId].join('_')
       for (const competitorId of opponents) {
-        const pair = {
-          id: pairOf(competitorId),
+        const row = {
+          id: coupleIdOf(competitorId),
           gameId: id,
           appId: appId!,
           hostId: own,
@@ -99,17 +102,19 @@ export const challenges = defineMethods({
           // Pages are cut by time, so each couple needs a different one.
           lastUpdate: await store.nextMark('challenges'),
         }
-        await store.put('ChallengePair', pair)
-        ids.push(pair.id)
+        await store.put('ChallengePair', row)
+        ids.push(row.id)
       }
       const delivery = { sender, receivers: opponents, appId, time: Date.now() }
-      await notify(context, delivery, opponent => newsOf('challenge', pairOf(opponent), opponent))
+      await notify(context, delivery, opponent =>
+        newsOf('challenge', coupleIdOf(opponent), opponent),
+      )
       return ids
     },
     async show(caller, { game }, ids, context) {
       const [isOne, values] = among('id', ids)
       const sql = `SELECT * FROM ChallengePair WHERE ${isOne} ORDER BY lastUpdate`
-      return couplesOf(await context.store.all<Pair>(sql, values), caller, game.appId, context)
+      return couplesOf(await context.store.all<CoupleRow>(sql, values), caller, game.appId, context)
     },
   },
 
@@ -123,24 +128,24 @@ export const challenges = defineMethods({
       const sender = caller.signedIn()
       const own = sender.id
       const lastUpdate = await store.nextMark('challenges')
-      const pair = await findPair(store, couple.id)
-      if (!pair) throw new Refused('impossible', 'There is no such challenge')
-      if (pair.competitorId !== own) {
+      const row = await findCouple(store, couple.id)
+      if (!row) throw new Refused('impossible', 'There is no such challenge')
+      if (row.competitorId !== own) {
         throw new Refused('notAllowed', 'Only who was challenged answers')
       }
       const state = couple.playerStates.get(own) ?? PlayerState.playing
-      if (pair.state !== PlayerState.playing || state === PlayerState.playing) return
-      const { dataJson } = (await findGame(store, pair.gameId))!
+      if (row.state !== PlayerState.playing || state === PlayerState.playing) return
+      const { dataJson } = (await findGame(store, row.gameId))!
       const { quizzes = [], answers: host = none } = readGame(dataJson ?? '') ?? {}
       const isPlayed = state === PlayerState.done
       const players = new Map<string, ChallengeAnswers>([
-        [pair.hostId, host],
+        [row.hostId, host],
         [own, isPlayed ? judgeAnswers(quizzes, answersOf(couple, own)) : none],
       ])
       const sql = 'UPDATE ChallengePair SET answers = ?, state = ?, lastUpdate = ? WHERE id = ?'
       const ended = isPlayed ? PlayerState.done : PlayerState.surrendered
-      await store.run(sql, writeAnswers(players), ended, lastUpdate, pair.id)
-      await tellHost(context, sender, pair, 'played')
+      await store.run(sql, writeAnswers(players), ended, lastUpdate, row.id)
+      await tellHost(context, sender, row, 'played')
     },
   },
 
@@ -152,10 +157,10 @@ export const challenges = defineMethods({
     async run(caller, { id }, context) {
       const { store } = context
       const sender = caller.signedIn()
-      const pair = await findPair(store, id)
+      const row = await findCouple(store, id)
       const sql = 'DELETE FROM ChallengePair WHERE id = ? AND competitorId = ? AND state = 0'
       const isGone = await store.run(sql, id, sender.id)
-      if (pair && isGone) await tellHost(context, sender, pair, 'rejected')
+      if (row && isGone) await tellHost(context, sender, row, 'rejected')
     },
   },
 
@@ -177,8 +182,8 @@ export const challenges = defineMethods({
     async run(caller, { id }, { people, store }) {
       const own = caller.signedIn().id
       const game = await findGame(store, id)
-      const pairs = await store.all<Pair>('SELECT * FROM ChallengePair WHERE gameId = ?', id)
-      const players = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
+      const rows = await store.all<CoupleRow>('SELECT * FROM ChallengePair WHERE gameId = ?', id)
+      const players = rows.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
       if (!game || !players.includes(own)) return undefined
       const profiles = await people.profilesOf(players, game.appId, caller)
       return ChallengeGame.create({
@@ -196,9 +201,9 @@ export const couples = defineMethods({
     callers: learners,
     async run(caller, { id }, context) {
       const own = caller.signedIn().id
-      const pair = await findPair(context.store, id)
-      if (!pair || ![pair.hostId, pair.competitorId].includes(own)) return undefined
-      return (await couplesOf([pair], caller, pair.appId, context))[0]
+      const row = await findCouple(context.store, id)
+      if (!row || ![row.hostId, row.competitorId].includes(own)) return undefined
+      return (await couplesOf([row], caller, row.appId, context))[0]
     },
   },
   getWaitingChallengesNumber: {
@@ -240,23 +245,23 @@ function pageWhere(condition: string, valuesFor: (own: string) => readonly strin
       ORDER BY lastUpdate DESC LIMIT ${pageSize}`
     const latest = before > 0 ? before : Number.MAX_SAFE_INTEGER
     const values = [appId, latest, ...valuesFor(own), Date.now()]
-    return couplesOf(await context.store.all<Pair>(sql, ...values), caller, appId, context)
+    return couplesOf(await context.store.all<CoupleRow>(sql, ...values), caller, appId, context)
   }
 }
 
 /** The couples as the caller sees them, with the other player's profile. */
 async function couplesOf(
-  pairs: readonly Pair[],
+  rows: readonly CoupleRow[],
   caller: Caller,
   appId: Id | undefined,
   { people }: ServiceContext,
 ) {
   const own = caller.account?.id
-  const ids = pairs.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
+  const ids = rows.flatMap(({ hostId, competitorId }) => [hostId, competitorId])
   const profiles = ids.length ? await people.profilesOf(ids, appId, caller) : []
   const byId = new Map(profiles.map(profile => [profile.userId, profile]))
-  return pairs.map(pair => {
-    const { answers: hostsAnswers, competitorId, gameId, hostId, id, lastUpdate } = pair
+  return rows.map(row => {
+    const { answers: hostsAnswers, competitorId, gameId, hostId, id, lastUpdate } = row
     const couple = ChallengeCoupleInfo.create({
       id,
       gameId,
@@ -268,8 +273,8 @@ async function couplesOf(
       competitorName: byId.get(competitorId)?.userName,
       opponentProfile: byId.get(own === hostId ? competitorId : hostId),
     })
-    const isLate = pair.state === PlayerState.playing && pair.endsAt <= Date.now()
-    const state = isLate ? PlayerState.outOfTime : pair.state
+    const isLate = row.state === PlayerState.playing && row.endsAt <= Date.now()
+    const state = isLate ? PlayerState.outOfTime : row.state
     return finishCouple(couple, state, answersOf(couple, competitorId))
   })
 }
@@ -285,7 +290,7 @@ const newsOf = (event: NoticeName, gameId: string, target: string) => ({
 const tellHost = (
   context: ServiceContext,
   sender: Account,
-  { appId, hostId, id }: Pair,
+  { appId, hostId, id }: CoupleRow,
   event: NoticeName,
 ) =>
   notify(context, { sender, receivers: [hostId], appId, time: Date.now() }, () =>
@@ -295,8 +300,8 @@ const tellHost = (
 const findGame = (store: Store, id?: Id) =>
   store.first<Partial<ChallengeGame>>('SELECT * FROM Challenge WHERE id = ?', id)
 
-const findPair = (store: Store, id = '') =>
-  store.first<Pair>('SELECT * FROM ChallengePair WHERE id = ?', id)
+const findCouple = (store: Store, id = '') =>
+  store.first<CoupleRow>('SELECT * FROM ChallengePair WHERE id = ?', id)
 
 /** What a new challenge asks, and how its maker answered. */
 function questionsOf({ dataJson }: ChallengeGame): ChallengeQuestions {

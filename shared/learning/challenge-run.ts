@@ -107,7 +107,7 @@ export function ownAnswers({ quizzes, surrendered, turns }: ChallengeRun): Chall
 const firstAnswers = (run: ChallengeRun): ChallengeAnswers =>
   run.received ? new Map(Object.entries(run.rivals)) : ownAnswers(run)
 
-/** The result for each pair of players; a new challenge has one pair for each opponent. */
+/** The result for each couple of players: a new challenge has one for each opponent. */
 export function couplesOf(run: ChallengeRun): ChallengeCoupleInfo[] {
   const { players, received, since, surrendered } = run
   const [[hostId, hostName] = ['', ''], ...others] = players
