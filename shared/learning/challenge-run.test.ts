@@ -6,7 +6,7 @@ import {
   isPlayed,
   proceed,
   scoresOf,
-  seenRival,
+  seenOpponentsAnswer,
   shownQuiz,
 } from './challenge-run'
 
@@ -59,16 +59,16 @@ test('a clock that was set back gives no more than the whole time', () => {
 })
 
 test('whoever is right first gets the point', () => {
-  const rival = (right: boolean, seconds: number) => ({ right, time: seconds * 1000, index: 1 })
-  const start = received({ 7: rival(true, 4), 8: rival(false, 2), 9: rival(true, 4) })
+  const answer = (right: boolean, seconds: number) => ({ right, time: seconds * 1000, index: 1 })
+  const start = received({ 7: answer(true, 4), 8: answer(false, 2), 9: answer(true, 4) })
   const first = proceed(start, at(5))
-  expect([first.turns, scoresOf(first)]).toEqual([[null], { rival: 1, own: 0 }])
+  expect([first.turns, scoresOf(first)]).toEqual([[null], { opponent: 1, own: 0 }])
   // The next question starts two seconds after the opponent's answer.
   const second = answerQuiz(first, { right: true, index: 0 }, at(9))
-  expect(seenRival(second, 1, at(9))).toMatchObject({ right: false })
+  expect(seenOpponentsAnswer(second, 1, at(9))).toMatchObject({ right: false })
   const third = answerQuiz(second, { right: false, index: 0 }, at(12))
-  expect(seenRival(third, 2, at(12))).toMatchObject({ right: true })
-  expect(scoresOf(third)).toEqual({ rival: 2, own: 1 })
+  expect(seenOpponentsAnswer(third, 2, at(12))).toMatchObject({ right: true })
+  expect(scoresOf(third)).toEqual({ opponent: 2, own: 1 })
   const [couple] = couplesOf(third)
   expect([couple?.status, couple?.scores.get('ann'), couple?.scores.get('bob')]).toEqual([1, 2, 1])
   expect(couplesOf({ ...third, surrendered: true })[0]?.scores.get('bob')).toBe(0)

@@ -18,8 +18,9 @@ export interface ChallengeRun {
   /** The limit in seconds; -1 for none. */
   readonly timePerQuestion: number
   readonly quizzes: readonly Quiz[]
-  /** Set if the challenge was created by somebody else. `rivals` then has that player's answers. */
+  /** Set if the challenge was created by somebody else. */
   readonly received?: { readonly coupleId: string; readonly gameId: Id }
+  /** The opponent's answers in a received challenge. Devices store them under this name. */
   readonly rivals: Readonly<Record<Id, ChallengeAnswer>>
   /**
    * One entry for each finished question; null if the player didn't answer before the time was up or
@@ -38,7 +39,7 @@ const pauseMs = ({ received }: ChallengeRun) => (received ? 2000 : 1000)
 export const isPlayed = ({ quizzes, surrendered, turns }: ChallengeRun) =>
   surrendered === true || turns.length >= quizzes.length
 
-const rivalIn = ({ quizzes, rivals }: ChallengeRun, index: number) =>
+const opponentsAnswer = ({ quizzes, rivals }: ChallengeRun, index: number) =>
   rivals[String(quizzes[index]?.id)]
 
 /**
@@ -47,9 +48,9 @@ const rivalIn = ({ quizzes, rivals }: ChallengeRun, index: number) =>
  */
 function answerableMs(run: ChallengeRun): number {
   const { timePerQuestion, turns } = run
-  const rival = rivalIn(run, turns.length)
+  const theirs = opponentsAnswer(run, turns.length)
   const limit = timePerQuestion > 0 ? timePerQuestion * 1000 : Number.POSITIVE_INFINITY
-  return rival?.right ? Math.min(rival.time, limit) : limit
+  return theirs?.right ? Math.min(theirs.time, limit) : limit
 }
 
 /** The state at a given time: finishes all questions whose time is over. */
@@ -84,17 +85,17 @@ export function shownQuiz(run: ChallengeRun, now: number) {
 }
 
 /** The opponent's answer to a question, as soon as the player may see it. */
-export function seenRival(
+export function seenOpponentsAnswer(
   run: ChallengeRun,
   index: number,
   now: number,
 ): ChallengeAnswer | undefined {
-  const rival = rivalIn(run, index)
-  if (!rival) return undefined
+  const theirs = opponentsAnswer(run, index)
+  if (!theirs) return undefined
   const turn = run.turns[index]
-  if (turn === undefined) return now - run.since >= rival.time ? rival : undefined
-  const isBefore = turn === null || rival.time <= turn.time
-  return isBefore || (rival.right && !turn.right) ? rival : undefined
+  if (turn === undefined) return now - run.since >= theirs.time ? theirs : undefined
+  const isBefore = turn === null || theirs.time <= turn.time
+  return isBefore || (theirs.right && !turn.right) ? theirs : undefined
 }
 
 /** The player's own answers. After giving up, they don't count. */
@@ -143,7 +144,9 @@ export const gameOf = (run: ChallengeRun): ChallengeGame =>
 
 /** The current score. */
 export function scoresOf(run: ChallengeRun) {
-  const winners = run.turns.map((turn, index) => winnerOf(rivalIn(run, index), turn ?? undefined))
+  const winners = run.turns.map((turn, index) =>
+    winnerOf(opponentsAnswer(run, index), turn ?? undefined),
+  )
   const wonBy = (side: 'host' | 'competitor') => winners.filter(winner => winner === side).length
-  return { rival: wonBy('host'), own: wonBy('competitor') }
+  return { opponent: wonBy('host'), own: wonBy('competitor') }
 }

@@ -182,7 +182,7 @@ export function answersOf(
 export const isOver = ({ status }: ChallengeCoupleInfo) => status >= 1 && status <= 3
 
 /** The opponent of this player. */
-export function rivalOf(couple: ChallengeCoupleInfo, userId: string) {
+export function opponentOf(couple: ChallengeCoupleInfo, userId: string) {
   const { hostId = '', hostName = '', competitorId = '', competitorName = '' } = couple
   return userId === hostId
     ? { id: competitorId, name: competitorName }

@@ -352,7 +352,7 @@ export const en = {
   winner: 'Winner',
   myChallenges: 'My challenges',
   rematch: 'Rematch',
-  quickerRival: '{0} was quicker',
+  quickerOpponent: '{0} was quicker',
   speedPoints: 'Points for speed',
   otherPlayers: 'Others',
   resultWaits: 'The result is kept here and sent as soon as there is a network',

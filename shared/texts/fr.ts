@@ -357,7 +357,7 @@ export const fr: Messages = {
   winner: 'Gagnant',
   myChallenges: 'Mes défis',
   rematch: 'Revanche',
-  quickerRival: '{0} a été plus rapide',
+  quickerOpponent: '{0} a été plus rapide',
   speedPoints: 'Points de rapidité',
   otherPlayers: 'Autres',
   resultWaits: 'Le résultat est gardé ici et sera envoyé dès que le réseau revient',

@@ -56,7 +56,7 @@ test('arguments go in unchanged, blanks of the message stay', () => {
   expect(text('hello', '')).toBe('Hello ')
   expect(text('hello', "<b>$& {0} $'</b>")).toBe("Hello <b>$& {0} $'</b>")
   // Marks around a name from right to left, so that it doesn't change the order of the words.
-  expect(text('quickerRival', 'محمد')).toBe('\u2068محمد\u2069 was quicker')
+  expect(text('quickerOpponent', 'محمد')).toBe('\u2068محمد\u2069 was quicker')
 })
 
 test('words follow the number as each language counts', async () => {

@@ -354,7 +354,7 @@ export const vi: Messages = {
   winner: 'Người thắng',
   myChallenges: 'Thách đấu của tôi',
   rematch: 'Tái đấu',
-  quickerRival: '{0} đã nhanh hơn',
+  quickerOpponent: '{0} đã nhanh hơn',
   speedPoints: 'Điểm tốc độ',
   otherPlayers: 'Khác',
   resultWaits: 'Kết quả được giữ ở đây và sẽ gửi ngay khi có mạng',

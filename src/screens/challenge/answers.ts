@@ -77,7 +77,7 @@ export class ChallengeAnswersView extends LitElement {
     const { code, scores } = outcomeOf(this.couples[0]!)
     if (!host || code === 5) return text('timeUp')
     if (!scores) return text('surrender')
-    return host.answers.get(String(id))?.right ? text('quickerRival', host.name) : text('timeUp')
+    return host.answers.get(String(id))?.right ? text('quickerOpponent', host.name) : text('timeUp')
   }
 
   private review(index: number) {

@@ -1,7 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { ChallengeRun } from '../../../shared/learning/challenge-run'
-import { rivalOf } from '../../../shared/learning/challenges'
+import { opponentOf } from '../../../shared/learning/challenges'
 import { type ChallengeCoupleInfo, Profile } from '../../../shared/records'
 import { capital, text } from '../../../shared/texts'
 import { userId } from '../../core/session'
@@ -69,7 +69,7 @@ export class ChallengeView extends View {
   }
 
   private readonly open = (couple: ChallengeCoupleInfo) => {
-    const { id, name } = rivalOf(couple, userId())
+    const { id, name } = opponentOf(couple, userId())
     const { lastUpdate, opponentProfile } = couple
     const person = Profile.create({ level: 1, ...opponentProfile, userId: id, userName: name })
     return html`<app-person
@@ -81,7 +81,7 @@ export class ChallengeView extends View {
 
   private readonly ended = (couple: ChallengeCoupleInfo) => {
     // The other player's account was deleted.
-    if (!rivalOf(couple, userId()).id) return nothing
+    if (!opponentOf(couple, userId()).id) return nothing
     return html`<app-ended-challenge
       .couple=${couple}
       @click=${() => tell(this, 'open-challenge', couple)}

@@ -6,7 +6,7 @@ import {
   isPlayed,
   proceed,
   scoresOf,
-  seenRival,
+  seenOpponentsAnswer,
   shownQuiz,
 } from '../../../shared/learning/challenge-run'
 import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
@@ -80,13 +80,13 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     const { run, view } = this
     const { index, isOpen } = shownQuiz(run, now)
     if (index !== view.index) view.response = undefined
-    const { own, rival } = scoresOf(run)
-    const seen = seenRival(run, index, now)
+    const { own, opponent } = scoresOf(run)
+    const seen = seenOpponentsAnswer(run, index, now)
     fill(view, {
       heading: `${index + 1}/${run.quizzes.length}`,
       index,
       question: this.questionAt(index, seen?.index),
-      scores: run.received ? { own, rival } : { own },
+      scores: run.received ? { own, opponent } : { own },
       results: run.quizzes.map((_, at) => run.turns[at]?.right),
     })
     if (isOpen) {

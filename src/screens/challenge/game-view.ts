@@ -36,8 +36,8 @@ export class ChallengeGameView extends View {
   @property({ attribute: false }) right: Player = { people: [] }
   /** Whether the learner is on the left. */
   @property({ type: Boolean }) isHost = false
-  /** No `rival` score if the other player plays later. */
-  @property({ attribute: false }) scores: { rival?: number; own: number } = { own: 0 }
+  /** No `opponent` score if the other player plays later. */
+  @property({ attribute: false }) scores: { opponent?: number; own: number } = { own: 0 }
   /** The remaining seconds, and their share of the limit. Undefined without a time limit. */
   @property({ type: Number }) seconds?: number
   @property({ type: Number }) share = 1
@@ -74,7 +74,7 @@ export class ChallengeGameView extends View {
   }
 
   private bar(side: 'left' | 'right', isOwn: boolean) {
-    const points = isOwn ? this.scores.own : this.scores.rival
+    const points = isOwn ? this.scores.own : this.scores.opponent
     const width = ((points ?? 0) * 100) / this.count
     return html`<span class="bar ${isOwn ? 'own' : ''} ${points === undefined ? 'later' : ''}" slot=${side}
       ><i style=${`width: ${width}%`}></i><b>${points ?? '–'}</b></span
@@ -91,7 +91,7 @@ export class ChallengeGameView extends View {
     const said = isRight
       ? text('correct')
       : quicker
-        ? text('quickerRival', quicker)
+        ? text('quickerOpponent', quicker)
         : text(answer ? 'incorrect' : 'timeUp')
     return html`<p class=${isRight ? 'right' : 'wrong'} role="status">
       <app-icon name=${isRight ? 'right' : answer ? 'wrong' : 'clock'}></app-icon>
@@ -170,7 +170,7 @@ export class ChallengeGameView extends View {
       }
       .bar i {
         grid-area: 1 / 1;
-        background: var(--rival);
+        background: var(--opponent);
         transition: width var(--calm) var(--ease);
       }
       .bar.own i {

@@ -4,9 +4,9 @@ import { isPlayed } from '../../../shared/learning/challenge-run'
 import {
   type ChallengeQuestions,
   isOver,
+  opponentOf,
   outcomeOf,
   readGame,
-  rivalOf,
 } from '../../../shared/learning/challenges'
 import { ChallengeCoupleInfo, type ChallengeGame, Profile } from '../../../shared/records'
 import { decimal, isolated, labelled, text } from '../../../shared/texts'
@@ -42,7 +42,7 @@ export class ChallengeResult extends Dialog {
   @property({ attribute: false }) couples: readonly ChallengeCoupleInfo[] = []
   /** The questions; undefined if the learner hasn't played yet. */
   @property({ attribute: false }) game?: ChallengeQuestions
-  @state() private rival?: Profile
+  @state() private opponent?: Profile
   /** The number of questions and the time for each, if the learner hasn't played yet. */
   @state() private summary = ''
   /** Whether the result still has to be sent to the service. */
@@ -55,7 +55,7 @@ export class ChallengeResult extends Dialog {
   override show() {
     const closed = super.show()
     const follow = () => {
-      void this.loadRival()
+      void this.loadOpponent()
       void this.followSending()
         .then(() => this.renew())
         .catch(console.warn)
@@ -101,12 +101,12 @@ export class ChallengeResult extends Dialog {
     return this.couples.length === 1 ? this.couples[0] : undefined
   }
 
-  private async loadRival() {
+  private async loadOpponent() {
     const { couple } = this
     if (!couple) return
-    this.rival = couple.opponentProfile
-    const { id } = rivalOf(couple, userId())
-    this.rival ??= await personOf(id).catch(() => undefined)
+    this.opponent = couple.opponentProfile
+    const { id } = opponentOf(couple, userId())
+    this.opponent ??= await personOf(id).catch(() => undefined)
   }
 
   /** Loads the questions in advance, so that the learner can also play without a network. */
@@ -184,7 +184,7 @@ export class ChallengeResult extends Dialog {
   }
 
   private levelOf(id = '') {
-    const profile = id === userId() ? ownProfile() : this.rival
+    const profile = id === userId() ? ownProfile() : this.opponent
     return profile ? `${text('level')} ${profile.level}` : ''
   }
 
@@ -204,9 +204,9 @@ export class ChallengeResult extends Dialog {
   }
 
   private chat() {
-    const { rival } = this
-    if (!rival) return nothing
-    return html`<app-button look="secondary" icon="comment" @click=${() => panels.chat(rival)}>${text('chat')}</app-button>`
+    const { opponent } = this
+    if (!opponent) return nothing
+    return html`<app-button look="secondary" icon="comment" @click=${() => panels.chat(opponent)}>${text('chat')}</app-button>`
   }
 
   /** The panel stays until the game begins, so that a second tap hits nothing below it. */
@@ -226,12 +226,12 @@ export class ChallengeResult extends Dialog {
   }
 
   private async rematch() {
-    const { id, name } = rivalOf(this.couple!, userId())
+    const { id, name } = opponentOf(this.couple!, userId())
     const unknown = () => Profile.create({ userId: id, userName: name })
-    const rival = this.rival ?? (await personOf(id).catch(unknown))
-    if (!rival) return ui.toast(text('personGone'))
+    const opponent = this.opponent ?? (await personOf(id).catch(unknown))
+    if (!opponent) return ui.toast(text('personGone'))
     dialogStack.closeAll()
-    await challenge([rival])
+    await challenge([opponent])
   }
 
   private async share() {

@@ -22,7 +22,7 @@ export const board = css`
     --color-surface: var(--color-dark);
     --color-sunken: var(--color-dark-raised);
     --versus-soft: var(--color-on-dark-soft);
-    --rival: #eabf69;
+    --opponent: #eabf69;
     border-radius: var(--radius-l);
     background: var(--color-dark);
     color: var(--color-on-dark);
@@ -108,7 +108,7 @@ export class Versus extends LitElement {
       margin: 0.55em;
     }
     app-progress-ring {
-      --progress-color: var(--rival);
+      --progress-color: var(--opponent);
       position: absolute;
       inset: -0.5em;
       width: auto;
