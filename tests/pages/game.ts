@@ -93,7 +93,7 @@ useSettings(settings())
 settings().gameTypes = [game || 3]
 settings().nativeLangId = Number(options.get('language') ?? 16)
 // There is no service that could have cards for an empty topic.
-if (!cards.length) practice.loadCards = async () => []
+if (!cards.length) practice.loadGameCards = async () => []
 if (options.has('full')) practice.save = () => Promise.reject(new Error('disk full'))
 
 /** The results by card, and the number of answers that are stored but not saved as a practice yet. */

@@ -50,7 +50,7 @@ export type CardMarks = Readonly<Record<MarkName, boolean>>
 
 /** Everything that the games load and save, using the current learner's tables. */
 export const practice = {
-  loadCards: loadGameCards,
+  loadGameCards,
   loadLenders,
   loadNewCardIds,
   loadCardsOf,

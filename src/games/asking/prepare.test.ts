@@ -21,7 +21,7 @@ const cards = [
 ]
 
 beforeEach(() => {
-  vi.spyOn(practice, 'loadCards').mockResolvedValue(cards.slice(1))
+  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(cards.slice(1))
   vi.spyOn(practice, 'loadLenders').mockResolvedValue(new Map([['10', cards]]))
 })
 
@@ -44,14 +44,14 @@ test('a practice has as many questions as the learner wants, new ones first', as
 })
 
 test('a passage is a practice of its own, and one card among others to study', async () => {
-  vi.spyOn(practice, 'loadCards').mockResolvedValue(cards)
+  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(cards)
   expect(await prepare('practice', 5)).toMatchObject([{ kind: 'passage' }])
   const questions = await prepare('study', 5)
   expect(questions[0]).toMatchObject({ kind: 'flip', card: { id: '50' } })
 })
 
 test('a review is one game, with its passages at the end', async () => {
-  vi.spyOn(practice, 'loadCards').mockResolvedValue(cards.slice(0, 6))
+  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(cards.slice(0, 6))
   const questions = await prepareGame(
     { mode: 'practice', source: 'CALENDAR', cardIds: new Map() },
     newUserSetting('u', false),
@@ -69,7 +69,7 @@ test('a bucket of a topic can be matched, and a review as far as its cards are f
     return questions.map(question => (question.kind === 'matching' ? cardsOf(question).length : 0))
   }
   const lists = ['1', '1', '2', '2', '3'].map((parentId, id) => card(id, { parentId }))
-  vi.spyOn(practice, 'loadCards').mockResolvedValue(lists)
+  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(lists)
   expect(await ask([Topic.create({ id: '1' })])).toEqual([2, 2, 2])
   expect((await ask()).sort()).toEqual([0, 2, 2])
 })
@@ -78,7 +78,7 @@ test('texts to write come in turn, though nobody judges them', async () => {
   useDatabases(await openMemoryDatabases())
   beginAsGuest('guest')
   const tasks = [1, 2, 3].map(id => card(id, { type: TopicType.writing }))
-  vi.spyOn(practice, 'loadCards').mockResolvedValue(tasks)
+  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(tasks)
   const begun: unknown[] = []
   for (let start = 0; start < 6; start++) {
     const [question] = await prepareGame(
@@ -99,7 +99,7 @@ test('without a network nothing is asked whose recording is not on the device', 
   vi.spyOn(mediaFiles, 'find').mockImplementation(async name =>
     name === mediaName(address) ? 'blob:here' : undefined,
   )
-  vi.spyOn(practice, 'loadCards').mockResolvedValue([
+  vi.spyOn(practice, 'loadGameCards').mockResolvedValue([
     card(1, { frontSound: 'intervals/far.mp3' }),
     card(2, { frontSound: 'intervals/here.mp3' }),
     card(3),
@@ -110,7 +110,7 @@ test('without a network nothing is asked whose recording is not on the device', 
 
 test('studying goes on with the cards that were not studied yet, then with the first ones', async () => {
   const chosen = new Map([[2, Array.from({ length: 12 }, (_, id) => String(id))]])
-  vi.spyOn(practice, 'loadCards').mockImplementation(async ({ cardIds }) =>
+  vi.spyOn(practice, 'loadGameCards').mockImplementation(async ({ cardIds }) =>
     cards.filter(({ id }) => cardIds?.get(2)?.includes(id!)),
   )
   const studied: string[] = []
@@ -133,6 +133,6 @@ test.each([
   ['a passage, which is no pair', 16, [50, 2], { kind: 'passage' }],
 ])('a link opens %s', async (_, gameType, ids, expected) => {
   const linked = ids.map(id => cards.find(card => card.id === String(id))!)
-  vi.spyOn(practice, 'loadCards').mockResolvedValue(linked)
+  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(linked)
   expect(await prepareShared(new Map(), gameType)).toMatchObject(expected)
 })

@@ -35,7 +35,7 @@ export async function prepareGame(
 ): Promise<Question[]> {
   const count = questionsOf(game.cardIds ? [] : game.topics, settings)
   if (game.mode === 'study') return prepareStudy(game, count, settings, random)
-  const loaded = await practice.loadCards(game, count * choiceOfCards)
+  const loaded = await practice.loadGameCards(game, count * choiceOfCards)
   const usable = await playableNow(loaded)
   const isExamTest = isTest(game)
   const ordered = isExamTest
@@ -83,7 +83,7 @@ async function prepareStudy(
     ids.toSorted((a, b) => turnOf(a) - turnOf(b)).slice(0, count * choiceOfCards)
   const nextIds = cardIds && new Map([...cardIds].map(([code, ids]) => [code, next(ids)]))
   const limit = count * choiceOfCards + turns.size
-  const loaded = await practice.loadCards({ ...game, cardIds: nextIds }, limit)
+  const loaded = await practice.loadGameCards({ ...game, cardIds: nextIds }, limit)
   const cards = orderForGame(loaded.filter(isComplete), settings.studyOrder === 1, random)
   return cards
     .sort((a, b) => turnOf(a.id!) - turnOf(b.id!))
@@ -122,7 +122,10 @@ export async function prepareShared(
   cardIds: CardIds,
   gameType: number,
 ): Promise<Question | undefined> {
-  const cards = await practice.loadCards({ mode: 'practice', source: 'SELECTED_CARDS', cardIds }, 0)
+  const cards = await practice.loadGameCards(
+    { mode: 'practice', source: 'SELECTED_CARDS', cardIds },
+    0,
+  )
   const [card, ...waiting] = cards
   if (!card) return undefined
   if (gameType === GameType.matching || gameType === GameType.memory) {

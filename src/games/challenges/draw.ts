@@ -17,7 +17,7 @@ import { inTurns, orderForGame } from '../asking/select'
 
 /** Makes the questions of a challenge, in the format that all players receive. */
 export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz[]> {
-  const loaded = await practice.loadCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
+  const loaded = await practice.loadGameCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
   const fair = loaded.filter(card => isPlayable(card) && (!isWord(card) || card.backImage))
   const drawn = inTurns(orderForGame(shuffled(fair), settings().studyOrder === 1))
   const lenders = await findLenders(drawn)

@@ -30,7 +30,7 @@ export class IgnoredQuestions extends Dialog {
     this.hasFailed = false
     try {
       const cardIds = pickCards(this.entries, 0)
-      this.cards = await practice.loadCards(
+      this.cards = await practice.loadGameCards(
         { mode: 'practice', source: 'STATISTICS', cardIds },
         this.entries.length,
       )

@@ -132,7 +132,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     if (!wanted.length) return
     for (const id of wanted) this.asked.add(id)
     try {
-      const found = await practice.loadCards(this.practiceOf(wanted), wanted.length)
+      const found = await practice.loadGameCards(this.practiceOf(wanted), wanted.length)
       const byId = new Map(found.map(card => [card.id, card]))
       this.view.cards = new Map([
         ...this.view.cards,
