@@ -115,7 +115,7 @@ export const topicProgress = defineMethods({
     run: (caller, { parentId, userId, appId, since }, { learnerRows, tables }) =>
       learnerRows.changed(caller, tables.topicProgress, userId, since, { appId, parentId }),
   },
-  getTopicrogress: {
+  getTopicProgressByIds: {
     way: 'read',
     callers: learners,
     run(caller, { ids }, { tables }) {

@@ -80,7 +80,7 @@ test('new passwords are counted as sign-ins are, and long lists and requests of 
 
   const ids = Array.from({ length: 3001 }, (_, index) => String(index))
   await expect(device.call('getCardStatistics', { cardIds: ids })).rejects.toEqual(impossible)
-  const long = guest().call('getTopicrogress', { ids: ['x'.repeat(4_000_000)] })
+  const long = guest().call('getTopicProgressByIds', { ids: ['x'.repeat(4_000_000)] })
   await expect(long).rejects.toEqual(impossible)
 })
 

@@ -67,7 +67,7 @@ interface Constant<T = unknown> extends Field<T> {
 }
 
 interface Options extends Partial<Policy> {
-  /** The method's name at the service, if several methods here share one. */
+  /** The method's name in messages, if several methods share it or it is misspelt there. */
   wireName?: string
 }
 
@@ -261,7 +261,11 @@ export const methods = {
   /** `midnight` is the start of today, `day` the same date as dd/MM/yyyy. */
   updateTodayCards: method({ userId, appId, midnight: time(), day: text }, maybe(CardDaily), quiet),
   getTopicsProgress: method({ parentId, userId, appId, since }, many(TopicProgress), quiet),
-  getTopicrogress: method({ ids: list(text) }, many(TopicProgress), { retries: 1, loading: true }),
+  getTopicProgressByIds: method({ ids: list(text) }, many(TopicProgress), {
+    retries: 1,
+    loading: true,
+    wireName: 'getTopicrogress',
+  }),
   getTopicProgress: method({ userId, since: constant(time(), -1) }, many(TopicProgress), awaited),
   updateTopicProgress: method({ records: many(TopicProgress) }, nothing, {
     ...quiet,

@@ -86,7 +86,7 @@ test('requests are written to the letter', () => {
     `7|0|7|${base}|${start}|getTopics|${text}|${long}|I|1|2|3|4|5|5|6|6|7|7|0|6|P__________|0|-100|-1|`,
   )
   expect(writeRequest(base, 'getCourses', { since: 0 })).toContain('|1|2|3|4|2|5|6|A|-1|')
-  expect(writeRequest(base, 'getTopicrogress', { ids: ['a', 'b', 'a'] })).toBe(
+  expect(writeRequest(base, 'getTopicProgressByIds', { ids: ['a', 'b', 'a'] })).toBe(
     `7|0|9|${base}|${start}|getTopicrogress|java.util.List|${list}|${text}|a|b|1|2|3|4|1|5|6|3|7|8|7|9|7|8|`,
   )
   const card = Card.create({ id: '1' })

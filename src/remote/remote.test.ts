@@ -195,7 +195,7 @@ test('a silent service is given up after 30 seconds, later for a long upload', a
         new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason))),
     })
     const start = Date.now()
-    const failure = failureOf(call('getTopicrogress', { ids }))
+    const failure = failureOf(call('getTopicProgressByIds', { ids }))
     await vi.runAllTimersAsync()
     expect(await failure).toBe('network')
     return Date.now() - start
