@@ -9,7 +9,7 @@ interface Turn {
   readonly connection?: RequestConnection
 }
 
-interface Waiting extends Required<Turn> {
+interface WaitingTurn extends Required<Turn> {
   readonly begin: () => void
 }
 
@@ -20,7 +20,7 @@ interface Lane {
   averageMs: number
   /** The time that each caller used since somebody last had to wait. */
   readonly busyMs: Map<string, number>
-  readonly waiting: Waiting[]
+  readonly waiting: WaitingTurn[]
 }
 
 /** For calls. Some wait in two queues, and the app gives up after thirty seconds. */

@@ -58,7 +58,7 @@ class Connection {
 const mostIdle = 10
 
 /** A transaction that others are still ahead of. */
-interface Waiting {
+interface WaitingTransaction {
   readonly run: (connection: Connection) => Promise<unknown>
   readonly resolve: (result: unknown) => void
   readonly reject: (error: unknown) => void
@@ -73,7 +73,7 @@ export class SqliteStore extends Store<Connection> {
   private readonly listers: Connection[] = []
   private restedAt = 0
   private lastWrite: Promise<unknown> = Promise.resolve()
-  private readonly waiting: Waiting[] = []
+  private readonly waiting: WaitingTransaction[] = []
   private isWriting = false
 
   constructor(private readonly file: string) {
@@ -208,7 +208,7 @@ export class SqliteStore extends Store<Connection> {
     const { waiting, writer } = this
     const run = (sql: string) => writer.prepare(sql).run()
     const done: (() => void)[] = []
-    const begun: Waiting[] = []
+    const begun: WaitingTransaction[] = []
     const start = performance.now()
     try {
       run('BEGIN IMMEDIATE')
