@@ -12,7 +12,7 @@ import { learner } from '../learner/learner'
 import { chooseCards } from './choose'
 import { downloadCards } from './download'
 import { refreshCards, saveCards } from './refresh'
-import type { Source } from './source'
+import type { ContentSource } from './source'
 import { cardParentIds, loadTopics, sourceWith } from './topics'
 
 /**
@@ -193,7 +193,7 @@ export async function loadLenders(cards: readonly Card[]): Promise<Map<Id, Card[
 
 /** `borrowers` has one of the cards below each parent. */
 async function chooseLenders(
-  source: Source,
+  source: ContentSource,
   borrowers: ReadonlyMap<Id, Card>,
 ): Promise<Map<Id, Id[]>> {
   const lists = await source.lists([...borrowers.keys()])
@@ -207,7 +207,7 @@ async function chooseLenders(
   return chosen
 }
 
-async function neighboursOf(source: Source, card: Card): Promise<Id[]> {
+async function neighboursOf(source: ContentSource, card: Card): Promise<Id[]> {
   const [topic] = await source.topics([card.parentId!])
   const siblings = topic ? await source.topicsBelow([topic.parentId!]) : []
   const others = siblings.flatMap(({ id }) => (id === card.parentId ? [] : id!))

@@ -7,12 +7,12 @@ import { text } from '../../../shared/texts'
 import { among } from '../../storage/store'
 import { learner } from '../learner/learner'
 import { databases } from '../sync/databases'
-import { loadCardRows, loadTopicRows, type Source } from './source'
+import { type ContentSource, loadCardRows, loadTopicRows } from './source'
 
 const { myDataRootId, speakingRootId, writingRootId } = AppConstants
 
 /** The learner's own topics and cards. Each card names its topic, so there is no list to keep in step. */
-export const ownContent: Source = {
+export const ownContent: ContentSource = {
   code: SourceCode.own,
 
   topicsBelow: parentIds => load(among('parentId'), parentIds),

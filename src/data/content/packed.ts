@@ -10,12 +10,12 @@ import { currentUser } from '../../core/session'
 import { type Argument, among } from '../../storage/store'
 import { databases } from '../sync/databases'
 import { firstContent } from './first'
-import { loadCardRows, loadTopicRows, type Source } from './source'
+import { type ContentSource, loadCardRows, loadTopicRows } from './source'
 
 const { deleted, draft, forAdministrators, inCourses, published } = TopicStatus
 
 /** The edition's content, which is delivered with the app. */
-export const packedContent: Source = {
+export const packedContent: ContentSource = {
   code: SourceCode.content,
 
   async topicsBelow(parentIds) {

@@ -8,7 +8,7 @@ import type { CardList } from '../learner/boxes'
  * One of the three sources of topics and cards. Data that doesn't depend on the source, such as the
  * learner's progress, is added by `topics.ts` and `cards.ts`.
  */
-export interface Source {
+export interface ContentSource {
   /** The value of `database` in this source's topics and cards. */
   readonly code: number
   topicsBelow(parentIds: readonly Id[]): Promise<Topic[]>

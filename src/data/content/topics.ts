@@ -11,11 +11,11 @@ import { ownContent } from './own'
 import { packagesOf } from './packages'
 import { isOfCourse, packedContent, packedIdsIn, packedOfType } from './packed'
 import { refreshTopics, saveTopics } from './refresh'
-import type { Source } from './source'
+import type { ContentSource } from './source'
 import { addVideosToList } from './videos'
 import { vocabulary, vocabularyId } from './vocabulary'
 
-const sources: readonly Source[] = [packedContent, ownContent, vocabulary]
+const sources: readonly ContentSource[] = [packedContent, ownContent, vocabulary]
 
 export const sourceWith = (code: number) =>
   sources.find(source => source.code === code) ?? packedContent

@@ -11,14 +11,14 @@ import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
 import { among } from '../../storage/store'
 import { databases } from '../sync/databases'
-import type { Source } from './source'
+import type { ContentSource } from './source'
 
 const { english } = LanguageId
 
 export const vocabularyId: Id = '16'
 
 /** English words with translation and picture, grouped by category. */
-export const vocabulary: Source = {
+export const vocabulary: ContentSource = {
   code: SourceCode.vocabulary,
 
   async topicsBelow(parentIds) {

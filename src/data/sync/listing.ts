@@ -18,7 +18,7 @@ export interface Changes<T> {
   mark: number
 }
 
-interface Source<T, C> {
+interface ListingSource<T, C> {
   /** Loads the first page when there is no cursor. */
   load(cursor?: C): Promise<Page<T, C>>
   /** Loads the changes since a mark. Returns nothing if the list must be loaded again. */
@@ -69,7 +69,7 @@ export class Listing<T, C = unknown> {
   private changes: Change<T>[] = []
   private readonly listeners = new EventTarget()
 
-  constructor(private readonly source: Source<T, C>) {}
+  constructor(private readonly source: ListingSource<T, C>) {}
 
   get idOf() {
     return this.source.idOf

@@ -6,7 +6,7 @@ import { text } from '../../../shared/texts'
 import { attempt, withLoading } from '../../core/ui'
 import { pictureSearch } from '../../data/content/picture-search'
 import { learner } from '../../data/learner/learner'
-import { pickPicture, preparePicture, type Source } from '../../widgets/media/choose-picture'
+import { type PictureSource, pickPicture, preparePicture } from '../../widgets/media/choose-picture'
 import { chooseSound } from './choose-sound'
 import '../../widgets/controls/icon-button'
 import '../../widgets/media/picture'
@@ -104,7 +104,7 @@ export class SideEditor extends LitElement {
   }
 
   /** The service copies the picture from the web itself, so it needn't be uploaded from here. */
-  private readonly searched: Source = {
+  private readonly searched: PictureSource = {
     label: text('searchImagesOnline'),
     icon: 'search',
     take: async () => {

@@ -6,7 +6,7 @@ import { toast } from '../dialogs/toast'
 import type { IconName } from '../signs/icons'
 import { fill } from '../tell'
 
-export interface Source {
+export interface PictureSource {
   label: string
   icon: IconName
   take(): Promise<Blob | undefined>
@@ -25,9 +25,9 @@ export async function choosePicture(): Promise<Blob | undefined> {
 export const preparePicture = (picture: Blob) => readable(() => smallerPicture(picture))
 
 /** Like `choosePicture`, but returns the original picture. */
-export async function pickPicture(...more: Source[]): Promise<Blob | undefined> {
+export async function pickPicture(...more: PictureSource[]): Promise<Blob | undefined> {
   const hasCamera = matchMedia('(pointer: coarse)').matches
-  const sources: Source[] = [
+  const sources: PictureSource[] = [
     { label: text('pickFromLibrary'), icon: 'picture', take: () => pickFile('image/*') },
   ]
   if (hasCamera) {
@@ -54,7 +54,7 @@ async function readable<T>(take: () => Promise<T>): Promise<T | undefined> {
 }
 
 /** While the dialog is open, a picture can also be pasted with the keyboard. */
-async function choose(sources: Source[]): Promise<Blob | undefined> {
+async function choose(sources: PictureSource[]): Promise<Blob | undefined> {
   const sheet = new OptionSheet()
   fill(sheet, { heading: text('picture'), options: sources })
   const chosen = sheet.show()
