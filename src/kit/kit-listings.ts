@@ -9,7 +9,7 @@ import '../widgets/people/person'
 import type { ListingView } from '../widgets/layout/listing'
 import '../widgets/layout/message'
 
-interface Entry {
+interface Sample {
   id: number
   isSending?: boolean
 }
@@ -17,7 +17,7 @@ interface Entry {
 /** A list from a slow service with this number of records. The third page fails once. */
 function slowListing(count: number) {
   let failures = 1
-  return new Listing<Entry, number>({
+  return new Listing<Sample, number>({
     idOf: ({ id }) => id,
     isLocal: ({ isSending }) => Boolean(isSending),
     load: async (from = 0) => {
@@ -41,13 +41,13 @@ async function send() {
   talk.put(sent)
 }
 
-const person = ({ id }: Entry) => {
+const person = ({ id }: Sample) => {
   const profile = Profile.create({ userId: `learner-${id}`, userName: `Learner ${id}`, level: id })
   return html`<app-person .person=${profile} ?addable=${id % 2 > 0}></app-person>`
 }
 
 /** Texts of different lengths. */
-const message = ({ id, isSending }: Entry) =>
+const message = ({ id, isSending }: Sample) =>
   html`<app-list-item
     still
     heading="Message ${id}"

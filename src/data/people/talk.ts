@@ -23,7 +23,7 @@ import {
 } from './unsent'
 
 /** A comment, message or post. Until the service has it, `state` is set and its id is a local one. */
-export interface Entry extends Discussion {
+export interface TalkEntry extends Discussion {
   readonly state?: 'sending' | 'failed'
 }
 
@@ -73,7 +73,7 @@ export async function sendUnsent(): Promise<void> {
 const retry = perSession(() => new Retry(() => sendUnsent().catch(console.warn), session().signal))
 
 export class Talk {
-  readonly entries = new Listing<Entry, number>({
+  readonly entries = new Listing<TalkEntry, number>({
     idOf: ({ id }) => id,
     load: async (time = 0) => {
       const { mark, result } = await this.ask(time)
@@ -210,7 +210,7 @@ export class Talk {
   }
 
   /** A retry uses the same request id, so the service never stores an entry twice. */
-  send({ state, ...entry }: Entry): Promise<void> {
+  send({ state, ...entry }: TalkEntry): Promise<void> {
     const kept = this.keep(entry)
     this.resume({ entry })
     return this.doNext(async () => {
@@ -285,7 +285,7 @@ export class Talk {
   }
 
   /** Adds or removes the learner's like. Throws when the service can't be reached. */
-  like(entry: Entry): Promise<void> {
+  like(entry: TalkEntry): Promise<void> {
     const own = userId()
     const isLiked = entry.likeIds.includes(own)
     const show = (isLiked: boolean) =>
@@ -306,7 +306,7 @@ export class Talk {
   }
 
   /** Everything else may have changed since the tap. A reply is shown within its comment. */
-  private changeLikes({ id, parentId }: Entry, change: (likeIds: string[]) => string[]) {
+  private changeLikes({ id, parentId }: TalkEntry, change: (likeIds: string[]) => string[]) {
     const changed = (entry: Discussion) =>
       entry.id === id ? { ...entry, likeIds: change(entry.likeIds) } : entry
     this.entries.update(id, changed)
@@ -317,7 +317,7 @@ export class Talk {
   }
 
   /** Entries that were never sent are only removed locally. */
-  async remove(entry: Entry) {
+  async remove(entry: TalkEntry) {
     if (entry.state) {
       this.unsent.delete(entry.id!)
       await dropUnsent(entry)
@@ -354,5 +354,5 @@ export const imageOf = ({ content, image }: Discussion) =>
   isUpload(content) ? content : content ? '' : image
 
 /** Unsent entries are shown as the newest, even when the device's clock is wrong. */
-const timeOf = ({ createdTime, state }: Entry) =>
+const timeOf = ({ createdTime, state }: TalkEntry) =>
   state ? Number.MAX_SAFE_INTEGER : (createdTime ?? 0)

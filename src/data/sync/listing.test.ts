@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { type Changes, Listing } from './listing'
 
-interface Entry {
+interface Item {
   id: string
   state?: 'sending' | 'sent'
 }
@@ -9,7 +9,7 @@ interface Entry {
 /** A service that returns two entries per page, the newest first, once the test allows it. */
 function serviceWith(...ids: string[]) {
   const service = { ids, replies: [] as (() => void)[], asked: [] as (string | undefined)[] }
-  const list = new Listing<Entry, string>({
+  const list = new Listing<Item, string>({
     idOf: entry => entry.id,
     isLocal: entry => entry.state === 'sending',
     load: after => {
@@ -42,23 +42,23 @@ test('pages come one at a time, and the end is known', async () => {
 })
 
 test('what came, changed and went is told from a point on, or the list begins anew', async () => {
-  const entry = (time: number, text = `${time}`) => ({ time, text })
-  type Entry = ReturnType<typeof entry>
-  const loadChanges = vi.fn<(since: number) => Promise<Changes<Entry> | undefined>>()
+  const item = (time: number, text = `${time}`) => ({ time, text })
+  type TimedItem = ReturnType<typeof item>
+  const loadChanges = vi.fn<(since: number) => Promise<Changes<TimedItem> | undefined>>()
   loadChanges.mockResolvedValue({ items: [], mark: 2 })
   const load = vi.fn(async (after = 99) => ({
-    items: [entry(after === 99 ? 50 : 30), entry(after === 99 ? 40 : 20)],
+    items: [item(after === 99 ? 50 : 30), item(after === 99 ? 40 : 20)],
     next: after === 99 ? 40 : undefined,
     mark: after === 99 ? 1 : 9,
   }))
-  const times = { idOf: ({ time }: Entry) => time, timeOf: ({ time }: Entry) => time }
-  const list = new Listing<Entry, number>({ ...times, load, loadChanges })
+  const times = { idOf: ({ time }: TimedItem) => time, timeOf: ({ time }: TimedItem) => time }
+  const list = new Listing<TimedItem, number>({ ...times, load, loadChanges })
   const texts = () => list.items.map(({ text }) => text).join(' ')
   await list.loadMore()
   // The learner's own entry doesn't mean that earlier entries of others are already here.
-  list.put(entry(70))
+  list.put(item(70))
   loadChanges.mockResolvedValueOnce({
-    items: [entry(60), entry(50, 'liked'), entry(35)],
+    items: [item(60), item(50, 'liked'), item(35)],
     gone: [40],
     mark: 2,
   })
@@ -94,7 +94,7 @@ test('what changes during a request outlives its reply, as does what is being se
 test('a failed request keeps the list and can be tried again', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const load = vi.fn().mockResolvedValueOnce({ items: [{ id: 'b' }], next: 1 })
-  const list = new Listing<Entry, number>({ idOf: ({ id }) => id, load })
+  const list = new Listing<Item, number>({ idOf: ({ id }) => id, load })
   const told = vi.fn()
   await list.loadMore()
   list.onChange(told, AbortSignal.timeout(60_000))

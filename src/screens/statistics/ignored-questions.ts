@@ -10,12 +10,12 @@ import '../../widgets/layout/message'
 import { chooseOption } from '../../widgets/dialogs/option-sheet'
 import '../topic/question-list'
 import { showQuestion } from '../topic/show-question'
-import { type Entry, pickCards } from './summary'
+import { type CardRef, pickCards } from './summary'
 
 /** The questions that the learner chose to ignore. They can be restored here. */
 @customElement('app-ignored-questions')
 export class IgnoredQuestions extends Dialog {
-  @property({ attribute: false }) entries: readonly Entry[] = []
+  @property({ attribute: false }) ignored: readonly CardRef[] = []
   @state() private cards?: readonly Card[]
   @state() private hasFailed = false
 
@@ -29,10 +29,10 @@ export class IgnoredQuestions extends Dialog {
   private async load() {
     this.hasFailed = false
     try {
-      const cardIds = pickCards(this.entries, 0)
+      const cardIds = pickCards(this.ignored, 0)
       this.cards = await practice.loadGameCards(
         { mode: 'practice', source: 'STATISTICS', cardIds },
-        this.entries.length,
+        this.ignored.length,
       )
     } catch (error) {
       console.error(error)

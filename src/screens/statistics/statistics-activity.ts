@@ -11,7 +11,7 @@ import { Activity } from '../../frame/activity'
 import { fill } from '../../widgets/tell'
 import { IgnoredQuestions } from './ignored-questions'
 import { StatisticsView } from './statistics-view'
-import { type Entry, pickCards, summarise } from './summary'
+import { type CardRef, pickCards, summarise } from './summary'
 
 /**
  * Shows the learner's statistics. Questions answered right or wrong, and bookmarked ones, can be
@@ -24,7 +24,7 @@ export class StatisticsActivity extends Activity<'statistics'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('practise', entries => this.practise(entries))
+    this.when('practise', cards => this.practise(cards))
     this.when('ignored', () => this.showIgnored())
     this.onOtherData()
   }
@@ -50,8 +50,8 @@ export class StatisticsActivity extends Activity<'statistics'> {
     if (hasNews && !this.signal.aborted) await this.reload()
   }
 
-  private practise(entries: readonly Entry[]) {
-    if (!entries.length) {
+  private practise(cards: readonly CardRef[]) {
+    if (!cards.length) {
       sounds.play('SFX_Click.wav')
       return ui.toast(text('noData'))
     }
@@ -60,13 +60,13 @@ export class StatisticsActivity extends Activity<'statistics'> {
       name: 'game',
       mode: 'practice',
       source: 'STATISTICS',
-      cardIds: pickCards(entries, settings().numberQuestion),
+      cardIds: pickCards(cards, settings().numberQuestion),
       previous: this.place,
     })
   }
 
   private async showIgnored() {
-    await fill(new IgnoredQuestions(), { entries: this.view.summary!.ignored }).show()
+    await fill(new IgnoredQuestions(), { ignored: this.view.summary!.ignored }).show()
     await this.reload()
   }
 }

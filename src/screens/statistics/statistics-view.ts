@@ -8,7 +8,7 @@ import type { IconName } from '../../widgets/signs/icons'
 import '../../widgets/layout/list-item'
 import './pie'
 import { tell } from '../../widgets/tell'
-import { type Entry, percentOf, type Summary } from './summary'
+import { type CardRef, percentOf, type Summary } from './summary'
 
 const skills = {
   '-400': { label: 'writingSkill', icon: 'note' },
@@ -20,7 +20,7 @@ const skills = {
 /** A summary of the learner's answers. Each list of questions can be practised. */
 @customElement('app-statistics')
 export class StatisticsView extends PagedView {
-  declare readonly tells: PagedView['tells'] & { practise: readonly Entry[]; ignored: undefined }
+  declare readonly tells: PagedView['tells'] & { practise: readonly CardRef[]; ignored: undefined }
 
   @property({ attribute: false }) summary?: Summary
   /** Only set in editions with listening questions. */
@@ -81,15 +81,15 @@ export class StatisticsView extends PagedView {
       </div>`
   }
 
-  private row(icon: IconName, heading: string, hint: string, entries: readonly Entry[], times = 0) {
-    const count = text('questionCount', entries.length)
+  private row(icon: IconName, heading: string, hint: string, cards: readonly CardRef[], times = 0) {
+    const count = text('questionCount', cards.length)
     return html`<app-list-item
       class="of-${icon}"
       more
       icon=${icon}
       heading=${heading}
       text=${times > 0 ? `${count} / ${text('timesCount', times)}` : count}
-      @click=${() => tell(this, 'practise', entries)}
+      @click=${() => tell(this, 'practise', cards)}
       ><small>${hint}</small></app-list-item
     >`
   }

@@ -4,18 +4,18 @@ import type { Id } from '../../../shared/records/fields'
 import type { CardIds } from '../../core/places'
 
 /** A question, identified by the code of its database and its id. */
-export type Entry = readonly [database: number, id: Id]
+export type CardRef = readonly [database: number, id: Id]
 
 export interface Summary {
   answers: number
   corrects: number
   incorrects: number
   /** All answered questions, a text as one; `right` and `wrong` depend on the last answer. */
-  all: readonly Entry[]
-  right: readonly Entry[]
-  wrong: readonly Entry[]
-  bookmarks: readonly Entry[]
-  ignored: readonly Entry[]
+  all: readonly CardRef[]
+  right: readonly CardRef[]
+  wrong: readonly CardRef[]
+  bookmarks: readonly CardRef[]
+  ignored: readonly CardRef[]
 }
 
 /** Summarises the learner's answers and marks. Ignored questions appear only in `ignored`. */
@@ -26,11 +26,11 @@ export function summarise(
   const sum = (field: 'answerNum' | 'correctNum' | 'incorrectNum') =>
     statistics.reduce((total, statistic) => total + statistic[field], 0)
   const marked = (field: 'cardBookmarks' | 'cardIgnores') =>
-    entries(marks.flatMap(mark => (mark.database > 0 ? [[mark.database, mark[field]]] : [])))
+    unique(marks.flatMap(mark => (mark.database > 0 ? [[mark.database, mark[field]]] : [])))
   const answered = (field: 'correctIds' | 'incorrectIds') =>
     without(
       ignored,
-      entries(statistics.flatMap(one => [...one[field]].map(([code, ids]) => [Number(code), ids]))),
+      unique(statistics.flatMap(one => [...one[field]].map(([code, ids]) => [Number(code), ids]))),
     )
   const ignored = marked('cardIgnores')
   const right = answered('correctIds')
@@ -47,24 +47,24 @@ export function summarise(
   }
 }
 
-const keyOf = (entry: Entry) => entry.join()
+const keyOf = (card: CardRef) => card.join()
 
-/** Removes duplicates, since a question can belong to several topics. */
-const entries = (groups: readonly (readonly [number, readonly Id[]])[]): Entry[] => [
+/** Leaves out duplicates, since a question can belong to several topics. */
+const unique = (groups: readonly (readonly [number, readonly Id[]])[]): CardRef[] => [
   ...new Map(
     groups
-      .flatMap(([database, ids]) => ids.map((id): Entry => [database, id]))
-      .map(entry => [keyOf(entry), entry]),
+      .flatMap(([database, ids]) => ids.map((id): CardRef => [database, id]))
+      .map(card => [keyOf(card), card]),
   ).values(),
 ]
 
-function without(others: readonly Entry[], list: readonly Entry[]) {
+function without(others: readonly CardRef[], list: readonly CardRef[]) {
   const left = new Set(others.map(keyOf))
-  return list.filter(entry => !left.has(keyOf(entry)))
+  return list.filter(card => !left.has(keyOf(card)))
 }
 
 /** Picks random questions for a game. A `count` of 0 means all. */
-export function pickCards(list: readonly Entry[], count: number, random?: Random): CardIds {
+export function pickCards(list: readonly CardRef[], count: number, random?: Random): CardIds {
   const picked = count > 0 && list.length > count ? shuffled(list, random).slice(0, count) : list
   const ids = new Map<number, Id[]>()
   for (const [database, id] of picked) ids.set(database, [...(ids.get(database) ?? []), id])

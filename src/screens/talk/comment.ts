@@ -4,7 +4,7 @@ import { isAdmin } from '../../../shared/people/users'
 import { TalkType } from '../../../shared/records/codes'
 import { labelled, text } from '../../../shared/texts'
 import { currentUser, userId } from '../../core/session'
-import type { Entry } from '../../data/people/talk'
+import type { TalkEntry } from '../../data/people/talk'
 import { ago } from '../../widgets/ago'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
@@ -13,21 +13,21 @@ import { tell } from '../../widgets/tell'
 import './content'
 
 /** The author's name as shown to the learner. */
-const authorOf = ({ userId: id, userName }: Entry) =>
+const authorOf = ({ userId: id, userName }: TalkEntry) =>
   id === userId() ? text('me') : userName || text('anonymous')
 
 /** A comment, reply or post with its buttons. */
 @customElement('app-comment')
 export class Comment extends LitElement {
   declare readonly tells: {
-    author: Entry
-    like: Entry
-    'open-replies': Entry
-    'send-again': Entry
-    'delete-entry': Entry
+    author: TalkEntry
+    like: TalkEntry
+    'open-replies': TalkEntry
+    'send-again': TalkEntry
+    'delete-entry': TalkEntry
   }
 
-  @property({ attribute: false }) entry!: Entry
+  @property({ attribute: false }) entry!: TalkEntry
   /** The label of the reply button; without it there is no button. */
   @property() answers?: string
   /** Set for replies, which are shown inside their comment. */

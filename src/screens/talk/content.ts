@@ -2,7 +2,7 @@ import { css, html, LitElement } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { mediaAddress } from '../../../shared/basics/media'
 import { text } from '../../../shared/texts'
-import { type Entry, imageOf } from '../../data/people/talk'
+import { imageOf, type TalkEntry } from '../../data/people/talk'
 import { controls } from '../../widgets/controls/controls'
 import { written } from './emoticons'
 import '../../widgets/media/picture'
@@ -10,7 +10,7 @@ import '../../widgets/media/picture'
 /** The text or picture of an entry. A tap enlarges the picture. */
 @customElement('app-entry-content')
 export class EntryContent extends LitElement {
-  @property({ attribute: false }) entry!: Entry
+  @property({ attribute: false }) entry!: TalkEntry
   @state() private isLarge = false
 
   protected override render() {

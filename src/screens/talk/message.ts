@@ -4,7 +4,7 @@ import { Day, formatClock } from '../../../shared/basics/day'
 import { text } from '../../../shared/texts'
 import { userId } from '../../core/session'
 import { formatDayAndMonth } from '../../core/time-ago'
-import type { Entry } from '../../data/people/talk'
+import type { TalkEntry } from '../../data/people/talk'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import '../../widgets/people/portrait'
@@ -14,10 +14,10 @@ import './content'
 /** A message in a conversation. */
 @customElement('app-message')
 export class ChatMessage extends LitElement {
-  declare readonly tells: { author: Entry; 'send-again': Entry; 'delete-entry': Entry }
+  declare readonly tells: { author: TalkEntry; 'send-again': TalkEntry; 'delete-entry': TalkEntry }
 
-  @property({ attribute: false }) entry!: Entry
-  @property({ attribute: false }) above?: Entry
+  @property({ attribute: false }) entry!: TalkEntry
+  @property({ attribute: false }) above?: TalkEntry
 
   protected override render() {
     const { above, entry } = this

@@ -1,6 +1,6 @@
 import { html } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import type { Entry, Talk } from '../../data/people/talk'
+import type { Talk, TalkEntry } from '../../data/people/talk'
 import { edgeToEdge, View } from '../../frame/view'
 import './comment'
 import './talk'
@@ -8,7 +8,7 @@ import './talk'
 /** A post with its comments. */
 @customElement('app-post')
 export class PostView extends View {
-  @property({ attribute: false }) post!: Entry
+  @property({ attribute: false }) post!: TalkEntry
   @property({ attribute: false }) talk!: Talk
   @property({ type: Number }) comments = 0
 

@@ -10,7 +10,7 @@ import { currentPlace, goTo } from '../../core/places'
 import { isLoggedIn, session, userId } from '../../core/session'
 import { attempt, tellFailure, ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
-import type { Entry, Talk } from '../../data/people/talk'
+import type { Talk, TalkEntry } from '../../data/people/talk'
 import { network } from '../../device/network'
 import type { CallFailure } from '../../remote'
 import { choosePicture } from '../../widgets/media/choose-picture'
@@ -118,7 +118,7 @@ export class TalkView extends LitElement {
     return look === 'chat' ? 'writeMessage' : look === 'posts' ? 'writePost' : 'writeComment'
   }
 
-  private readonly row = (entry: Entry, above?: Entry) => {
+  private readonly row = (entry: TalkEntry, above?: TalkEntry) => {
     const { look } = this
     if (look === 'chat') return html`<app-message .entry=${entry} .above=${above}></app-message>`
     const answers = { comments: text('reply'), posts: text('comment'), replies: undefined }[look]
@@ -165,11 +165,11 @@ export class TalkView extends LitElement {
     await this.attempt(() => sent, text('sentLater'))
   }
 
-  private async sendAgain({ detail: entry }: CustomEvent<Entry>) {
+  private async sendAgain({ detail: entry }: CustomEvent<TalkEntry>) {
     await this.show(this.talk.send(entry))
   }
 
-  private like({ detail: entry }: CustomEvent<Entry>) {
+  private like({ detail: entry }: CustomEvent<TalkEntry>) {
     return this.attempt(() => this.talk.like(entry))
   }
 
@@ -185,19 +185,19 @@ export class TalkView extends LitElement {
     }
   }
 
-  private async delete({ detail: entry }: CustomEvent<Entry>) {
+  private async delete({ detail: entry }: CustomEvent<TalkEntry>) {
     const question = { text: text('confirmDelete'), buttons: [text('delete'), text('cancel')] }
     if (!entry.state && (await ui.ask(question)) !== 0) return
     const isDone = await attempt(() => this.talk.remove(entry))
     if (isDone && !entry.state) ui.toast(text('successfullyDone'))
   }
 
-  private openReplies({ detail: entry }: CustomEvent<Entry>) {
+  private openReplies({ detail: entry }: CustomEvent<TalkEntry>) {
     if (this.look === 'posts') goTo({ name: 'postItem', post: entry, previous: currentPlace() })
     else panels.replies(entry)
   }
 
-  private async openAuthor({ detail: { userId: id } }: CustomEvent<Entry>) {
+  private async openAuthor({ detail: { userId: id } }: CustomEvent<TalkEntry>) {
     if (id === userId()) return
     await attempt(() => showPerson(id))
   }
