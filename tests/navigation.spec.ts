@@ -10,7 +10,7 @@ test.beforeEach(async ({ page }) => {
 test('back follows the way that the learner came', async ({ page }) => {
   await page.evaluate(async () => {
     const { currentPlace, goTo } = await import('../src/core/places.ts')
-    goTo({ name: 'friend', previous: { name: 'calendar', previous: currentPlace() } })
+    goTo({ name: 'friends', previous: { name: 'calendar', previous: currentPlace() } })
   })
   await expect(heading(page, 'Friend activities')).toBeVisible()
   await page.getByRole('button', { name: 'Back' }).click()

@@ -21,12 +21,12 @@ export interface Panels {
   /** Opens the learner's conversations. */
   chats(): void
   conversation(id: Id): void
-  friendDetail(person: Profile): void
+  person(person: Profile): void
   chat(person: Profile): void
   sharedQuestion(cardIds: CardIds, gameType: number): void
   /** Shows the result or current state of a challenge between two players. */
   challengeResult(coupleId: string, place: Place): void
-  notifications(place: Place): void
+  notices(place: Place): void
   feedback(): void
   /** Opens the form to report a problem with a question. */
   report(cardId: Id): void

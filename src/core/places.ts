@@ -1,3 +1,4 @@
+import type { Bucket } from '../../shared/learning/buckets'
 import type { ChallengeRun } from '../../shared/learning/challenge-run'
 import type { Card, Course, Discussion, News, Topic, UserInfo } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
@@ -5,36 +6,36 @@ import type { Id } from '../../shared/records/fields'
 /** All screens and their parameters. */
 export interface Places {
   home: { rootTopicId?: Id; hasTour?: boolean }
-  category: { topic: Topic }
-  aboutTopic: { topic: Topic; parent?: Topic; tab?: string }
+  folder: { topic: Topic }
+  topic: { topic: Topic; parent?: Topic; bucket?: Bucket }
   theory: { topic: Topic; pages: string[] }
   import: { action: 'import' | 'download' }
   topicPicker: object
   game: GameOptions
-  endGame: EndGame
+  result: GameResult
   calendar: object
-  calendarSetting: object
+  intervals: object
   statistics: object
-  setting: object
+  settings: object
   about: object
   profile: { user: UserInfo }
-  friend: object
+  friends: object
   /** Back leads to the list of chats again, where that was open. */
   addFriends: { fromChats?: boolean }
-  post: object
-  postItem: { post: Discussion }
+  posts: object
+  post: { post: Discussion }
   challenge: { tab?: 0 | 1 | 2 }
   newChallenge: object
   challengeGame: { run: ChallengeRun }
-  homePage: object
+  classes: object
   course: { course: Course; tab?: number }
   lesson: { topic: Topic }
   news: { news: News }
-  listNews: object
+  newsList: object
   tutorial: object
 }
 
-export interface EndGame {
+export interface GameResult {
   /** One entry for each answered question. Only the games know its type; use `marksOf` to read it. */
   results: readonly object[]
   topic?: Topic

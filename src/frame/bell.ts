@@ -26,7 +26,7 @@ export class Bell extends LitElement {
 
   private open() {
     const place = currentPlace()
-    if (place) panels.notifications(place)
+    if (place) panels.notices(place)
     setUnreadCount(0)
   }
 

@@ -30,18 +30,18 @@ export function menuItems(): MenuItem[][] {
         label: text('discussion'),
         open: () => panels.discussion(appId(), TalkType.item),
       },
-      { icon: 'post', label: text('post'), open: own('post') },
-      { icon: 'friends', label: text('friendActivities'), open: own('friend') },
+      { icon: 'post', label: text('post'), open: own('posts') },
+      { icon: 'friends', label: text('friendActivities'), open: own('friends') },
       { icon: 'chat', label: text('chat'), open: panels.chats },
     ],
     [
-      { icon: 'lesson', label: text('classes'), open: place('homePage') },
+      { icon: 'lesson', label: text('classes'), open: place('classes') },
       { icon: 'challenge', label: text('challenge'), open: own('challenge') },
       { icon: 'statistics', label: text('statistics'), open: place('statistics') },
     ],
     [
       { icon: 'feedback', label: text('feedback'), open: panels.feedback },
-      { icon: 'settings', label: text('setting'), open: place('setting') },
+      { icon: 'settings', label: text('setting'), open: place('settings') },
       ...only(EditionConfig.nestsContent, {
         icon: 'help',
         label: text('tutorial'),

@@ -8,11 +8,11 @@ export function openTopic(topic: Topic, previous: Place, parent = topic) {
   if (hasPractice(topic)) {
     practise([topic], previous, parent)
   } else if (topic.totalCardNum > 0) {
-    goTo({ name: 'aboutTopic', topic, parent, previous })
+    goTo({ name: 'topic', topic, parent, previous })
   } else if (isLesson(topic)) {
     goTo({ name: 'lesson', topic, previous })
   } else {
-    goTo({ name: 'category', topic, previous })
+    goTo({ name: 'folder', topic, previous })
   }
 }
 

@@ -61,7 +61,7 @@ export class Stage implements Navigator {
     this.track(typeof route.track === 'string' ? route.track : route.track(place))
     const started = activity.start()
     const position =
-      (place.name === 'category'
+      (place.name === 'folder'
         ? this.folderPositions.get(place.topic.id!)
         : this.scrollPositions.get(place)) ?? 0
     // Restores the scroll position at once for screens with cached data, and again when the data has
@@ -85,7 +85,7 @@ export class Stage implements Navigator {
   private leave() {
     if (!this.current || !this.activity) return
     const { scrollPosition } = this.activity.view
-    if (this.current.name === 'category') {
+    if (this.current.name === 'folder') {
       this.folderPositions.set(this.current.topic.id!, scrollPosition)
     } else this.scrollPositions.set(this.current, scrollPosition)
     this.activity.stop()

@@ -81,7 +81,7 @@ async function loadGame() {
   await Promise.all([routes.game.load(), loadFirstViews()])
   // The first question comes first.
   await pause(1000)
-  await routes.endGame.load()
+  await routes.result.load()
 }
 
 /** For browsers that keep no data, or only for some time, such as private windows. */

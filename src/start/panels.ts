@@ -70,12 +70,12 @@ export function installPanels() {
 
     lockOut: () => attempt(lockOut),
 
-    async friendDetail(person) {
+    async person(person) {
       const part = await fetched(() => import('../screens/people/person-panel'))
       if (part) void fill(new part.PersonPanel(), { person }).show()
     },
 
-    async notifications(place) {
+    async notices(place) {
       const part = await fetched(() => import('../screens/notices/notices-panel'))
       if (part) void fill(new part.NoticesPanel(), { place }).show()
     },

@@ -7,11 +7,11 @@ export const routes: Routes = {
     track: 'Home',
     load: async () => HomeActivity,
   },
-  category: {
+  folder: {
     track: 'Category',
     load: async () => (await import('../screens/category/category-activity')).CategoryActivity,
   },
-  aboutTopic: {
+  topic: {
     track: 'AboutTopicPlace',
     load: async () => (await import('../screens/topic/topic-activity')).TopicActivity,
   },
@@ -31,7 +31,7 @@ export const routes: Routes = {
     track: place => (place.mode === 'study' ? 'Study' : 'Practice'),
     load: async () => (await import('../screens/game/game-activity')).GameActivity,
   },
-  endGame: {
+  result: {
     track: 'GamePlace',
     load: async () => (await import('../screens/result/result-activity')).ResultActivity,
   },
@@ -39,7 +39,7 @@ export const routes: Routes = {
     track: 'Calendar',
     load: async () => (await import('../screens/calendar/calendar-activity')).CalendarActivity,
   },
-  calendarSetting: {
+  intervals: {
     track: 'CalendarSetting',
     load: async () => (await import('../screens/calendar/intervals-activity')).IntervalsActivity,
   },
@@ -48,7 +48,7 @@ export const routes: Routes = {
     load: async () =>
       (await import('../screens/statistics/statistics-activity')).StatisticsActivity,
   },
-  setting: {
+  settings: {
     track: 'Note',
     load: async () => (await import('../screens/settings/settings-activity')).SettingsActivity,
   },
@@ -60,7 +60,7 @@ export const routes: Routes = {
     track: 'Profile',
     load: async () => (await import('../screens/people/profile-activity')).ProfileActivity,
   },
-  friend: {
+  friends: {
     track: 'FriendActivity',
     load: async () => (await import('../screens/people/friends-activity')).FriendsActivity,
   },
@@ -68,11 +68,11 @@ export const routes: Routes = {
     track: place => (place.previous ? 'AddFriends' : ''),
     load: async () => (await import('../screens/people/add-friends-activity')).AddFriendsActivity,
   },
-  post: {
+  posts: {
     track: 'Profile',
     load: async () => (await import('../screens/talk/posts-activity')).PostsActivity,
   },
-  postItem: {
+  post: {
     track: 'Profile',
     load: async () => (await import('../screens/talk/post-activity')).PostActivity,
   },
@@ -89,7 +89,7 @@ export const routes: Routes = {
     track: 'Challenge',
     load: async () => (await import('../screens/challenge/game-activity')).ChallengeGameActivity,
   },
-  homePage: {
+  classes: {
     track: 'home-page',
     load: async () => (await import('../screens/classes/classes-activity')).ClassesActivity,
   },
@@ -105,7 +105,7 @@ export const routes: Routes = {
     track: 'news',
     load: async () => (await import('../screens/classes/news-activity')).NewsActivity,
   },
-  listNews: {
+  newsList: {
     track: 'news',
     load: async () => (await import('../screens/classes/news-list-activity')).NewsListActivity,
   },

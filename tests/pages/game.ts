@@ -109,7 +109,7 @@ Object.assign(window, { kept, openCalendar: () => goTo({ name: 'calendar' }) })
 const stage = new Stage(document.querySelector<HTMLElement>('#stage')!, {
   ...routes,
   game: { ...routes.game, load: async () => GameActivity },
-  endGame: { ...routes.endGame, load: async () => ResultActivity },
+  result: { ...routes.result, load: async () => ResultActivity },
 })
 navigateThrough(stage)
 const mode = options.get('mode') === 'study' ? 'study' : 'practice'

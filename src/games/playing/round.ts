@@ -1,7 +1,7 @@
 import type { Answer } from '../../../shared/learning/game-log'
 import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
 import { cardsOf, type Verdict } from '../../../shared/questions/parts/question'
-import type { EndGame } from '../../core/places'
+import type { GameResult } from '../../core/places'
 import { pointsFor } from './points'
 
 /** The state of one question in the current game. */
@@ -30,7 +30,7 @@ export interface Mark {
 }
 
 /** The state of each question at the end of a game. */
-export const marksOf = ({ results }: EndGame) => results as readonly Mark[]
+export const marksOf = ({ results }: GameResult) => results as readonly Mark[]
 
 /** A running game. Except in tests, questions are repeated until they were answered right. */
 export interface Round {

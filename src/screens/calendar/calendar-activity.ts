@@ -21,7 +21,7 @@ export class CalendarActivity extends Activity<'calendar'> {
     this.when('today', () => this.turnTo(Date.now()))
     this.when('day-selected', ({ date }) => this.begin(date))
     this.when('start', () => this.begin(Date.now()))
-    this.when('options', () => goTo({ name: 'calendarSetting', previous: this.place }))
+    this.when('options', () => goTo({ name: 'intervals', previous: this.place }))
     this.onOtherData()
     expectNotices()
   }

@@ -9,7 +9,7 @@ import { readIntervals } from './intervals'
 import { IntervalsView } from './intervals-view'
 
 /** Lets the learner set the review interval of each box. Reviews that are already planned don't change. */
-export class IntervalsActivity extends Activity<'calendarSetting'> {
+export class IntervalsActivity extends Activity<'intervals'> {
   readonly view = new IntervalsView()
 
   protected override bindEvents() {

@@ -8,10 +8,10 @@ import { changeStudyOptions } from './study-options'
 import { foldersWithOwnOnly, TopicListActivity } from './topic-list-activity'
 
 /** Lists the topics in a folder. Each level of the tree is a separate place. */
-export class CategoryActivity extends TopicListActivity<'category'> {
+export class CategoryActivity extends TopicListActivity<'folder'> {
   readonly view = new CategoryView()
 
-  constructor(place: Place<'category'>) {
+  constructor(place: Place<'folder'>) {
     super(place)
     const { topic } = place
     this.view.heading = topic.name

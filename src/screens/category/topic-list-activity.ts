@@ -31,7 +31,7 @@ import type { Shelf, TopicList } from './topic-list'
 export const foldersWithOwnOnly = perSession(() => new Set<Id>())
 
 /** Base class for screens with lists of topics. Handles all events of the lists. */
-export abstract class TopicListActivity<N extends 'home' | 'category'> extends Activity<N> {
+export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Activity<N> {
   abstract override readonly view: View & {
     readonly tells: TopicList['tells']
     shelves: readonly Shelf[]
@@ -167,8 +167,8 @@ export abstract class TopicListActivity<N extends 'home' | 'category'> extends A
   private openDetail(topic: Topic) {
     const previous = this.here
     if (isOwn(topic) || topic.childrentIds.length) {
-      goTo({ name: 'aboutTopic', topic, parent: this.parentOf(topic), previous })
-    } else goTo({ name: 'category', topic, previous })
+      goTo({ name: 'topic', topic, parent: this.parentOf(topic), previous })
+    } else goTo({ name: 'folder', topic, previous })
   }
 
   private async openTips(topic: Topic) {

@@ -29,7 +29,7 @@ const isJoined = (course: Course) => accessTo(course) === Access.full
 const isMine = (course: Course) => accessTo(course) !== Access.none
 
 /** Shows all courses and news. */
-export class ClassesActivity extends Activity<'homePage'> {
+export class ClassesActivity extends Activity<'classes'> {
   readonly view = new ClassesView()
 
   private courses: readonly Course[] = []
@@ -41,7 +41,7 @@ export class ClassesActivity extends Activity<'homePage'> {
     const previous = this.place
     this.when('course', course => goTo({ name: 'course', course, previous }))
     this.when('article', news => goTo({ name: 'news', news, previous }))
-    this.when('all-news', () => goTo({ name: 'listNews', previous }))
+    this.when('all-news', () => goTo({ name: 'newsList', previous }))
     this.when('refresh', refresh => refresh.until(this.refresh()))
     this.when('search', words => {
       this.words = words.trim().toLowerCase()

@@ -45,7 +45,7 @@ export class CourseActivity extends Activity<'course'> {
     this.when('rate', stars => this.rate(stars))
     this.when('practice-topic', topic => openTopic(topic, this.place))
     this.when('about-topic', topic => this.openDetail(topic))
-    this.when('person', person => person.userId !== userId() && panels.friendDetail(person))
+    this.when('person', person => person.userId !== userId() && panels.person(person))
     const count = (commentCount: number) => fill(this.view, { commentCount })
     watchDiscussionCount(this.place.course.id!, count, this.signal)
     this.onOtherData(() => {
@@ -86,7 +86,7 @@ export class CourseActivity extends Activity<'course'> {
   }
 
   private openDetail(topic: Topic) {
-    goTo({ name: 'aboutTopic', topic, parent: topic, previous: this.place })
+    goTo({ name: 'topic', topic, parent: topic, previous: this.place })
   }
 
   private async join() {

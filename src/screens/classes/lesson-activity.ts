@@ -30,7 +30,7 @@ export class LessonActivity extends Activity<'lesson'> {
     const { place } = this
     this.when('practice-topic', topic => openTopic(topic, place))
     this.when('about-topic', topic =>
-      goTo({ name: 'aboutTopic', topic, parent: topic, previous: place }),
+      goTo({ name: 'topic', topic, parent: topic, previous: place }),
     )
     this.when('document', openDocument)
     // Back leads to the course from the next lesson, too.

@@ -4,7 +4,7 @@ import { Activity } from '../../frame/activity'
 import { NewsListView } from './news-list-view'
 
 /** Lists the news page by page. */
-export class NewsListActivity extends Activity<'listNews'> {
+export class NewsListActivity extends Activity<'newsList'> {
   readonly view = new NewsListView()
 
   protected override bindEvents() {

@@ -127,11 +127,11 @@ export class GameActivity extends Activity<'game'> {
     const shown = topics.length === 1 ? topics[0] : topic
     const previous = previousOf(this.place)
     if (!network.isOnline) ui.toast(text('offlineMode'))
-    if (cards || cardIds || !shown || previous.name === 'aboutTopic') {
+    if (cards || cardIds || !shown || previous.name === 'topic') {
       return
     }
     if (network.isOnline) ui.toast(text('noData'))
-    goTo({ name: 'aboutTopic', topic: shown, parent: topic, previous })
+    goTo({ name: 'topic', topic: shown, parent: topic, previous })
   }
 
   /** Loads how other learners answered. The game doesn't wait for this. */
@@ -245,7 +245,7 @@ export class GameActivity extends Activity<'game'> {
     const { topic, source } = this.place
     const [first, ...others] = before.topics
     goTo({
-      name: 'endGame',
+      name: 'result',
       previous: previousOf(this.place),
       topic,
       topics: before.topics.map(played =>

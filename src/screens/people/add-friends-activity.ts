@@ -18,7 +18,7 @@ export class AddFriendsActivity extends Activity<'addFriends'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('person', person => panels.friendDetail(person))
+    this.when('person', person => panels.person(person))
     this.when('add-friend', person => befriend(person, this.place))
     this.when('find', words => this.find(words))
     this.onOtherData()

@@ -5,12 +5,12 @@ import { friends } from '../../data/people/friends'
 import { Activity } from '../../frame/activity'
 import { FriendsView } from './friends-view'
 
-export class FriendsActivity extends Activity<'friend'> {
+export class FriendsActivity extends Activity<'friends'> {
   readonly view = new FriendsView()
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('person', person => panels.friendDetail(person))
+    this.when('person', person => panels.person(person))
     this.when('add', () => goTo({ name: 'addFriends', previous: this.place }))
     this.onOtherData()
   }

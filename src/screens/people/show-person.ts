@@ -6,6 +6,6 @@ import { personOf } from '../../data/people/people'
 /** Opens what others see of a person. The page waits, so that nothing else opens first. */
 export async function showPerson(id: string) {
   const person = await withLoading(() => personOf(id))
-  if (person) panels.friendDetail(person)
+  if (person) panels.person(person)
   else ui.toast(text('personGone'))
 }

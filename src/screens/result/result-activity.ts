@@ -26,7 +26,7 @@ import { ResultView, type Standing } from './result-view'
 const seen = new WeakSet<Place>()
 
 /** Shows the result of a practice, which is already saved. */
-export class ResultActivity extends Activity<'endGame'> {
+export class ResultActivity extends Activity<'result'> {
   readonly view = new ResultView()
 
   private boxes: readonly MyCardData[] = []
@@ -170,7 +170,7 @@ export class ResultActivity extends Activity<'endGame'> {
   private openTopic() {
     if (this.topic)
       goTo({
-        name: 'aboutTopic',
+        name: 'topic',
         previous: this.place,
         topic: this.topic,
         parent: this.place.topic,

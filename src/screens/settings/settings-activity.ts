@@ -14,7 +14,7 @@ import { fill } from '../../widgets/tell'
 import { SettingsView } from './settings-view'
 
 /** The app's settings. Each change is saved immediately. */
-export class SettingsActivity extends Activity<'setting'> {
+export class SettingsActivity extends Activity<'settings'> {
   readonly view = new SettingsView()
 
   protected override bindEvents() {

@@ -6,7 +6,7 @@ import { Activity } from '../../frame/activity'
 import { fill } from '../../widgets/tell'
 import { PostView } from './post-view'
 
-export class PostActivity extends Activity<'postItem'> {
+export class PostActivity extends Activity<'post'> {
   readonly view = new PostView()
 
   protected override async loadData() {

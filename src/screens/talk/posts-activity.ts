@@ -7,7 +7,7 @@ import { Activity } from '../../frame/activity'
 import { fill } from '../../widgets/tell'
 import { PostsView } from './posts-view'
 
-export class PostsActivity extends Activity<'post'> {
+export class PostsActivity extends Activity<'posts'> {
   readonly view = new PostsView()
 
   protected override bindEvents() {

@@ -193,7 +193,7 @@ export class TalkView extends LitElement {
   }
 
   private openReplies({ detail: entry }: CustomEvent<TalkEntry>) {
-    if (this.look === 'posts') goTo({ name: 'postItem', post: entry, previous: currentPlace() })
+    if (this.look === 'posts') goTo({ name: 'post', post: entry, previous: currentPlace() })
     else panels.replies(entry)
   }
 

@@ -1,5 +1,5 @@
 import { laterThan } from '../../../shared/basics/merge'
-import { type Bucket, buckets, cardIdsIn, countBuckets } from '../../../shared/learning/buckets'
+import { type Bucket, cardIdsIn, countBuckets } from '../../../shared/learning/buckets'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
 import {
   type CardDraft,
@@ -58,18 +58,18 @@ const withoutTheory: readonly number[] = [TopicType.cards, TopicType.vocabulary,
 const editors = perPerson(() => new Map<Id, CardEditor>())
 
 /** Shows the learner's progress in a topic, and starts a practice of it or of one bucket. */
-export class TopicActivity extends Activity<'aboutTopic'> {
+export class TopicActivity extends Activity<'topic'> {
   readonly view = new TopicView()
 
   private readonly asked = new Set<Id>()
   private boxes: readonly MyCardData[] = []
 
-  constructor(place: Place<'aboutTopic'>) {
+  constructor(place: Place<'topic'>) {
     super(place)
-    const { tab, topic } = place
+    const { bucket = 'all', topic } = place
     this.view.heading = topic.name
     this.view.emblem = topic
-    this.view.bucket = buckets.find(bucket => bucket === tab) ?? 'all'
+    this.view.bucket = bucket
     this.view.isTest = topic.examCardNum > 0 && hasExamScore(appId())
     this.view.isMine = isOwn(topic) && topic.userId === userId()
   }
@@ -161,7 +161,7 @@ export class TopicActivity extends Activity<'aboutTopic'> {
     await this.loadCards(firstPage(ids)).catch(console.error)
     fill(this.view, { bucket, ids })
     // Keeps the selected bucket for when the learner comes back to this place.
-    Object.assign(this.place, { tab: bucket })
+    Object.assign(this.place, { bucket })
   }
 
   private async play(mode: GameOptions['mode']) {
