@@ -9,7 +9,7 @@ export const routes: Routes = {
   },
   folder: {
     track: 'Category',
-    load: async () => (await import('../screens/category/category-activity')).CategoryActivity,
+    load: async () => (await import('../screens/folder/folder-activity')).CategoryActivity,
   },
   topic: {
     track: 'AboutTopicPlace',
@@ -25,7 +25,8 @@ export const routes: Routes = {
   },
   topicPicker: {
     track: 'TopicPickerPlace',
-    load: async () => (await import('../screens/picker/picker-activity')).TopicPickerActivity,
+    load: async () =>
+      (await import('../screens/topic-picker/topic-picker-activity')).TopicPickerActivity,
   },
   game: {
     track: place => (place.mode === 'study' ? 'Study' : 'Practice'),

@@ -3,7 +3,7 @@ import { isTask } from '../../../shared/learning/topics'
 import { TopicType } from '../../../shared/records/codes'
 import { appId } from '../../core/edition'
 import type { Place } from '../../core/places'
-import { CategoryView } from './category-view'
+import { CategoryView } from './folder-view'
 import { changeStudyOptions } from './study-options'
 import { foldersWithOwnOnly, TopicListActivity } from './topic-list-activity'
 
