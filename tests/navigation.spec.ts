@@ -76,7 +76,7 @@ test('a panel that was covered comes to the top when it is asked for again', asy
 test('a folder opens again where the learner left it', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 400 })
   const folder = page.getByRole('button', { name: /^Biology/ }).first()
-  const list = page.locator('app-category main')
+  const list = page.locator('app-folder main')
   await folder.click()
   await expect(heading(page, 'Biology')).toBeVisible()
   await list.evaluate(element => element.scrollTo(0, 60))

@@ -9,7 +9,7 @@ export const routes: Routes = {
   },
   folder: {
     track: 'Category',
-    load: async () => (await import('../screens/folder/folder-activity')).CategoryActivity,
+    load: async () => (await import('../screens/folder/folder-activity')).FolderActivity,
   },
   topic: {
     track: 'AboutTopicPlace',

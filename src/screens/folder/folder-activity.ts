@@ -3,13 +3,13 @@ import { isTask } from '../../../shared/learning/topics'
 import { TopicType } from '../../../shared/records/codes'
 import { appId } from '../../core/edition'
 import type { Place } from '../../core/places'
-import { CategoryView } from './folder-view'
+import { FolderView } from './folder-view'
 import { changeStudyOptions } from './study-options'
 import { foldersWithOwnOnly, TopicListActivity } from './topic-list-activity'
 
 /** Lists the topics in a folder. Each level of the tree is a separate place. */
-export class CategoryActivity extends TopicListActivity<'folder'> {
-  readonly view = new CategoryView()
+export class FolderActivity extends TopicListActivity<'folder'> {
+  readonly view = new FolderView()
 
   constructor(place: Place<'folder'>) {
     super(place)

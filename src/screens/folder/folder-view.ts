@@ -13,8 +13,8 @@ import './topic-list'
 import type { Shelf, TopicList } from './topic-list'
 
 /** The topics in a folder. */
-@customElement('app-category')
-export class CategoryView extends View {
+@customElement('app-folder')
+export class FolderView extends View {
   declare readonly tells: View['tells'] & TopicList['tells'] & { options: undefined }
 
   @property({ attribute: false }) shelves: readonly Shelf[] = []
@@ -108,6 +108,6 @@ export class CategoryView extends View {
 
 declare global {
   interface HTMLElementTagNameMap {
-    'app-category': CategoryView
+    'app-folder': FolderView
   }
 }
