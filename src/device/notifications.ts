@@ -9,7 +9,7 @@ import { push } from './push'
 const load = () => import('@capacitor/local-notifications')
 
 /** There is at most one notification of each kind per day; a new one replaces the old one. */
-export const NoticeKind = { review: 1, robotChallenge: 2, waitingChallenge: 3 } as const
+export const NoticeKind = { review: 1, botChallenge: 2, waitingChallenge: 3 } as const
 export type NoticeKind = (typeof NoticeKind)[keyof typeof NoticeKind]
 
 export interface Notice {

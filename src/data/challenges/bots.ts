@@ -28,5 +28,5 @@ const bots: Readonly<Record<string, string>> = {
   yennhi2002: 'Yen Nhi',
 }
 
-/** The account names and display names of the built-in opponents. */
+/** The account names and display names of the bots, which are built-in opponents. */
 export const botAccounts = (): Map<string, string> => new Map(Object.entries(bots))

@@ -14,7 +14,7 @@ import { textOf } from '../people/messages'
 import { botAccounts } from './bots'
 
 /**
- * Adds a new challenge to the learner's activities. A built-in opponent replies with a challenge, which a notification
+ * Adds a new challenge to the learner's activities. A bot replies with a challenge, which a notification
  * on this device announces. The service tells all other players.
  */
 export async function followNewChallenge(game: ChallengeGame, senderId: string): Promise<void> {
@@ -23,11 +23,11 @@ export async function followNewChallenge(game: ChallengeGame, senderId: string):
   const others = [...game.playerNames].filter(([player]) => player !== senderId)
   expectNotices()
   for (const each of others) {
-    const robot = robotNameOf(each)
-    if (!robot) continue
+    const bot = botNameOf(each)
+    if (!bot) continue
     const time = Date.now() + randomBetween(16, 30) * AppConstants.minuteMs
-    const kind = NoticeKind.robotChallenge
-    const title = `${robot} ${text('sentYouChallenge')}`
+    const kind = NoticeKind.botChallenge
+    const title = `${bot} ${text('sentYouChallenge')}`
     await notifications.schedule({ kind, time, title, text: EditionConfig.appName })
   }
   const logs = others.map(([, player]) =>
@@ -36,12 +36,12 @@ export async function followNewChallenge(game: ChallengeGame, senderId: string):
   if (logs.length) await ask('updateObjects', { records: logs }).catch(console.warn)
 }
 
-/** After the learner's reply to a built-in opponent, no more challenges of today are announced. */
+/** After the learner's reply to a bot, no more challenges of today are announced. */
 export async function followReply(opponent: Player) {
-  if (!robotNameOf(opponent)) return
+  if (!botNameOf(opponent)) return
   // The notification was scheduled up to half an hour ahead, possibly after midnight.
   for (const day of [Day.add(Date.now(), 1), Date.now()]) {
-    await notifications.cancel(day, NoticeKind.robotChallenge)
+    await notifications.cancel(day, NoticeKind.botChallenge)
   }
 }
 
@@ -70,11 +70,11 @@ export async function remindOfChallenge(
 type Player = readonly [id: string, name: string]
 
 /**
- * The display name of a built-in opponent, which is known by the name of its account, whatever id that
+ * The display name of a bot, which is known by the name of its account, whatever id that
  * got. Returns nothing for other players, and if the learner doesn't want notifications.
  */
-function robotNameOf(player: Player) {
+function botNameOf(player: Player) {
   if (settings().pushSetting !== AppConstants.pushOn) return undefined
-  const robots = botAccounts()
-  return player.map(name => robots.get(name)).find(name => name !== undefined)
+  const bots = botAccounts()
+  return player.map(name => bots.get(name)).find(name => name !== undefined)
 }

@@ -18,6 +18,6 @@ test.each([
   ['earlier today', { time: now - hour, count: 2 }, { ...fresh, count: 2 }],
   ['none left today', { time: now - hour, count: 0 }, { ...fresh, time: now - hour, count: 0 }],
   ['tomorrow', { time: now + 24 * hour, count: 2 }, fresh],
-])('the next automatic challenge: %s', (_, stored, expected) => {
+])('the next challenge of a bot: %s', (_, stored, expected) => {
   expect(scheduleAfter(stored, now)).toEqual(expected)
 })

@@ -4,7 +4,7 @@ import { parseJson } from '../../../shared/records/json'
 import { isLoggedIn, userId } from '../../core/session'
 import { preferences } from '../../device/preferences'
 
-/** When the next automatic challenge is due, and how many are left. */
+/** When the next challenge of a bot is due, and how many are left. */
 export interface Schedule {
   readonly time: number
   readonly count: number

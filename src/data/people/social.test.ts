@@ -57,7 +57,7 @@ test('messages come page by page, each once, under the notice of a newer version
   )
 })
 
-test('a challenge from a built-in opponent is awaited, and not once refused', async () => {
+test('a challenge from a bot is awaited, and not once refused', async () => {
   const schedule = vi.spyOn(notifications, 'schedule').mockResolvedValue()
   const cancel = vi.spyOn(notifications, 'cancel').mockResolvedValue()
   const names = { ann: 'Ann', bob: 'Bob', '7f': 'leo1990' }
