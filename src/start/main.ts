@@ -13,7 +13,7 @@ import { bringUpToDate, forgetLogin, lostLogin, restoreUser } from '../data/acco
 import { ads } from '../data/ads/ads'
 import { followCountry } from '../data/content/country'
 import { learner } from '../data/learner/learner'
-import { hearMessages } from '../data/people/messages'
+import { hearMessages } from '../data/people/notices'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'

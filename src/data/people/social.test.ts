@@ -13,10 +13,10 @@ import { unreadCount } from '../../core/unread'
 import { notifications } from '../../device/notifications'
 import { ask, call } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
-import { followNewChallenge, followReply, remindOfChallenge } from '../challenges/notices'
+import { followNewChallenge, followReply, remindOfChallenge } from '../challenges/reminders'
 import { useDatabases } from '../sync/databases'
 import { addFriend, friends, loadFriends } from './friends'
-import { countMessages, inbox, markMessages } from './messages'
+import { countMessages, inbox, markMessages } from './notices'
 import { personOf } from './people'
 
 vi.mock('../../remote')

@@ -12,7 +12,7 @@ import { expectNotices } from '../learner/reminders'
 import { Listing } from '../sync/listing'
 import { Retry } from '../sync/retry'
 import { recount } from './discussions'
-import { seeNoticesAbout } from './messages'
+import { seeNoticesAbout } from './notices'
 import {
   dropUnsent,
   keepDraft,

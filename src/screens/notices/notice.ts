@@ -5,7 +5,7 @@ import { text } from '../../../shared/texts'
 import { ownAppId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import type { Place } from '../../core/places'
-import { textOf } from '../../data/people/messages'
+import { textOf } from '../../data/people/notices'
 import { updateApp } from '../../device/store'
 import { showPerson } from '../people/show-person'
 

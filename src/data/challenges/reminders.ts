@@ -10,7 +10,7 @@ import { NoticeKind, notifications } from '../../device/notifications'
 import { ask } from '../../remote'
 import { expectNotices } from '../learner/reminders'
 import { newActivity } from '../people/activities'
-import { textOf } from '../people/messages'
+import { textOf } from '../people/notices'
 import { botAccounts } from './bots'
 
 /**
