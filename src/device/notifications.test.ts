@@ -1,6 +1,6 @@
 import { LocalNotifications } from '@capacitor/local-notifications'
 import { afterEach, expect, test, vi } from 'vitest'
-import { NoticeKind, notifications } from './notifications'
+import { NotificationKind, notifications } from './notifications'
 
 vi.mock('@capacitor/local-notifications', () => ({ LocalNotifications: { schedule: vi.fn() } }))
 afterEach(() => vi.unstubAllGlobals())
@@ -12,7 +12,7 @@ test.each([
 ] as const)('%s waits for an hour of the day if it can', async (system, isHour, schedule) => {
   vi.stubGlobal('Capacitor', { isNativePlatform: () => true, getPlatform: () => system })
   const time = new Date(2026, 2, 9, 19).getTime()
-  await notifications.schedule({ kind: NoticeKind.review, time, isHour, title: '', text: '' })
+  await notifications.schedule({ kind: NotificationKind.review, time, isHour, title: '', text: '' })
   const [asked] = vi.mocked(LocalNotifications.schedule).mock.lastCall!
   expect(asked.notifications[0]).toMatchObject({ id: 202603091, schedule })
 })

@@ -9,11 +9,11 @@ import { push } from './push'
 const load = () => import('@capacitor/local-notifications')
 
 /** There is at most one notification of each kind per day; a new one replaces the old one. */
-export const NoticeKind = { review: 1, botChallenge: 2, waitingChallenge: 3 } as const
-export type NoticeKind = (typeof NoticeKind)[keyof typeof NoticeKind]
+export const NotificationKind = { review: 1, botChallenge: 2, waitingChallenge: 3 } as const
+export type NotificationKind = (typeof NotificationKind)[keyof typeof NotificationKind]
 
-export interface Notice {
-  kind: NoticeKind
+export interface LocalNotification {
+  kind: NotificationKind
   time: number
   /** Whether the time is an hour of the day, which is another instant after a flight. */
   isHour?: true
@@ -23,13 +23,13 @@ export interface Notice {
   data?: object
 }
 
-const idOf = (time: number, kind: NoticeKind) => Day.number(time) * 10 + kind
+const idOf = (time: number, kind: NotificationKind) => Day.number(time) * 10 + kind
 
 /**
  * iOS can wait for an hour of the day. Android only knows instants, so the app schedules its reminders
  * again when it notices another time zone.
  */
-function scheduleOf({ time, isHour }: Notice) {
+function scheduleOf({ time, isHour }: LocalNotification) {
   if (!isHour || platform() !== 'ios') return { at: new Date(time), allowWhileIdle: true }
   const date = new Date(time)
   return {
@@ -44,13 +44,13 @@ function scheduleOf({ time, isHour }: Notice) {
   }
 }
 
-const toPlugin = (notice: Notice) => ({
-  id: idOf(notice.time, notice.kind),
-  title: notice.title,
-  body: notice.text,
+const toPlugin = (notification: LocalNotification) => ({
+  id: idOf(notification.time, notification.kind),
+  title: notification.title,
+  body: notification.text,
   smallIcon: 'local_notification',
-  schedule: scheduleOf(notice),
-  extra: notice.data && JSON.stringify(notice.data),
+  schedule: scheduleOf(notification),
+  extra: notification.data && JSON.stringify(notification.data),
 })
 
 /** Scheduled notifications, which appear even if the app is closed. Not available in browsers. */
@@ -59,15 +59,15 @@ export const notifications = {
     return isPhoneApp()
   },
 
-  async schedule(...notices: Notice[]) {
-    if (!isPhoneApp() || !notices.length) return
-    await (await load()).LocalNotifications.schedule({ notifications: notices.map(toPlugin) })
+  async schedule(...planned: LocalNotification[]) {
+    if (!isPhoneApp() || !planned.length) return
+    await (await load()).LocalNotifications.schedule({ notifications: planned.map(toPlugin) })
   },
 
   /** Replaces all scheduled notifications of this kind. */
-  async replaceAll(kind: NoticeKind, notices: Notice[]) {
+  async replaceAll(kind: NotificationKind, planned: LocalNotification[]) {
     if (!isPhoneApp()) return
-    const kept = new Set(notices.map(({ time }) => idOf(time, kind)))
+    const kept = new Set(planned.map(({ time }) => idOf(time, kind)))
     const { notifications: pending } = await (await load()).LocalNotifications.getPending()
     const gone = pending.filter(({ id }) => id % 10 === kind && !kept.has(id))
     if (gone.length) {
@@ -75,10 +75,10 @@ export const notifications = {
         notifications: gone.map(({ id }) => ({ id })),
       })
     }
-    await this.schedule(...notices)
+    await this.schedule(...planned)
   },
 
-  async cancel(day: number, kind: NoticeKind) {
+  async cancel(day: number, kind: NotificationKind) {
     if (!isPhoneApp()) return
     await (await load()).LocalNotifications.cancel({ notifications: [{ id: idOf(day, kind) }] })
   },
@@ -89,10 +89,10 @@ export const notifications = {
    */
   async askPermission(wish = false) {
     if (!isPhoneApp()) return
-    const { LocalNotifications: notices } = await load()
-    let { display } = await notices.checkPermissions()
+    const { LocalNotifications: plugin } = await load()
+    let { display } = await plugin.checkPermissions()
     if (display === 'granted') return
-    if (wish || display === 'prompt') display = (await notices.requestPermissions()).display
+    if (wish || display === 'prompt') display = (await plugin.requestPermissions()).display
     if (display === 'granted') await push.register()
   },
 

@@ -6,9 +6,9 @@ import type { ChallengeCoupleInfo, ChallengeGame, MessageInfo } from '../../../s
 import { text } from '../../../shared/texts'
 import { ownAppId } from '../../core/edition'
 import { settings } from '../../core/settings'
-import { NoticeKind, notifications } from '../../device/notifications'
+import { NotificationKind, notifications } from '../../device/notifications'
 import { ask } from '../../remote'
-import { expectNotices } from '../learner/reminders'
+import { askToNotify } from '../learner/reminders'
 import { newActivity } from '../people/activities'
 import { textOf } from '../people/notices'
 import { botAccounts } from './bots'
@@ -21,12 +21,12 @@ export async function followNewChallenge(game: ChallengeGame, senderId: string):
   const creator = game.createUserId
   const name = game.playerNames.get(creator) ?? ''
   const others = [...game.playerNames].filter(([player]) => player !== senderId)
-  expectNotices()
+  askToNotify()
   for (const each of others) {
     const bot = botNameOf(each)
     if (!bot) continue
     const time = Date.now() + randomBetween(16, 30) * AppConstants.minuteMs
-    const kind = NoticeKind.botChallenge
+    const kind = NotificationKind.botChallenge
     const title = `${bot} ${text('sentYouChallenge')}`
     await notifications.schedule({ kind, time, title, text: EditionConfig.appName })
   }
@@ -41,7 +41,7 @@ export async function followReply(opponent: Player) {
   if (!botNameOf(opponent)) return
   // The notification was scheduled up to half an hour ahead, possibly after midnight.
   for (const day of [Day.add(Date.now(), 1), Date.now()]) {
-    await notifications.cancel(day, NoticeKind.botChallenge)
+    await notifications.cancel(day, NotificationKind.botChallenge)
   }
 }
 
@@ -61,10 +61,10 @@ export async function remindOfChallenge(
       (status === 0 || (status === 1 && now - sendTime < recentMs)),
   )
   const title = message && textOf(message)
-  const kind = NoticeKind.waitingChallenge
+  const kind = NotificationKind.waitingChallenge
   const time = now + randomBetween(20, 40) * AppConstants.minuteMs
-  const notices = title ? [{ kind, time, title, text: EditionConfig.appName }] : []
-  await notifications.replaceAll(kind, isWanted ? notices : [])
+  const reminders = title ? [{ kind, time, title, text: EditionConfig.appName }] : []
+  await notifications.replaceAll(kind, isWanted ? reminders : [])
 }
 
 type Player = readonly [id: string, name: string]

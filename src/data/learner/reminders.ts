@@ -3,7 +3,7 @@ import { Day } from '../../../shared/basics/day'
 import { EditionConfig } from '../../../shared/editions/config'
 import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
-import { type Notice, NoticeKind, notifications } from '../../device/notifications'
+import { type LocalNotification, NotificationKind, notifications } from '../../device/notifications'
 import { Turns } from '../sync/turns'
 import type { DayTable } from './days'
 
@@ -18,14 +18,14 @@ const turns = new Turns()
 export function updateReminders(days: DayTable, signal: AbortSignal): Promise<void> {
   return turns.take(async () => {
     if (!notifications.areHere || signal.aborted) return
-    const notices = await coming(days)
+    const reminders = await coming(days)
     // If the learner has changed meanwhile, the next update sets the new learner's reminders.
-    if (!signal.aborted) await notifications.replaceAll(NoticeKind.review, notices)
+    if (!signal.aborted) await notifications.replaceAll(NotificationKind.review, reminders)
   })
 }
 
 /** Asks for permission to notify, once there is something to be notified about. */
-export function expectNotices() {
+export function askToNotify() {
   if (settings().pushSetting === AppConstants.pushOn) {
     notifications.askPermission().catch(console.warn)
   }
@@ -38,17 +38,17 @@ async function coming(days: DayTable) {
   const today = Day.start(Date.now())
   const last = Day.add(today, daysAhead)
   const reviews = await days.reviews(today, last)
-  const notices: Notice[] = []
+  const reminders: LocalNotification[] = []
   let due = reviews.get(today) ?? 0
-  for (let day = Day.add(today, 1); day <= last && notices.length < most; day = Day.add(day, 1)) {
+  for (let day = Day.add(today, 1); day <= last && reminders.length < most; day = Day.add(day, 1)) {
     due += reviews.get(day) ?? 0
-    if (due > 0) notices.push(noticeOf(day, due, hourPush))
+    if (due > 0) reminders.push(reminderOf(day, due, hourPush))
   }
-  return notices
+  return reminders
 }
 
-const noticeOf = (day: number, due: number, hour: number): Notice => ({
-  kind: NoticeKind.review,
+const reminderOf = (day: number, due: number, hour: number): LocalNotification => ({
+  kind: NotificationKind.review,
   time: new Date(day).setHours(hour, 0, 0, 0),
   isHour: true,
   title: text('questionsDueToday', due),

@@ -8,7 +8,7 @@ import { displayName, perSession, session, userId } from '../../core/session'
 import { ask, CallFailure, type Reply } from '../../remote'
 import { listen } from '../../remote/live'
 import { learner } from '../learner/learner'
-import { expectNotices } from '../learner/reminders'
+import { askToNotify } from '../learner/reminders'
 import { Listing } from '../sync/listing'
 import { Retry } from '../sync/retry'
 import { recount } from './discussions'
@@ -216,7 +216,7 @@ export class Talk {
     return this.doNext(async () => {
       await kept
       await this.sendUpTo(entry)
-      expectNotices()
+      askToNotify()
     })
   }
 

@@ -3,7 +3,7 @@ import { CardDaily } from '../../../shared/records'
 import { goTo } from '../../core/places'
 import { attempt } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
-import { expectNotices } from '../../data/learner/reminders'
+import { askToNotify } from '../../data/learner/reminders'
 import { Activity } from '../../frame/activity'
 import { loadToday, review } from '../../games/asking/today'
 import { daysAround } from './calendar-days'
@@ -23,7 +23,7 @@ export class CalendarActivity extends Activity<'calendar'> {
     this.when('start', () => this.begin(Date.now()))
     this.when('options', () => goTo({ name: 'intervals', previous: this.place }))
     this.onOtherData()
-    expectNotices()
+    askToNotify()
   }
 
   protected override async loadData() {
