@@ -3,7 +3,7 @@ import { perSession } from './session'
 const changes = new EventTarget()
 const held = perSession(() => ({ count: 0 }))
 
-/** The number of notifications that the learner hasn't seen. */
+/** The number of notices that the learner hasn't seen. */
 export const unreadCount = () => held().count
 
 export function setUnreadCount(count: number) {

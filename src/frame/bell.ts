@@ -7,7 +7,7 @@ import { onUnreadCount, setUnreadCount, unreadCount } from '../core/unread'
 import { whileConnected } from '../widgets/while-connected'
 import '../widgets/controls/icon-button'
 
-/** Opens the notifications, and shows how many are new. */
+/** Opens the notices, and shows how many are new. */
 @customElement('app-bell')
 export class Bell extends LitElement {
   constructor() {

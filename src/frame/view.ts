@@ -53,7 +53,7 @@ export abstract class View extends LitElement {
   /** Screens without a back button have a menu button. */
   protected hasBack = true
 
-  /** Whether the header has a button for notifications. */
+  /** Whether the header has a button for notices. */
   protected hasBell = true
 
   /** Set if the content has no controls, so that it can be scrolled with the keyboard. */

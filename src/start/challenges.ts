@@ -3,7 +3,7 @@ import { currentPlace } from '../core/places'
 import { isLoggedIn, onSession } from '../core/session'
 import { challenges, sendPlayed } from '../data/challenges/challenges'
 import { remindOfChallenge } from '../data/challenges/reminders'
-import { inbox } from '../data/people/notices'
+import { notices } from '../data/people/notices'
 import { notifications } from '../device/notifications'
 import { findRunning, play } from '../screens/challenge/begin'
 
@@ -26,8 +26,7 @@ export async function followChallenges(signal: AbortSignal) {
 async function remind() {
   if (!notifications.areHere || !isLoggedIn()) return
   const [received] = challenges()
-  const messages = inbox()
-  await Promise.all([received!.reload(), messages.reload()])
-  if (!received!.failed && !messages.failed)
-    await remindOfChallenge(messages.items, received!.items)
+  const told = notices()
+  await Promise.all([received!.reload(), told.reload()])
+  if (!received!.failed && !told.failed) await remindOfChallenge(told.items, received!.items)
 }

@@ -13,7 +13,7 @@ import { bringUpToDate, forgetLogin, lostLogin, restoreUser } from '../data/acco
 import { ads } from '../data/ads/ads'
 import { followCountry } from '../data/content/country'
 import { learner } from '../data/learner/learner'
-import { hearMessages } from '../data/people/notices'
+import { hearNotices } from '../data/people/notices'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
@@ -142,8 +142,8 @@ async function openFirstScreen() {
   // The service may have answered before there were any panels.
   if (session().isRefused) panels.signInAgain(false)
   openParked()
-  hearMessages()
-  onSession(hearMessages, forever)
+  hearNotices()
+  onSession(hearNotices, forever)
 }
 
 /** Stores the files of the web app for offline use. The phone app already contains them. */

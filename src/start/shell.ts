@@ -4,7 +4,7 @@ import { panels } from '../core/panels'
 import { parked } from '../core/parked'
 import { currentPlace, goTo } from '../core/places'
 import { isLoggedIn } from '../core/session'
-import { countMessages } from '../data/people/notices'
+import { countNotices } from '../data/people/notices'
 import { app } from '../device/app'
 import { notifications } from '../device/notifications'
 import { push } from '../device/push'
@@ -32,7 +32,7 @@ export function listenToShell() {
   }
   window.onNotification = message => {
     // Delayed, since the live connection has usually delivered the message already.
-    if (cameWhileOpen(message)) setTimeout(() => isLoggedIn() && void countMessages(), 3000)
+    if (cameWhileOpen(message)) setTimeout(() => isLoggedIn() && void countNotices(), 3000)
   }
   window.onLocalNotification = notice => {
     parked.notificationView = viewOf(notice?.data)

@@ -10,7 +10,7 @@ import { NotificationKind, notifications } from '../../device/notifications'
 import { ask } from '../../remote'
 import { askToNotify } from '../learner/reminders'
 import { newActivity } from '../people/activities'
-import { textOf } from '../people/notices'
+import { noticeText } from '../people/notices'
 import { botAccounts } from './bots'
 
 /**
@@ -50,17 +50,17 @@ const recentMs = 6 * 3_600_000
 
 /** Schedules a single reminder of a challenge that the learner hasn't played yet. */
 export async function remindOfChallenge(
-  messages: readonly MessageInfo[],
+  notices: readonly MessageInfo[],
   waiting: readonly ChallengeCoupleInfo[],
 ): Promise<void> {
   const now = Date.now()
   const isWanted = settings().pushSetting === AppConstants.pushOn
-  const message = messages.find(
+  const notice = notices.find(
     ({ objectId, sendTime, status }) =>
       waiting.some(({ id }) => id === objectId) &&
       (status === 0 || (status === 1 && now - sendTime < recentMs)),
   )
-  const title = message && textOf(message)
+  const title = notice && noticeText(notice)
   const kind = NotificationKind.waitingChallenge
   const time = now + randomBetween(20, 40) * AppConstants.minuteMs
   const reminders = title ? [{ kind, time, title, text: EditionConfig.appName }] : []

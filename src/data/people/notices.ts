@@ -11,15 +11,20 @@ import { isPhoneApp } from '../../device/platform'
 import { ask } from '../../remote'
 import { listen } from '../../remote/live'
 import { Listing } from '../sync/listing'
-import { isNotice, rememberSeen, withNotice, withSeen } from './version-notice'
+import {
+  isVersionNotice,
+  rememberSeenVersion,
+  withSeenVersion,
+  withVersionNotice,
+} from './version-notice'
 
-/** With this cursor, the response contains only newer messages. */
+/** With this cursor, the response contains only newer notices. */
 const noOlder = '0'
-/** The maximum number of newer messages in a response. */
+/** The maximum number of newer notices in a response. */
 const mostNewer = 100
 
-/** The learner's messages and notifications, the latest first. */
-export const inbox = perEdition(() => {
+/** What others did that concerns the learner, the latest first. */
+export const notices = perEdition(() => {
   // Guests only get the notice of a newer phone app. Browsers load new versions by themselves.
   const receiver = isLoggedIn() || isPhoneApp() ? userId() : undefined
   const edition = ownAppId()
@@ -27,22 +32,22 @@ export const inbox = perEdition(() => {
     const asked = { userId: receiver, cursor, newest, appId: edition }
     const { result } = await ask('getMessageByUser', asked)
     const items = (result?.results ?? []) as MessageInfo[]
-    return { items: (await withSeen(items)).map(asMarked), cursor: result?.cursor }
+    return { items: (await withSeenVersion(items)).map(asMarked), cursor: result?.cursor }
   }
   const list: Listing<MessageInfo, string> = new Listing({
     idOf: ({ id }) => id,
     load: async cursor => {
       if (!receiver) return { items: [] }
-      // Each page also contains the messages that arrived since the last request.
+      // Each page also contains the notices that arrived since the last request.
       const page = await askFor(cursor, newestOf(list.items))
       const { items } = page
       return { items, next: items.length ? page.cursor : undefined, mark: newestOf(items) }
     },
     async loadChanges(since) {
-      // Includes the latest page again, since messages may have been read on another device.
+      // Includes the latest page again, since notices may have been read on another device.
       const { items } = await askFor(undefined, since)
       const news = [...items]
-      // If this page doesn't reach back to `since`, the messages in between are fetched, the oldest first.
+      // If this page doesn't reach back to `since`, the notices in between are fetched, the oldest first.
       let mark = items.every(({ sendTime }) => sendTime > since) ? since : undefined
       while (mark !== undefined) {
         const more: MessageInfo[] = (await askFor(noOlder, mark)).items
@@ -52,7 +57,7 @@ export const inbox = perEdition(() => {
       return { items: news, mark: Math.max(since, newestOf(news)) }
     },
     timeOf: ({ sendTime }) => sendTime,
-    arrange: messages => withNotice(withoutEarlier(messages)),
+    arrange: notices => withVersionNotice(withoutEarlier(notices)),
   })
   return list
 }, ownAppId)
@@ -67,39 +72,39 @@ function withoutEarlier(latestFirst: readonly MessageInfo[]) {
 }
 
 /**
- * What a message tells, in the learner's language. Earlier versions of the service only sent a text. Returns nothing if
- * the message can't be read.
+ * What a notice tells, in the learner's language. Earlier versions of the service only sent a text. Returns nothing if
+ * the notice can't be read.
  */
-export function textOf({ content = '' }: MessageInfo): string | undefined {
+export function noticeText({ content = '' }: MessageInfo): string | undefined {
   const { event, FRIEND_NAME, message } = (parseJson(content) ?? {}) as Record<string, unknown>
   const known = noticeEvents[event as NoticeName]
   if (known && FRIEND_NAME) return `${isolated(String(FRIEND_NAME))} ${text(known.text)}`
   return typeof message === 'string' ? message : undefined
 }
 
-const newestOf = (messages: readonly MessageInfo[]) =>
-  Math.max(-1, ...messages.filter(one => !isNotice(one)).map(({ sendTime }) => sendTime))
+const newestOf = (notices: readonly MessageInfo[]) =>
+  Math.max(-1, ...notices.filter(one => !isVersionNotice(one)).map(({ sendTime }) => sendTime))
 
 /** What the learner has seen or opened. A list that is loaded at the same time may not know it yet. */
 const marked = perSession(() => new Map<Id, number>())
 
-const asMarked = (message: MessageInfo) =>
-  MessageInfo.copy(message, { status: Math.max(message.status, marked().get(message.id!) ?? 0) })
+const asMarked = (notice: MessageInfo) =>
+  MessageInfo.copy(notice, { status: Math.max(notice.status, marked().get(notice.id!) ?? 0) })
 
-/** Marks messages as seen (1) or opened (2). If this fails, it isn't repeated. */
-export async function markMessages(messages: readonly MessageInfo[], status: 1 | 2) {
-  const list = inbox()
-  const ids = messages.filter(message => !isNotice(message)).map(({ id }) => id!)
+/** Marks notices as seen (1) or opened (2). If this fails, it isn't repeated. */
+export async function markNotices(items: readonly MessageInfo[], status: 1 | 2) {
+  const list = notices()
+  const ids = items.filter(notice => !isVersionNotice(notice)).map(({ id }) => id!)
   for (const id of ids) marked().set(id, status)
-  for (const message of messages) list.put(MessageInfo.copy(message, { status }))
-  for (const notice of messages.filter(isNotice)) await rememberSeen(notice)
+  for (const notice of items) list.put(MessageInfo.copy(notice, { status }))
+  for (const notice of items.filter(isVersionNotice)) await rememberSeenVersion(notice)
   if (ids.length) await ask('setMessageStatus', { ids, status }).catch(console.warn)
 }
 
 /** The ids of the conversations and comments that are open, and of the objects that they are about. */
 const open = perSession(() => new Set<Id>())
 
-/** While the learner is reading something, messages about it are marked as seen immediately. */
+/** While the learner is reading something, notices about it are marked as seen immediately. */
 export function seeNoticesAbout(id: Id, signal: AbortSignal) {
   const ids = open()
   ids.add(id)
@@ -109,51 +114,51 @@ export function seeNoticesAbout(id: Id, signal: AbortSignal) {
 }
 
 const tellsOf = ({ content = '' }: MessageInfo, ids: ReadonlySet<Id>) => {
-  const notice = (parseJson(content) ?? {}) as Record<string, unknown>
+  const details = (parseJson(content) ?? {}) as Record<string, unknown>
   return ['CONVERSATION_ID', 'COMMENT_CARD_ID', 'COMMENT_ID'].some(key =>
-    ids.has(String(notice[key])),
+    ids.has(String(details[key])),
   )
 }
 
 function countUnread() {
-  const unseen = inbox().items.filter(({ status }) => status === 0)
+  const unseen = notices().items.filter(({ status }) => status === 0)
   // Nobody reads a page in the background.
-  const isRead = (message: MessageInfo) => !globalThis.document?.hidden && tellsOf(message, open())
+  const isRead = (notice: MessageInfo) => !globalThis.document?.hidden && tellsOf(notice, open())
   const seen = unseen.filter(isRead)
-  if (seen.length) void markMessages(seen, 1)
+  if (seen.length) void markNotices(seen, 1)
   setUnreadCount(unseen.length - seen.length)
 }
 
 /**
- * Receives new messages while the learner is signed in. The open connection also shows them to friends
+ * Receives new notices while the learner is signed in. The open connection also shows them to friends
  * as online.
  */
-export function hearMessages() {
+export function hearNotices() {
   if (!isLoggedIn()) {
-    if (isPhoneApp()) countMessages().catch(console.warn)
+    if (isPhoneApp()) countNotices().catch(console.warn)
     return
   }
   const hear = () => {
     fire('NoticeEvent')
-    return countMessages()
+    return countNotices()
   }
   listen(`user/${userId()}`, hear, session().signal)
 }
 
-/** Reloads the messages and their count. Calls during a running request are combined. */
-export async function countMessages() {
+/** Reloads the notices and their count. Calls during a running request are combined. */
+export async function countNotices() {
   const { signal } = session()
-  const list = inbox()
+  const list = notices()
   await list.catchUp()
   if (!signal.aborted) countUnread()
 }
 
-/** Marks the message about a challenge as finished. */
+/** Marks the notice about a challenge as finished. */
 export async function finishChallenge(coupleId: string): Promise<void> {
-  const list = inbox()
+  const list = notices()
   await ask('updateMessageChallenge', { coupleId })
-  for (const message of list.items) {
-    if (message.objectId === coupleId) list.put(MessageInfo.copy(message, { status: 1 }))
+  for (const notice of list.items) {
+    if (notice.objectId === coupleId) list.put(MessageInfo.copy(notice, { status: 1 }))
   }
   countUnread()
 }

@@ -16,7 +16,7 @@ import { openMemoryDatabases } from '../../storage/memory'
 import { followNewChallenge, followReply, remindOfChallenge } from '../challenges/reminders'
 import { useDatabases } from '../sync/databases'
 import { addFriend, friends, loadFriends } from './friends'
-import { countMessages, inbox, markMessages } from './notices'
+import { countNotices, markNotices, notices } from './notices'
 import { personOf } from './people'
 
 vi.mock('../../remote')
@@ -39,8 +39,8 @@ test('messages come page by page, each once, under the notice of a newer version
     answer(CursorResults.create({ cursor, results }))
 
   const more = async () => {
-    await inbox().loadMore()
-    return inbox().items.map(({ id }) => id)
+    await notices().loadMore()
+    return notices().items.map(({ id }) => id)
   }
   page('first', notice('0.9'), message('2', 20), message('1', 10))
   expect(await more()).toEqual(['2', '1'])
@@ -77,13 +77,13 @@ test('what was seen stays seen while the service does not know it yet', async ()
   const unseen = () =>
     answer(CursorResults.create({ results: [MessageInfo.create({ id: '1', sendTime: 10 })] }))
   unseen()
-  await countMessages()
+  await countNotices()
   expect(unreadCount()).toBe(1)
   let letGo = () => {}
   asked.mockReturnValueOnce(new Promise(resolve => (letGo = () => resolve({} as never))))
-  const marked = markMessages(inbox().items, 1)
+  const marked = markNotices(notices().items, 1)
   unseen()
-  await countMessages()
+  await countNotices()
   expect(unreadCount()).toBe(0)
   letGo()
   await marked

@@ -5,8 +5,8 @@ import { versionNotice } from '../../../shared/records/codes'
 import { parseJson } from '../../../shared/records/json'
 import { preferences } from '../../device/preferences'
 
-/** Whether the message is the service's notice of a newer version of the phone app. */
-export const isNotice = ({ noticeClass }: MessageInfo) => noticeClass === versionNotice
+/** Whether the notice is the service's own, of a newer version of the phone app. */
+export const isVersionNotice = ({ noticeClass }: MessageInfo) => noticeClass === versionNotice
 
 function versionIn({ content = '' }: MessageInfo) {
   const { appversion } = (parseJson(content) ?? {}) as { appversion?: unknown }
@@ -14,24 +14,24 @@ function versionIn({ content = '' }: MessageInfo) {
 }
 
 /** Shows only the latest notice, at the top, and only if it is about a newer version than this one. */
-export function withNotice(messages: readonly MessageInfo[]): readonly MessageInfo[] {
-  const notice = messages.findLast(isNotice)
-  const others = messages.filter(message => !isNotice(message))
-  const isNews = notice && isNewerVersion(versionIn(notice), AppConstants.version)
-  return isNews ? [notice, ...others] : others
+export function withVersionNotice(notices: readonly MessageInfo[]): readonly MessageInfo[] {
+  const latest = notices.findLast(isVersionNotice)
+  const others = notices.filter(notice => !isVersionNotice(notice))
+  const isNews = latest && isNewerVersion(versionIn(latest), AppConstants.version)
+  return isNews ? [latest, ...others] : others
 }
 
 /** The service sends the same notice to everybody, so each device remembers whether it was seen. */
-export const rememberSeen = (notice: MessageInfo) =>
+export const rememberSeenVersion = (notice: MessageInfo) =>
   preferences.set('seenVersion', versionIn(notice))
 
-/** The messages, with the notice marked as seen if it was. */
-export async function withSeen(messages: MessageInfo[]): Promise<MessageInfo[]> {
-  if (!messages.some(isNotice)) return messages
+/** The notices, with that of a new version marked as seen if it was. */
+export async function withSeenVersion(notices: MessageInfo[]): Promise<MessageInfo[]> {
+  if (!notices.some(isVersionNotice)) return notices
   const seen = await preferences.get('seenVersion')
-  return messages.map(message =>
-    isNotice(message) && versionIn(message) === seen
-      ? MessageInfo.copy(message, { status: 1 })
-      : message,
+  return notices.map(notice =>
+    isVersionNotice(notice) && versionIn(notice) === seen
+      ? MessageInfo.copy(notice, { status: 1 })
+      : notice,
   )
 }

@@ -68,7 +68,7 @@ const lobby: Place = { name: 'challenge' }
 
 const isPlaying = () => currentPlace()?.name === 'challengeGame'
 
-/** Notifications also lead to challenges while the learner plays one, which has to end first. */
+/** Notices also lead to challenges while the learner plays one, which has to end first. */
 function goOn() {
   dialogStack.closeAll()
   ui.toast(text('runningChallenge'))
@@ -77,7 +77,7 @@ function goOn() {
 /** Ignores a second tap on "Play", which would start another challenge. */
 export function play(run: ChallengeRun) {
   if (isPlaying()) return
-  // The clock runs, so nothing may cover the game, such as the comments above which a notification was opened.
+  // The clock runs, so nothing may cover the game, such as the comments above which a notice was opened.
   dialogStack.closeAll()
   goTo({ name: 'challengeGame', run, previous: lobby })
 }

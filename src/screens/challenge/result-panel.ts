@@ -327,7 +327,7 @@ export async function openResult(couple: ChallengeCoupleInfo) {
   showResult([couple], isToPlay(couple) ? undefined : await loadGame(couple.gameId!))
 }
 
-/** Opens the challenge that a notification is about. */
+/** Opens the challenge that a notice is about. */
 export async function openCouple(id: string) {
   const couple = await loadCouple(id)
   if (couple) await openResult(couple)

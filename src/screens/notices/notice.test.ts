@@ -30,7 +30,7 @@ it.each([
   ],
   ['replies', { kind: 3 }, { type: '3', COMMENT_ID: 9, REPLY_ID: 10 }, ['9', '10']],
   ['conversation', { kind: 4 }, { type: 'chat', CONVERSATION_ID: '5' }, ['5']],
-] as const)('%s opens for a message about it', (name, values, content, args) => {
+] as const)('%s opens for a notice about it', (name, values, content, args) => {
   const panel = vi.fn()
   Object.assign(panels, { [name]: panel })
   read(values, content)?.open?.()

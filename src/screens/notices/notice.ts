@@ -5,33 +5,33 @@ import { text } from '../../../shared/texts'
 import { ownAppId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import type { Place } from '../../core/places'
-import { textOf } from '../../data/people/notices'
+import { noticeText } from '../../data/people/notices'
 import { updateApp } from '../../device/store'
 import { showPerson } from '../people/show-person'
 
-/** A message to the learner, and what a tap on it opens. */
-export interface Notice {
+/** What a notice says, and what a tap on it opens. */
+export interface ShownNotice {
   readonly text: string
   /** Missing if there is nothing to open. */
   readonly open?: () => unknown
 }
 
-/** Returns nothing if the message can't be read. */
-export function readNotice(message: MessageInfo, place: Place): Notice | undefined {
-  if (message.noticeClass === versionNotice) {
+/** Returns nothing if the notice can't be read. */
+export function readNotice(notice: MessageInfo, place: Place): ShownNotice | undefined {
+  if (notice.noticeClass === versionNotice) {
     return { text: text('newVersionAvailable'), open: updateApp }
   }
-  const content = parseJson(message.content ?? '') as Record<string, unknown> | null | undefined
-  const said = textOf(message)
+  const content = parseJson(notice.content ?? '') as Record<string, unknown> | null | undefined
+  const said = noticeText(notice)
   if (typeof content?.type !== 'string' || said === undefined) return undefined
-  return { text: said, open: wayTo(message, content, place) }
+  return { text: said, open: wayTo(notice, content, place) }
 }
 
 function wayTo(
   { kind, objectId }: MessageInfo,
   content: Readonly<Record<string, unknown>>,
   place: Place,
-): Notice['open'] {
+): ShownNotice['open'] {
   const id = (key: string) => String(content[key] ?? '')
   const target = String(content.type)
   if (target.toLowerCase() === 'challengegame') {

@@ -6,7 +6,7 @@ import { on } from '../../core/events'
 import type { Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
 import { attempt } from '../../core/ui'
-import { inbox, markMessages } from '../../data/people/notices'
+import { markNotices, notices } from '../../data/people/notices'
 import '../../widgets/signs/badge'
 import '../../widgets/controls/button'
 import { ago } from '../../widgets/ago'
@@ -16,19 +16,19 @@ import '../../widgets/layout/listing'
 import '../../widgets/layout/message'
 import '../../widgets/people/portrait'
 import { needsAccount } from '../people/needs-account'
-import { type Notice, readNotice } from './notice'
+import { readNotice, type ShownNotice } from './notice'
 
-/** The learner's notifications. A tap opens what the notification is about. */
+/** What others did that concerns the learner. A tap opens what the notice is about. */
 @customElement('app-notices')
 export class NoticesPanel extends Dialog {
-  /** The screen below the panel. Back leads there from screens that a notification opens. */
+  /** The screen below the panel. Back leads there from screens that a notice opens. */
   @property({ attribute: false }) place: Place = { name: 'home' }
-  @state() private inbox = inbox()
+  @state() private notices = notices()
 
   override heading = text('notifications')
   protected override look = 'page' as const
 
-  /** New notifications stay marked as new while the list is open. */
+  /** New notices stay marked as new while the list is open. */
   private readonly fresh = new Set<unknown>()
 
   override show() {
@@ -39,45 +39,47 @@ export class NoticesPanel extends Dialog {
   }
 
   private listen() {
-    this.inbox = inbox()
-    this.inbox.onChange(() => this.noteSeen(), this.signal)
+    this.notices = notices()
+    this.notices.onChange(() => this.noteSeen(), this.signal)
     this.noteSeen()
-    if (this.inbox.items.length) void this.inbox.catchUp()
+    if (this.notices.items.length) void this.notices.catchUp()
   }
 
   private noteSeen() {
     // Marking them changes the list, which calls this again.
-    const unseen = this.inbox.items.filter(({ id, status }) => status === 0 && !this.fresh.has(id))
+    const unseen = this.notices.items.filter(
+      ({ id, status }) => status === 0 && !this.fresh.has(id),
+    )
     for (const { id } of unseen) this.fresh.add(id)
-    if (unseen.length) void markMessages(unseen, 1)
+    if (unseen.length) void markNotices(unseen, 1)
   }
 
   protected override content() {
-    return html`<app-listing card .listing=${this.inbox} .row=${this.row}>
+    return html`<app-listing card .listing=${this.notices} .row=${this.row}>
       ${isLoggedIn() ? html`<app-empty icon="bell" text=${text('noNotices')}></app-empty>` : needsAccount('bell')}
     </app-listing>`
   }
 
-  private readonly row = (message: MessageInfo) => {
-    const notice = readNotice(message, this.place)
-    if (!notice) return nothing
-    const { id, senderId = '', sendTime, status } = message
+  private readonly row = (notice: MessageInfo) => {
+    const shown = readNotice(notice, this.place)
+    if (!shown) return nothing
+    const { id, senderId = '', sendTime, status } = notice
     const isOpened = status === 2
     return html`<app-list-item
       style=${isOpened ? 'color: var(--color-text-soft)' : nothing}
-      heading=${notice.text}
+      heading=${shown.text}
       text=${sendTime > 0 ? ago(sendTime) : ''}
-      ?more=${notice.open !== undefined}
-      @click=${() => this.open(message, notice)}
+      ?more=${shown.open !== undefined}
+      @click=${() => this.open(notice, shown)}
     >
-      <app-portrait slot="start" style=${isOpened ? 'opacity: 0.5' : nothing} user-id=${senderId} name=${notice.text}></app-portrait>
+      <app-portrait slot="start" style=${isOpened ? 'opacity: 0.5' : nothing} user-id=${senderId} name=${shown.text}></app-portrait>
       ${this.fresh.has(id) ? html`<app-badge slot="end" dot></app-badge>` : nothing}
     </app-list-item>`
   }
 
-  private async open(message: MessageInfo, { open }: Notice) {
+  private async open(notice: MessageInfo, { open }: ShownNotice) {
     this.hide()
-    void markMessages([message], 2)
+    void markNotices([notice], 2)
     await attempt(async () => open?.())
   }
 }

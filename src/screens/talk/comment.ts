@@ -32,7 +32,7 @@ export class Comment extends LitElement {
   @property() answers?: string
   /** Set for replies, which are shown inside their comment. */
   @property({ type: Boolean, reflect: true }) small = false
-  /** Highlights the comment that a notification is about. */
+  /** Highlights the comment that a notice is about. */
   @property({ type: Boolean, reflect: true }) sought = false
   /** Shows the numbers of likes and comments instead of the buttons. */
   @property({ type: Boolean }) still = false

@@ -13,7 +13,7 @@ export class TalkPanel extends Dialog {
   @property({ attribute: false }) talk!: Talk
   @property({ reflect: true }) kind: TalkView['look'] = 'comments'
   @property({ attribute: false }) about?: unknown
-  /** The comment that a notification is about. */
+  /** The comment that a notice is about. */
   @property() sought?: Id
 
   protected override look = 'page' as const
