@@ -36,7 +36,7 @@ export interface Places {
 }
 
 export interface GameResult {
-  /** One entry for each answered question. Only the games know its type; use `marksOf` to read it. */
+  /** One entry for each answered question. Only the games know its type; use `statesOf` to read it. */
   results: readonly object[]
   topic?: Topic
   topics?: Topic[]

@@ -16,7 +16,7 @@ import { CardPanel } from '../feedback/card-panel'
 import { questionDialog } from '../kinds/question-view'
 import { useCardLook } from '../parts/card-look'
 import { Swipe } from '../parts/swipe'
-import type { Mark } from '../playing/round'
+import type { QuestionState } from '../playing/round'
 import '../../widgets/controls/button'
 
 /** Shows answered questions one at a time, with the learner's response and the right answer. */
@@ -24,7 +24,7 @@ import '../../widgets/controls/button'
 export class QuestionPreview extends Dialog {
   declare readonly tells: { ignored: undefined }
 
-  @property({ attribute: false }) marks: readonly Mark[] = []
+  @property({ attribute: false }) states: readonly QuestionState[] = []
   /** The position of the current question. */
   @property({ type: Number }) index = 0
   /** Content that is shown below each question. */
@@ -46,34 +46,34 @@ export class QuestionPreview extends Dialog {
   }
 
   private async loadStatistics() {
-    const cards = this.marks.flatMap(({ question }) => cardsOf(question))
+    const cards = this.states.flatMap(({ question }) => cardsOf(question))
     this.statistics = await practice.loadStatistics(cards)
   }
 
   protected override willUpdate() {
     useCardLook(this, settings())
-    const { length } = this.marks
-    const question = this.marks[this.index]?.question
+    const { length } = this.states
+    const question = this.states[this.index]?.question
     if (this.own && question) this.kept.show(question)
     const number = length > 1 ? ` ${this.index + 1}/${length}` : ''
     this.heading = isAdmin(currentUser()) ? `Id: ${question?.card.id}` : text('question') + number
   }
 
   protected override content() {
-    const mark = this.marks[this.index]
-    if (!mark?.first) return ''
-    const { right, response } = mark.first
+    const current = this.states[this.index]
+    if (!current?.first) return ''
+    const { right, response } = current.first
     return keyed(
       this.index,
       html`<div class="question" @touchstart=${(event: TouchEvent) => this.swipe.begin(event)} @touchend=${(event: TouchEvent) => this.move(this.swipe.end(event))}>
-        <app-question answered .question=${mark.question} .response=${response}></app-question>
+        <app-question answered .question=${current.question} .response=${response}></app-question>
         ${this.about[this.index] ?? nothing}
         <app-answer-panel
-          .question=${mark.question}
+          .question=${current.question}
           .response=${response}
           ?right=${right}
           .verdict=${this.missed[this.index] ?? text(right ? 'correctAnswer' : 'incorrect')}
-          .statistic=${this.kept.isAlone ? this.statistics.get(mark.question.card.id!) : undefined}
+          .statistic=${this.kept.isAlone ? this.statistics.get(current.question.card.id!) : undefined}
           .note=${this.kept.note}
         >
           ${this.own ? this.kept.row() : nothing}
@@ -83,13 +83,13 @@ export class QuestionPreview extends Dialog {
   }
 
   protected override footer() {
-    if (this.marks.length < 2) return ''
+    if (this.states.length < 2) return ''
     return html`<app-button look="secondary" icon="previous" @click=${() => this.move(-1)}>${text('previousQuestion')}</app-button>
       <app-button look="secondary" icon="next" @click=${() => this.move(1)}>${text('nextQuestion')}</app-button>`
   }
 
   private move(step: number) {
-    const { length } = this.marks
+    const { length } = this.states
     if (length > 1 && step) this.index = (this.index + step + length) % length
   }
 

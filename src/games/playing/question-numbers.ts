@@ -4,7 +4,7 @@ import { labelled, text } from '../../../shared/texts'
 import { controls } from '../../widgets/controls/controls'
 import { tell } from '../../widgets/tell'
 import { Swipe } from '../parts/swipe'
-import type { Mark, Round } from './round'
+import type { QuestionState, Round } from './round'
 
 /** Calls `move` with 1 for a swipe to the next item, and with -1 for the previous one. */
 export function followSwipes(view: HTMLElement, signal: AbortSignal, move: (step: number) => void) {
@@ -23,14 +23,14 @@ export class QuestionNumbers extends LitElement {
   declare readonly tells: { question: number }
 
   @property({ attribute: false }) round!: Pick<Round, 'index'> & {
-    readonly marks: readonly Pick<Mark, 'state'>[]
+    readonly states: readonly Pick<QuestionState, 'state'>[]
   }
   /** Only to be seen. */
   @property({ type: Boolean, reflect: true }) still = false
 
   protected override render() {
-    const { index, marks } = this.round
-    return marks.map(({ state }, position) => {
+    const { index, states } = this.round
+    return states.map(({ state }, position) => {
       const result = state === 0 ? '' : state > 1 ? 'right' : 'wrong'
       const label = `${text('question')} ${position + 1}`
       return html`<button

@@ -29,7 +29,7 @@ const roundOf = (count: number, history: number[] = []) => {
 
 /** Answers the current question. */
 function answer(round: Round, right: boolean) {
-  const { card } = round.marks[round.index]!.question
+  const { card } = round.states[round.index]!.question
   return answerQuestion(round, { right, results: [{ card, right, skill: '-100' }] }, [0], 5)
 }
 
@@ -47,10 +47,10 @@ test('wrong questions come again, after the others, until each was right', () =>
   expect(asked).toEqual([0, 1, 2, 1, 1])
   expect(counts).toEqual([1, 2, 3, 3, 3])
   expect(round).toBeUndefined()
-  expect(last.marks.map(mark => mark.state)).toEqual([2, 2, 2])
+  expect(last.states.map(each => each.state)).toEqual([2, 2, 2])
   expect(last.answers.map(answer => answer.points)).toEqual([3, -1, 3, -1, 3])
-  expect(totalPoints(last.marks)).toBe(9)
-  expect(firstResults(last.marks)).toEqual([true, false, true])
+  expect(totalPoints(last.states)).toBe(9)
+  expect(firstResults(last.states)).toEqual([true, false, true])
 })
 
 test('a game is played again with each of its cards once, without ignored ones', () => {
@@ -75,7 +75,7 @@ test('the result counts questions: several pairs are one, and a passage counts b
     round = answerQuestion(round, { right, results }, undefined, 5)
     round = nextQuestion(round)!
   }
-  expect(firstResults(round.marks)).toEqual([true, false, true, false])
+  expect(firstResults(round.states)).toEqual([true, false, true, false])
 })
 
 test('a pass ends with the last question, if more than half were shown since the one before', () => {
@@ -85,7 +85,7 @@ test('a pass ends with the last question, if more than half were shown since the
   expect(
     endsPass(
       beginRound(
-        round.marks.map(mark => mark.question),
+        round.states.map(each => each.question),
         true,
       ),
       6,

@@ -5,7 +5,7 @@ import type { GameResult } from '../../core/places'
 import { pointsFor } from './points'
 
 /** The state of one question in the current game. */
-export interface Mark {
+export interface QuestionState {
   question: Question
   /** 0: not answered; 1: last answer was wrong; above 1: the number of right answers in a row, plus one. */
   state: number
@@ -30,11 +30,11 @@ export interface Mark {
 }
 
 /** The state of each question at the end of a game. */
-export const marksOf = ({ results }: GameResult) => results as readonly Mark[]
+export const statesOf = ({ results }: GameResult) => results as readonly QuestionState[]
 
 /** A running game. Except in tests, questions are repeated until they were answered right. */
 export interface Round {
-  readonly marks: readonly Mark[]
+  readonly states: readonly QuestionState[]
   readonly index: number
   /** Counts how often a question was shown. */
   readonly turn: number
@@ -42,64 +42,64 @@ export interface Round {
 }
 
 export const beginRound = (questions: readonly Question[], isOnce = false): Round => ({
-  marks: questions.map(question => ({ question, state: 0, points: 0, isOnce })),
+  states: questions.map(question => ({ question, state: 0, points: 0, isOnce })),
   index: 0,
   turn: 0,
   answers: [],
 })
 
 /** The state of the current question. */
-export const currentMark = ({ marks, index }: Round): Mark => marks[index]!
+export const currentState = ({ states, index }: Round): QuestionState => states[index]!
 
-const comesAgain = ({ question, isOnce }: Mark) => !isOnce && kindOf(question).repeats
+const comesAgain = ({ question, isOnce }: QuestionState) => !isOnce && kindOf(question).repeats
 
-const isDone = (mark: Mark) => mark.dropped || mark.state > (comesAgain(mark) ? 1 : 0)
+const isDone = (each: QuestionState) => each.dropped || each.state > (comesAgain(each) ? 1 : 0)
 
 /**
  * Whether a long pass through the questions has just ended: the last one was answered, and more than half
  * of them were shown since the last pass. Only games that repeat all their questions have passes.
  */
-export const endsPass = ({ marks, index }: Round, shownCount: number) =>
-  marks.length > 1 &&
-  index === marks.length - 1 &&
-  marks.every(comesAgain) &&
-  shownCount > Math.trunc((marks.length + 1) / 2)
+export const endsPass = ({ states, index }: Round, shownCount: number) =>
+  states.length > 1 &&
+  index === states.length - 1 &&
+  states.every(comesAgain) &&
+  shownCount > Math.trunc((states.length + 1) / 2)
 
 /** The percentage of finished questions, at least 3 once there is any, so that the progress bar shows it. */
-export function donePercent({ marks }: Round) {
-  const percent = Math.trunc((marks.filter(isDone).length * 100) / marks.length)
+export function donePercent({ states }: Round) {
+  const percent = Math.trunc((states.filter(isDone).length * 100) / states.length)
   return percent > 0 ? Math.max(percent, 3) : 0
 }
 
 /** The number of different questions asked so far, including the current one. */
-export function askedCount({ marks, index }: Round) {
-  const answered = marks.filter(mark => mark.first).length
-  return marks[index]?.first ? answered : answered + 1
+export function askedCount({ states, index }: Round) {
+  const answered = states.filter(each => each.first).length
+  return states[index]?.first ? answered : answered + 1
 }
 
 /**
  * The cards for playing again, without ignored ones. Each is listed once, even if it was also used to
  * complete a matching question.
  */
-export const playedCards = ({ marks }: Round) => [
-  ...new Set(marks.filter(mark => !mark.dropped).flatMap(({ question }) => cardsOf(question))),
+export const playedCards = ({ states }: Round) => [
+  ...new Set(states.filter(each => !each.dropped).flatMap(({ question }) => cardsOf(question))),
 ]
 
 /** The first result of each question. A passage counts by its questions. */
-export const firstResults = (marks: readonly Mark[]): boolean[] =>
-  marks.flatMap(({ first }) => (first ? (first.parts ?? [first.right]) : []))
+export const firstResults = (states: readonly QuestionState[]): boolean[] =>
+  states.flatMap(({ first }) => (first ? (first.parts ?? [first.right]) : []))
 
-export const totalPoints = (marks: readonly Mark[]) =>
-  marks.reduce((sum, mark) => sum + mark.points, 0)
+export const totalPoints = (states: readonly QuestionState[]) =>
+  states.reduce((sum, each) => sum + each.points, 0)
 
 /** Takes the learner's response so far to the current question, and judges it when it is complete. */
 export function respond(round: Round, response: unknown, time: number): Round {
-  const { answered, question } = currentMark(round)
+  const { answered, question } = currentState(round)
   if (answered) return round
   const verdict = kindOf(question).judge(question, response)
   return verdict
     ? answerQuestion(round, verdict, response, time)
-    : withMark(round, round.index, { response })
+    : withState(round, round.index, { response })
 }
 
 /**
@@ -108,7 +108,7 @@ export function respond(round: Round, response: unknown, time: number): Round {
  */
 export function finishRound(round: Round, time: number): Round {
   let finished = round
-  for (const [index, { answered, response }] of round.marks.entries()) {
+  for (const [index, { answered, response }] of round.states.entries()) {
     if (answered || response === undefined) continue
     finished = finishQuestion({ ...finished, index }, time)
   }
@@ -116,13 +116,13 @@ export function finishRound(round: Round, time: number): Round {
 }
 
 function finishQuestion(round: Round, time: number): Round {
-  const { isOnce, question, response } = currentMark(round)
+  const { isOnce, question, response } = currentState(round)
   const { finish, judge, leave } = kindOf(question)
   const left = leave?.(question, response)
   // The learner may have typed and deleted something, or chosen only one of two answers.
   if (!left) return round
   if (isOnce) {
-    const answered = withMark(round, round.index, { question: left.question })
+    const answered = withState(round, round.index, { question: left.question })
     return answerQuestion(answered, left.verdict, left.response, time)
   }
   if (!finish) return round
@@ -137,13 +137,13 @@ export function answerQuestion(
   response: unknown,
   time: number,
 ): Round {
-  const mark = currentMark(round)
-  const { question } = mark
+  const current = currentState(round)
+  const { question } = current
   const { right, results } = verdict
   const points = verdict.points ?? pointsFor(question.gameType, right)
-  const state = right ? Math.max(mark.state, 1) + 1 : 1
+  const state = right ? Math.max(current.state, 1) + 1 : 1
   const parts = results.flatMap(({ isPart, right }) => (isPart ? [right] : []))
-  const first = mark.first ?? { right, response, parts: parts.length ? parts : undefined }
+  const first = current.first ?? { right, response, parts: parts.length ? parts : undefined }
   const answers = results.map(
     ({ card, right, skill, isPart }, index): Answer => ({
       cardId: card.id!,
@@ -159,25 +159,26 @@ export function answerQuestion(
     }),
   )
   return {
-    ...withMark(round, round.index, { state, points, first, response, answered: true }),
+    ...withState(round, round.index, { state, points, first, response, answered: true }),
     answers: [...round.answers, ...answers],
   }
 }
 
-const withMark = (round: Round, index: number, changes: Partial<Mark>): Round => ({
+const withState = (round: Round, index: number, changes: Partial<QuestionState>): Round => ({
   ...round,
-  marks: round.marks.with(index, { ...round.marks[index]!, ...changes }),
+  states: round.states.with(index, { ...round.states[index]!, ...changes }),
 })
 
 /** Removes the current question from the game. */
-export const dropQuestion = (round: Round): Round => withMark(round, round.index, { dropped: true })
+export const dropQuestion = (round: Round): Round =>
+  withState(round, round.index, { dropped: true })
 
 /** Moves to the next unfinished question. Returns nothing when the game is over. */
 export function nextQuestion(round: Round): Round | undefined {
-  const count = round.marks.length
+  const count = round.states.length
   for (let step = 1; step <= count; step++) {
     const index = (round.index + step) % count
-    if (!isDone(round.marks[index]!)) return showQuestion(round, index)
+    if (!isDone(round.states[index]!)) return showQuestion(round, index)
   }
   return undefined
 }
@@ -185,14 +186,14 @@ export function nextQuestion(round: Round): Round | undefined {
 /** Shows a question. In a test it is as the learner left it; otherwise it is asked anew. */
 export function showQuestion(round: Round, index: number): Round {
   const shown = { ...round, index, turn: round.turn + 1 }
-  const { isOnce, state } = round.marks[index]!
+  const { isOnce, state } = round.states[index]!
   if (isOnce) return shown
-  return withMark(shown, index, { response: undefined, answered: false, again: state === 1 })
+  return withState(shown, index, { response: undefined, answered: false, again: state === 1 })
 }
 
 /** The last five results of the card, this game's included, oldest first. */
 export function lastResults(round: Round): boolean[] {
-  const { card } = currentMark(round).question
+  const { card } = currentState(round).question
   const before = card.progress?.history ?? []
   const now = round.answers.filter(answer => answer.cardId === card.id).map(answer => answer.right)
   return [...before.map(result => result === 1), ...now].slice(-5)

@@ -10,7 +10,7 @@ import { openTopic } from '../../data/testing/topic'
 import { askCards } from '../asking/ask'
 import { card, deck, seeded } from '../testing/fixtures'
 import { recordLostGame } from './record'
-import { currentMark } from './round'
+import { currentState } from './round'
 import { RunningGame } from './running-game'
 
 const topic = Topic.create({
@@ -59,7 +59,7 @@ const pick = (question: Question, isRight: boolean) =>
 
 /** Answers a question of the current text; returns the response that is given then. */
 function answerPart(game: RunningGame, part: number, isRight = true) {
-  const { question, response } = currentMark(game.round!)
+  const { question, response } = currentState(game.round!)
   if (question.kind !== 'passage') throw new Error('This is no text')
   const given = (response as { parts: unknown[] } | undefined)?.parts ?? []
   const parts = question.parts.map((_, index) => given[index])
@@ -77,14 +77,14 @@ test('a text that is left half-answered waits as it was, and only its answers co
   await game.begin(async () => questionsOf(texts), true)
   answerPart(game, 0)
   answerPart(game, 2, false)
-  const { response } = currentMark(game.round!)
+  const { response } = currentState(game.round!)
   game.moveBy(1)
-  expect(currentMark(game.round!).response).toBeUndefined()
+  expect(currentState(game.round!).response).toBeUndefined()
   game.moveBy(-1)
-  expect(currentMark(game.round!).response).toBe(response)
+  expect(currentState(game.round!).response).toBe(response)
 
   const ended = await game.end()
-  expect(ended?.round.marks.map(({ first }) => first?.parts)).toEqual([[true, false], undefined])
+  expect(ended?.round.states.map(({ first }) => first?.parts)).toEqual([[true, false], undefined])
   expect(await histories()).toEqual({ 40: '1', 42: '0' })
 })
 
@@ -122,7 +122,7 @@ test('the questions of a test that stayed open can still count for the score', a
 test('a game that gives way to another is saved once, even if the learner leaves meanwhile', async () => {
   const game = open()
   await game.begin(async () => questionsOf(words))
-  game.respond(pick(currentMark(game.round!).question, true))
+  game.respond(pick(currentState(game.round!).question, true))
   let arrive = (_: Question[]) => {}
   const next = game.begin(
     () =>
@@ -142,7 +142,7 @@ test('a game that gives way to another is saved once, even if the learner leaves
 test('a guest who signs in during a game takes its answers along, but nobody else gets them', async () => {
   const game = open()
   await game.begin(async () => questionsOf(words))
-  const answer = () => game.respond(pick(currentMark(game.round!).question, true))
+  const answer = () => game.respond(pick(currentState(game.round!).question, true))
   const signIn = (id: string) => beginSession(UserInfo.create({ id }))
   answer()
   signIn('ann')
@@ -179,17 +179,17 @@ test.each([
 
   const taps = {
     answer() {
-      const mark = game.round && currentMark(game.round)
-      if (!mark) return
+      const current = game.round && currentState(game.round)
+      if (!current) return
       const isRight = randomInt(2, random) === 0
-      if (mark.question.kind === 'passage') {
+      if (current.question.kind === 'passage') {
         const part = randomInt(3, random)
-        const { id } = mark.question.parts[part]!.card
-        const parts = (mark.response as { parts: unknown[] } | undefined)?.parts
-        if (!parts?.[part] && game.isOpen && !mark.answered) noteAnswer(id!, isRight)
+        const { id } = current.question.parts[part]!.card
+        const parts = (current.response as { parts: unknown[] } | undefined)?.parts
+        if (!parts?.[part] && game.isOpen && !current.answered) noteAnswer(id!, isRight)
         if (!parts?.[part]) answerPart(game, part, isRight)
-      } else if (game.respond(pick(mark.question, isRight)) !== undefined) {
-        noteAnswer(mark.question.card.id!, isRight)
+      } else if (game.respond(pick(current.question, isRight)) !== undefined) {
+        noteAnswer(current.question.card.id!, isRight)
       }
     },
     continue() {

@@ -10,7 +10,7 @@ import { shortestLookMs } from '../parts/look-time'
 import { logOf, recordNow } from './record'
 import {
   beginRound,
-  currentMark,
+  currentState,
   dropQuestion,
   finishRound,
   nextQuestion,
@@ -87,14 +87,14 @@ export class RunningGame {
   respond(response: unknown): boolean | undefined {
     const before = this.round
     if (!before || !this.isOpen) return undefined
-    const { goesOn } = kindOf(currentMark(before).question)
+    const { goesOn } = kindOf(currentState(before).question)
     const now = performance.now()
     if (goesOn && now - this.lastJudged < shortestLookMs) return undefined
     const round = respond(before, response, Date.now())
     if (round === before) return undefined
     this.round = round
     if (this.options.mode === 'practice') this.keepAnswers(before.answers.length)
-    const { answered, state } = currentMark(round)
+    const { answered, state } = currentState(round)
     if (!answered) return undefined
     if (goesOn) this.lastJudged = now
     return state > 1
@@ -102,7 +102,7 @@ export class RunningGame {
 
   /** Moves on after an answer. Returns whether the game is over instead. */
   next(): boolean {
-    if (!this.round || !this.isOpen || !currentMark(this.round).answered) return false
+    if (!this.round || !this.isOpen || !currentState(this.round).answered) return false
     const next = nextQuestion(this.round)
     this.round = next ?? this.round
     return next === undefined
@@ -111,14 +111,14 @@ export class RunningGame {
   /** In a test, the learner moves freely between the questions, in a circle. */
   moveBy(step: number) {
     if (!this.round || !this.isOpen) return
-    const { index, marks } = this.round
-    const next = (index + step + marks.length) % marks.length
+    const { index, states } = this.round
+    const next = (index + step + states.length) % states.length
     if (next !== index) this.round = showQuestion(this.round, next)
   }
 
   /** Shows the question anew after a change of settings, unless the learner has begun to answer it. */
   showAnew() {
-    if (!this.round || !this.isOpen || currentMark(this.round).response !== undefined) return
+    if (!this.round || !this.isOpen || currentState(this.round).response !== undefined) return
     this.round = showQuestion(this.round, this.round.index)
   }
 

@@ -82,7 +82,7 @@ export class ChallengeAnswersView extends LitElement {
 
   private review(index: number) {
     const { game, players } = this
-    const marks = game.quizzes.flatMap(quiz => {
+    const states = game.quizzes.flatMap(quiz => {
       const question = readQuiz(quiz)
       if (!question) return []
       const given = players.map(({ answers, name }, player) => ({
@@ -108,10 +108,10 @@ export class ChallengeAnswersView extends LitElement {
       }
     })
     void fill(new QuestionPreview(), {
-      marks,
+      states,
       index,
-      about: marks.map(({ about }) => about),
-      missed: marks.map(({ missed }) => missed),
+      about: states.map(({ about }) => about),
+      missed: states.map(({ missed }) => missed),
     }).show()
   }
 

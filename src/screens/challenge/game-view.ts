@@ -50,13 +50,13 @@ export class ChallengeGameView extends View {
   protected override content() {
     const { ending, index, question, response } = this
     if (!question) return nothing
-    const marks = this.results.map(right => ({ state: right === undefined ? 0 : right ? 2 : 1 }))
+    const states = this.results.map(right => ({ state: right === undefined ? 0 : right ? 2 : 1 }))
     return html`<div class="board">
         <app-versus .left=${this.left} .right=${this.right}>
           ${this.clock()} ${this.bar('left', this.isHost)} ${this.bar('right', !this.isHost)}
         </app-versus>
       </div>
-      <app-question-numbers still tabindex="0" .round=${{ index, marks }}></app-question-numbers>
+      <app-question-numbers still tabindex="0" .round=${{ index, states }}></app-question-numbers>
       ${askedQuestion(index, { question, response, answered: ending !== undefined })}`
   }
 

@@ -24,7 +24,7 @@ import { showNewCards } from '../../games/browsing/new-cards'
 import { loadViews } from '../../games/kinds/views'
 import { recordLostGame } from '../../games/playing/record'
 import {
-  currentMark,
+  currentState,
   endsPass,
   firstResults,
   playedCards,
@@ -137,7 +137,7 @@ export class GameActivity extends Activity<'game'> {
   /** Loads how other learners answered. The game doesn't wait for this. */
   private async loadStatistics() {
     try {
-      const questions = this.round.marks.map(({ question }) => question)
+      const questions = this.round.states.map(({ question }) => question)
       this.statistics = await practice.loadStatistics(questions.flatMap(cardsOf))
       this.view.statistic = this.statistics.get(this.card.id!)
     } catch (error) {
@@ -150,7 +150,7 @@ export class GameActivity extends Activity<'game'> {
   }
 
   private get card() {
-    return currentMark(this.round).question.card
+    return currentState(this.round).question.card
   }
 
   /** Shows the game as it is now. */
@@ -159,7 +159,7 @@ export class GameActivity extends Activity<'game'> {
     const { round } = this.game
     view.round = round
     if (!round) return
-    const { again = false, answered = false, question, response } = currentMark(round)
+    const { again = false, answered = false, question, response } = currentState(round)
     const { card } = question
     const heading = card.topicName || view.heading
     const { goesOn, label } = kindOf(question)
@@ -177,12 +177,13 @@ export class GameActivity extends Activity<'game'> {
 
   private respond(response: unknown) {
     const isRight = this.game.respond(response)
-    if (isRight !== undefined && kindOf(currentMark(this.round).question).goesOn) return this.next()
+    if (isRight !== undefined && kindOf(currentState(this.round).question).goesOn)
+      return this.next()
     this.show()
     if (isRight === undefined) return
     player.stop()
     sounds.play(isRight ? 'SFX_Correct.mp3' : 'SFX_Incorrect.mp3')
-    if (this.round.index < this.round.marks.length - 1) return
+    if (this.round.index < this.round.states.length - 1) return
     if (endsPass(this.round, this.shownCount)) void this.askBetweenPasses()
     this.shownCount = 0
   }
@@ -220,8 +221,8 @@ export class GameActivity extends Activity<'game'> {
   private async showSlides() {
     const part = await fetched(() => import('../../games/browsing/slide-show'))
     if (!part || this.signal.aborted) return
-    const { index, marks } = this.round
-    const slides = marks.map(({ question }) => studyQuestion(question.card))
+    const { index, states } = this.round
+    const slides = states.map(({ question }) => studyQuestion(question.card))
     void fill(new part.SlideShow(), { slides, index, topic: this.view.topic }).show()
   }
 
@@ -253,7 +254,7 @@ export class GameActivity extends Activity<'game'> {
           progress: changes.topics.find(({ topicId }) => topicId === played.topic.id),
         }),
       ),
-      results: round.marks.filter(mark => mark.state > 0),
+      results: round.states.filter(each => each.state > 0),
       cards: playedCards(round),
       source,
       levelBefore: first && !others.length ? levelOf(first.topic) : 0,
@@ -265,20 +266,20 @@ export class GameActivity extends Activity<'game'> {
 
   private async endStudy() {
     const { place } = this
-    const { marks } = this.round
+    const { states } = this.round
     const part = await fetched(studyEnd)
     if (this.signal.aborted) return
     const end = part && new part.StudyEnd()
     const next = await (end &&
       fill(end, {
         topic: this.view.topic,
-        known: firstResults(marks).filter(Boolean).length,
-        total: marks.length,
+        known: firstResults(states).filter(Boolean).length,
+        total: states.length,
         hasPractice: place.source === 'TOPIC',
       }).show())
     if (this.signal.aborted) return
     const previous = previousOf(place)
-    const studied = [...(place.studied ?? []), ...marks.map(({ question }) => question.card.id!)]
+    const studied = [...(place.studied ?? []), ...states.map(({ question }) => question.card.id!)]
     if (next === 'study') goTo({ ...place, previous, studied })
     else if (next === 'practice') {
       goTo({ ...place, previous, mode: 'practice', cards: playedCards(this.round) })
@@ -325,7 +326,7 @@ export class GameActivity extends Activity<'game'> {
     return (
       !this.isStudy &&
       round !== undefined &&
-      Boolean(ownerOf(this.card) || currentMark(round).isOnce)
+      Boolean(ownerOf(this.card) || currentState(round).isOnce)
     )
   }
 

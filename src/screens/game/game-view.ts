@@ -20,7 +20,7 @@ import type { QuestionElement } from '../../games/parts/question-element'
 import type { QuestionNumbers } from '../../games/playing/question-numbers'
 import {
   askedCount,
-  currentMark,
+  currentState,
   donePercent,
   lastResults,
   type Round,
@@ -67,7 +67,7 @@ export class GameView extends View {
 
   private readonly words = new WordTaps(this, () => this.language)
   private get language() {
-    const { frontLanguage } = (this.round && currentMark(this.round).question.card) ?? {}
+    const { frontLanguage } = (this.round && currentState(this.round).question.card) ?? {}
     return frontLanguage || LanguageId.english
   }
 
@@ -86,7 +86,7 @@ export class GameView extends View {
   /** A single long text needs the space, so the progress bar is left out. */
   private get isCounted() {
     const { round } = this
-    return !round || round.marks.length > 1 || kindOf(currentMark(round).question).repeats
+    return !round || round.states.length > 1 || kindOf(currentState(round).question).repeats
   }
 
   protected override content() {
@@ -96,7 +96,7 @@ export class GameView extends View {
         <app-button icon="back" @click=${() => tell(this, 'back')}>${text('back')}</app-button>
       </app-empty>`
     }
-    const { question } = currentMark(round)
+    const { question } = currentState(round)
     const { isCounted } = this
     return html`${isCounted ? this.bar(round) : nothing}
       ${this.again ? html`<p class="again">${text('wrongLastTime')}</p>` : nothing}
@@ -116,12 +116,12 @@ export class GameView extends View {
     const { isAlone } = this.kept
     const results = isAlone ? lastResults(round) : []
     const dots = Array.from({ length: 5 }, (_, index) => results[index])
-    const { isOnce } = currentMark(round)
+    const { isOnce } = currentState(round)
     return html`<div class="bar">
       ${
         isOnce
           ? html`<app-question-numbers .round=${round}></app-question-numbers>`
-          : html`<span class="count">${askedCount(round)}/${round.marks.length}</span>
+          : html`<span class="count">${askedCount(round)}/${round.states.length}</span>
               <app-progress-bar .value=${donePercent(round)}></app-progress-bar>`
       }
       <span class="dots" ?hidden=${!isAlone || isOnce} role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
@@ -132,19 +132,21 @@ export class GameView extends View {
   }
 
   private panel(round: Round) {
-    const mark = currentMark(round)
-    const isRight = mark.state > 1
+    const current = currentState(round)
+    const isRight = current.state > 1
     const verdict = !EditionConfig.nestsContent
       ? text(isRight ? 'correctAnswer' : 'wrongAnswer')
-      : kindOf(mark.question).repeats
-        ? text(isRight ? (mark.first?.right ? 'correctAnswer' : 'questionPassed') : 'wrongSeeAgain')
+      : kindOf(current.question).repeats
+        ? text(
+            isRight ? (current.first?.right ? 'correctAnswer' : 'questionPassed') : 'wrongSeeAgain',
+          )
         : text(isRight ? 'questionPassed' : 'noMoreTries')
     return html`<app-answer-panel
-      .question=${mark.question}
+      .question=${current.question}
       .response=${this.response}
       ?right=${isRight}
       .verdict=${verdict}
-      .points=${mark.points}
+      .points=${current.points}
       .statistic=${this.kept.isAlone ? this.statistic : undefined}
       .note=${this.kept.note}
     >
@@ -158,7 +160,7 @@ export class GameView extends View {
   protected override willUpdate(changed: PropertyValues<this>) {
     if (changed.has('settings')) useCardLook(this, this.settings)
     if (changed.has('topic') && this.topic) useTone(this, this.topic)
-    if (this.round) this.kept.show(currentMark(this.round).question)
+    if (this.round) this.kept.show(currentState(this.round).question)
   }
 
   protected override updated(changed: PropertyValues<this>) {
@@ -180,7 +182,7 @@ export class GameView extends View {
   private fit() {
     const { screenElement: screen, round } = this
     if (!round) return
-    const { question } = currentMark(round)
+    const { question } = currentState(round)
     const heights = kindOf(question).goesOn ? [0] : feedbackHeights(question, screen.clientWidth)
     fitQuestion(screen, this.settings, heights)
   }

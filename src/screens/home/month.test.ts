@@ -119,13 +119,13 @@ async function play(game: GameOptions, knowledge: number, random: () => number) 
   let last = round
   while (round) {
     vi.setSystemTime(Date.now() + 5000)
-    const mark = round.marks[round.index]!
-    const isRight = () => mark.first !== undefined || random() < knowledge
-    last = answerQuestion(round, verdictOn(mark.question, isRight), undefined, Date.now())
+    const current = round.states[round.index]!
+    const isRight = () => current.first !== undefined || random() < knowledge
+    last = answerQuestion(round, verdictOn(current.question, isRight), undefined, Date.now())
     round = nextQuestion(last)
   }
   const { changes } = await practice.record(logOf(newUuid(), game, last.answers))
-  expect(changes.points).toBe(totalPoints(last.marks))
+  expect(changes.points).toBe(totalPoints(last.states))
   return questions
 }
 

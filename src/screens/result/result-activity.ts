@@ -16,7 +16,7 @@ import { Activity } from '../../frame/activity'
 import { questionCount } from '../../games/asking/prepare'
 import { loadToday, review } from '../../games/asking/today'
 import { QuestionPreview } from '../../games/browsing/preview'
-import { firstResults, marksOf, totalPoints } from '../../games/playing/round'
+import { firstResults, statesOf, totalPoints } from '../../games/playing/round'
 import { fill } from '../../widgets/tell'
 import { LevelPopup } from './level-popup'
 import { askForRating } from './rating'
@@ -31,8 +31,8 @@ export class ResultActivity extends Activity<'result'> {
 
   private boxes: readonly MyCardData[] = []
 
-  private get marks() {
-    return marksOf(this.place)
+  private get states() {
+    return statesOf(this.place)
   }
 
   /** The played topic. Undefined if there were several, since these have no common level and boxes. */
@@ -57,13 +57,13 @@ export class ResultActivity extends Activity<'result'> {
   }
 
   protected override async loadData() {
-    const { marks, place, topic, view } = this
+    const { states, place, topic, view } = this
     await this.countToday()
-    const results = firstResults(marks)
+    const results = firstResults(states)
     view.score = {
       total: results.length,
       corrects: results.filter(Boolean).length,
-      points: totalPoints(marks),
+      points: totalPoints(states),
       experience: place.experience,
       seconds: place.seconds,
     }
@@ -74,7 +74,7 @@ export class ResultActivity extends Activity<'result'> {
     }
     view.played = topic ?? place.topic
     view.isPerfect =
-      results.length > 1 && results.every(Boolean) && marks.every(({ first }) => first)
+      results.length > 1 && results.every(Boolean) && states.every(({ first }) => first)
     view.hasDetail = topic !== undefined
     await this.countBoxes()
     if (seen.has(place)) return
@@ -93,7 +93,7 @@ export class ResultActivity extends Activity<'result'> {
 
   /** The learner may ignore or bookmark some of the questions. */
   private async review() {
-    await fill(new QuestionPreview(), { marks: this.marks, own: true }).show()
+    await fill(new QuestionPreview(), { states: this.states, own: true }).show()
     await Promise.all([this.countBoxes(), this.countToday()])
   }
 
@@ -119,7 +119,7 @@ export class ResultActivity extends Activity<'result'> {
   }
 
   private async celebrate() {
-    const isWhole = this.marks.length === questionCount(settings())
+    const isWhole = this.states.length === questionCount(settings())
     const wasAsked = isWhole && (await askForRating())
     const { standing } = this.view
     if (this.signal.aborted) return

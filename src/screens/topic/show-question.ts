@@ -14,8 +14,8 @@ import { fill } from '../../widgets/tell'
 export async function showQuestion(card: Card) {
   const question = isPlayable(card) && (await prepareCard(card))
   if (!question) return showWhole(card)
-  const marks = [{ question, state: 0, points: 0, first: { right: true, response: undefined } }]
-  await fill(new QuestionPreview(), { marks }).show()
+  const states = [{ question, state: 0, points: 0, first: { right: true, response: undefined } }]
+  await fill(new QuestionPreview(), { states }).show()
 }
 
 /** For cards that no game can ask, shows their text. */
