@@ -30,7 +30,7 @@ export class Content {
     return this.cardIds.has(id)
   }
 
-  /** The topics that learners can import, with the words to find them by. Texts with questions of their own are none. */
+  /** The topics that learners can import, with the words to find them by. Passages with questions of their own are none. */
   cardSets() {
     if (this.sets) return this.sets
     const all = new Map(this.select(Topic, 'status = 1').map(topic => [topic.id, topic]))

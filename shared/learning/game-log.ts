@@ -223,7 +223,7 @@ function learntPercent(
   return learnt > 0 ? Math.max(Math.trunc((learnt / cardCount) * 100), 1) : 0
 }
 
-/** Each answer is counted for its topic and for its skill. A text counts as one question. */
+/** Each answer is counted for its topic and for its skill. A passage counts as one question. */
 function countAnswers(log: GameLog) {
   const counts = new Map<Id, ReturnType<typeof newCardUserStatistic>>()
   for (const { topicId, skill, cardId, database, right, isPart } of log.answers) {

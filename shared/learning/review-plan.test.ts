@@ -1,22 +1,22 @@
 import { expect, test } from 'vitest'
 import { Day } from '../basics/day'
 import { CardProgress } from '../records'
-import { byUrgency, newPerDay, textsForToday, turnOfReviews } from './review-plan'
+import { byUrgency, newPerDay, passagesForToday, turnOfReviews } from './review-plan'
 import { newUserSetting } from './settings'
 
-const textsOf = (...questions: number[]) => questions.map(count => ({ questions: count }))
+const passagesOf = (...questions: number[]) => questions.map(count => ({ questions: count }))
 
 test.each([
   { what: 'a game of reviews comes first', due: 5, turn: 'first' },
   { what: 'two reviews come after something new', due: 2, turn: 'last' },
-  { what: 'a short text does, too', due: 4, texts: [4], read: 9, turn: 'last' },
+  { what: 'a short passage does, too', due: 4, passages: [4], read: 9, turn: 'last' },
   { what: 'there is none', due: 0, turn: 'over' },
   { what: 'reviews go on until there were thirty', due: 80, reviewed: 29, turn: 'first' },
   { what: 'the others wait in the calendar', due: 80, reviewed: 30, turn: 'over' },
-  { what: 'so do further texts', due: 12, texts: [6, 6], read: 8, turn: 'over' },
-  { what: 'short questions go on without them', due: 13, texts: [6, 6], read: 8, turn: 'first' },
-])('$what', ({ due, texts = [], reviewed = 0, read = 0, turn }) => {
-  expect(turnOfReviews({ due, texts: textsOf(...texts), reviewed, read }, 10)).toBe(turn)
+  { what: 'so do further passages', due: 12, passages: [6, 6], read: 8, turn: 'over' },
+  { what: 'short questions go on without them', due: 13, passages: [6, 6], read: 8, turn: 'first' },
+])('$what', ({ due, passages = [], reviewed = 0, read = 0, turn }) => {
+  expect(turnOfReviews({ due, passages: passagesOf(...passages), reviewed, read }, 10)).toBe(turn)
 })
 
 test.each([
@@ -24,8 +24,10 @@ test.each([
   [[5, 5, 5], 5, [5]],
   [[12, 5], 0, [12]],
   [[12, 5, 3], 2, [5, 3]],
-])('of texts with %j questions, %d read already, a day asks %j', (texts, read, asked) => {
-  expect(textsForToday(textsOf(...texts), { due: 30, read }, 10)).toEqual(textsOf(...asked))
+])('of passages with %j questions, %d read already, a day asks %j', (passages, read, asked) => {
+  expect(passagesForToday(passagesOf(...passages), { due: 30, read }, 10)).toEqual(
+    passagesOf(...asked),
+  )
 })
 
 test('the more reviews wait, the fewer new questions come, but always some', () => {

@@ -5,8 +5,8 @@ import { reviewDays } from './settings'
 /** The big button offers this many reviews a day. Whoever wants more finds the others in the calendar. */
 export const reviewsPerDay = 30
 
-/** How many of them may belong to texts, which take longer. A longer text is the only one of its day. */
-export const textQuestionsPerDay = 10
+/** How many of them may belong to passages, which take longer. A longer passage is the only one of its day. */
+export const passageQuestionsPerDay = 10
 
 const fewestNew = 3
 
@@ -17,39 +17,39 @@ const fewestNew = 3
 export const newPerDay = (usual: number, waiting: number) =>
   Math.max(Math.ceil(usual / (1 + waiting / usual)), Math.min(usual, fewestNew))
 
-interface Text {
+interface Passage {
   /** The number of its questions. */
   readonly questions: number
 }
 
-export const countQuestions = (texts: readonly Text[]) =>
-  texts.reduce((sum, { questions }) => sum + questions, 0)
+export const countQuestions = (passages: readonly Passage[]) =>
+  passages.reduce((sum, { questions }) => sum + questions, 0)
 
-/** The reviews of a day. A text counts by its questions. */
+/** The reviews of a day. A passage counts by its questions. */
 export interface DueReviews {
   /** The number of all questions that are due. */
   readonly due: number
-  /** The texts among them. */
-  readonly texts: readonly Text[]
+  /** The passages among them. */
+  readonly passages: readonly Passage[]
   /** The number of reviews that are done. */
   readonly reviewed: number
-  /** The number of questions about texts that were answered, also about new ones. */
+  /** The number of questions about passages that were answered, also about new ones. */
   readonly read: number
 }
 
 /** Whether so few reviews are due that new questions come first. A game of two questions is none. */
 const areFew = (due: number, gameSize: number) => due < gameSize / 2
 
-/** The texts among the due questions that the big button still offers today. */
-export function textsForToday<T extends Text>(
-  texts: readonly T[],
+/** The passages among the due questions that the big button still offers today. */
+export function passagesForToday<T extends Passage>(
+  passages: readonly T[],
   { due, read }: Pick<DueReviews, 'due' | 'read'>,
   gameSize: number,
 ): readonly T[] {
-  if (areFew(due, gameSize)) return texts
+  if (areFew(due, gameSize)) return passages
   let asked = read
-  return texts.filter(({ questions }) => {
-    const hasRoom = asked === 0 || asked + questions <= textQuestionsPerDay
+  return passages.filter(({ questions }) => {
+    const hasRoom = asked === 0 || asked + questions <= passageQuestionsPerDay
     if (hasRoom) asked += questions
     return hasRoom
   })
@@ -57,8 +57,9 @@ export function textsForToday<T extends Text>(
 
 /** When the big button offers the reviews of today: before new questions, after them, or not any more. */
 export function turnOfReviews(reviews: DueReviews, gameSize: number) {
-  const { due, reviewed, texts } = reviews
-  const asked = due - countQuestions(texts) + textsForToday(texts, reviews, gameSize).length
+  const { due, reviewed, passages } = reviews
+  const asked =
+    due - countQuestions(passages) + passagesForToday(passages, reviews, gameSize).length
   if (asked === 0 || reviewed >= reviewsPerDay) return 'over'
   return areFew(due, gameSize) ? 'last' : 'first'
 }

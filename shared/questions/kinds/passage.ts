@@ -73,7 +73,7 @@ export const passage: Kind<PassageQuestion, PassageResponse> = {
       response: { ...sent, parts: answered(question.parts.map((_, at) => response.parts[at])) },
     }
     const verdict = passage.judge(left.question, left.response)!
-    // The text itself has no result until all its questions were answered.
+    // The passage itself has no result until all its questions were answered.
     const results = verdict.results.filter(({ isPart }) => isPart)
     return {
       ...left,

@@ -16,7 +16,7 @@ const earliestTime = Date.UTC(2026, 0)
 export const isPractised = `cardType <> 1 AND coalesce(history, '') NOT IN ('', '[]')`
 
 /** A passage to review, with the number of its questions. */
-export interface DueText {
+export interface DuePassage {
   readonly progress: CardProgress
   readonly questions: number
 }
@@ -95,10 +95,10 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   }
 
   /** The passages due before a midnight, each with the number of its questions. */
-  async dueTexts(until: number): Promise<DueText[]> {
+  async duePassages(until: number): Promise<DuePassage[]> {
     const [where, args] = this.dueBefore(until)
-    const texts = (await this.load(`cardType = 1 AND ${where}`, args)).map(inThisZone)
-    const due = texts.filter(({ reviewDate }) => reviewDate < until)
+    const passages = (await this.load(`cardType = 1 AND ${where}`, args)).map(inThisZone)
+    const due = passages.filter(({ reviewDate }) => reviewDate < until)
     if (!due.length) return []
     const counts = await this.countsBy(
       `SELECT realParentId, count(*) FROM CardProgress

@@ -92,13 +92,13 @@ export class DayTable extends SummedTable<CardDaily> {
 
   async today(): Promise<DueReviews> {
     const today = Day.start(Date.now())
-    const [due, texts, reviewed, read] = await Promise.all([
+    const [due, passages, reviewed, read] = await Promise.all([
       this.reviews(today, today),
-      this.progress.dueTexts(Day.add(today, 1)),
+      this.progress.duePassages(Day.add(today, 1)),
       this.reviewed(today),
       this.progress.countRead(today),
     ])
-    return { due: due.get(today) ?? 0, texts, reviewed, read }
+    return { due: due.get(today) ?? 0, passages, reviewed, read }
   }
 
   /** Records that the learner opened the review of a day. */

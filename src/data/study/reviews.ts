@@ -1,7 +1,7 @@
 import { Day } from '../../../shared/basics/day'
 import { groupBy } from '../../../shared/basics/group'
 import { laterThan } from '../../../shared/basics/merge'
-import { byUrgency, countQuestions, textsForToday } from '../../../shared/learning/review-plan'
+import { byUrgency, countQuestions, passagesForToday } from '../../../shared/learning/review-plan'
 import { type Card, CardProgress } from '../../../shared/records'
 import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
@@ -11,13 +11,13 @@ import { settings } from '../../core/settings'
 import { network } from '../../device/network'
 import { ask } from '../../remote'
 import { loadCards } from '../content/cards'
-import type { DueText } from '../learner/card-progress'
+import type { DuePassage } from '../learner/card-progress'
 import { learner } from '../learner/learner'
 import { databases } from '../sync/databases'
 
 /**
  * The next cards to review on a day, the most urgent first. Cards that aren't on the device or that
- * `askable` leaves out are skipped. Without a `day`, these are today's, with only as many texts as the big
+ * `askable` leaves out are skipped. Without a `day`, these are today's, with only as many passages as the big
  * button offers.
  */
 export async function cardsToReview(
@@ -29,18 +29,19 @@ export async function cardsToReview(
   const today = Day.start(Date.now())
   const date = day ?? today
   const until = Day.add(date, 1)
-  const [cards, texts, read] = await Promise.all([
+  const [cards, passages, read] = await Promise.all([
     progress.due(until),
-    progress.dueTexts(until),
+    progress.duePassages(until),
     progress.countRead(today),
   ])
   const isThen = ({ reviewDate }: CardProgress) => date <= today || reviewDate >= date
   const short = cards.filter(card => card.cardType !== 1 && isThen(card))
-  const ownTexts = texts
-    .filter(text => isThen(text.progress))
+  const ownPassages = passages
+    .filter(({ progress }) => isThen(progress))
     .sort((a, b) => a.progress.reviewDate - b.progress.reviewDate)
-  const due = short.length + countQuestions(ownTexts)
-  const toRead = day === undefined ? textsForToday(ownTexts, { due, read }, most) : ownTexts
+  const due = short.length + countQuestions(ownPassages)
+  const toRead =
+    day === undefined ? passagesForToday(ownPassages, { due, read }, most) : ownPassages
   for (const game of gamesOf(byUrgency(short, settings(), date), toRead, most)) {
     const found = await findCards(game, askable)
     if (found.size) return found
@@ -49,23 +50,23 @@ export async function cardsToReview(
 }
 
 /**
- * Splits the reviews into games of equal length, so that no game has only a few leftover questions. Each text
+ * Splits the reviews into games of equal length, so that no game has only a few leftover questions. Each passage
  * comes with short questions, as long as there are any.
  */
-function* gamesOf(short: readonly CardProgress[], texts: readonly DueText[], most: number) {
-  const all = short.length + countQuestions(texts)
+function* gamesOf(short: readonly CardProgress[], passages: readonly DuePassage[], most: number) {
+  const all = short.length + countQuestions(passages)
   const size = Math.ceil(all / Math.ceil(all / most))
-  const left = { short: [...short], texts: [...texts] }
-  while (left.short.length || left.texts.length) {
-    const own = left.texts.splice(0, 1)
+  const left = { short: [...short], passages: [...passages] }
+  while (left.short.length || left.passages.length) {
+    const own = left.passages.splice(0, 1)
     const cards = left.short.splice(0, Math.max(size - countQuestions(own), 0))
-    if (!left.texts.length && left.short.length < size / 2) cards.push(...left.short.splice(0))
+    if (!left.passages.length && left.short.length < size / 2) cards.push(...left.short.splice(0))
     while (
       !left.short.length &&
-      left.texts.length &&
-      cards.length + countQuestions([...own, left.texts[0]!]) <= size
+      left.passages.length &&
+      cards.length + countQuestions([...own, left.passages[0]!]) <= size
     ) {
-      own.push(left.texts.shift()!)
+      own.push(left.passages.shift()!)
     }
     yield [...cards, ...own.map(({ progress }) => progress)]
   }

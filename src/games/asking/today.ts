@@ -18,7 +18,7 @@ import { playableNow } from './playable'
 import { questionCount } from './prepare'
 
 /** The learner's progress today. */
-export interface Today extends Omit<DueReviews, 'texts'> {
+export interface Today extends Omit<DueReviews, 'passages'> {
   /** The number of different questions answered today, reviewed ones included. */
   practised: number
   /** How many questions besides reviews the day asks for. */
@@ -38,9 +38,9 @@ export async function loadToday(): Promise<Today> {
 }
 
 export function planDay(reviews: DueReviews, practised = 0): Today {
-  const { due, read, reviewed, texts } = reviews
+  const { due, read, reviewed, passages } = reviews
   const usual = questionCount(settings())
-  const short = due - countQuestions(texts)
+  const short = due - countQuestions(passages)
   const goal = newPerDay(usual, Math.max(short + reviewed - reviewsPerDay, 0))
   const turn = turnOfReviews(reviews, usual)
   const isLearnt = practised - reviewed >= goal
@@ -57,7 +57,7 @@ async function countFirst(): Promise<Today> {
     ({ cardType, history }) => cardType !== 1 && history.length > 0,
   ).length
   const read = records.filter(({ cardType }) => cardType === -1).length
-  return planDay({ due: 0, texts: [], reviewed: 0, read }, practised)
+  return planDay({ due: 0, passages: [], reviewed: 0, read }, practised)
 }
 
 /**

@@ -86,7 +86,7 @@ export class AnswerPanel extends LitElement {
     const { question, response } = this
     const explained = kindOf(question).explain(question, response)
     const details = this.details(explained)
-    // The result of a text and an answer that can't be seen are shown in any case.
+    // The result of a passage and an answer that can't be seen are shown in any case.
     const isNeeded = Boolean(explained.result) || this.isAnswerTold
     const isOpen = this.wantsMore ?? (details.length > 0 && (this.hasRoom || isNeeded))
     const { answer } = explained

@@ -104,7 +104,7 @@ export function respond(round: Round, response: unknown, time: number): Round {
 
 /**
  * Counts the responses that the learner has begun, for when the game ends here. In a test, only what was
- * answered counts, and the other questions of a text stay open.
+ * answered counts, and the other questions of a passage stay open.
  */
 export function finishRound(round: Round, time: number): Round {
   let finished = round

@@ -246,7 +246,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     const { today } = this.view
     const hasBegun = await review(this.place, this.signal)
     if (hasBegun || !today) return
-    this.view.today = planDay({ ...today, due: 0, texts: [] }, today.practised)
+    this.view.today = planDay({ ...today, due: 0, passages: [] }, today.practised)
   }
 
   private async search(words: string) {

@@ -212,7 +212,7 @@ async function* evenings(
 
 const content = packAll(readFiles(sourceFolder))
 
-/** The number of answered questions: those of texts, and the cards of all others. */
+/** The number of answered questions: those of passages, and the cards of all others. */
 const countAsked = (questions: readonly Question[]) =>
   questions
     .map(question => (question.kind === 'passage' ? question.parts : cardsOf(question)))
@@ -252,17 +252,17 @@ test.each<[string, Learner]>([
   60_000,
 )
 
-test('a month of English has only few texts a day, among short questions', async () => {
+test('a month of English has only few passages a day, among short questions', async () => {
   useDatabases(await openMemoryDatabases(content))
   beginAsGuest('guest')
   const tab = (await loadRootTopics()).find(({ name }) => name === 'English')!
   const read = new Set<string>()
   for await (const { day, games } of evenings(31, { knowledge: 0.9 }, tab)) {
     const asked = games.flatMap(({ questions }) => questions)
-    const texts = asked.filter(({ kind }) => kind === 'passage')
-    for (const { card } of texts) read.add(card.id!)
-    expect(countAsked(texts), `questions about texts on day ${day}`).toBeLessThan(25)
-    const short = asked.flatMap(cardsOf).length - texts.length
+    const passages = asked.filter(({ kind }) => kind === 'passage')
+    for (const { card } of passages) read.add(card.id!)
+    expect(countAsked(passages), `questions about passages on day ${day}`).toBeLessThan(25)
+    const short = asked.flatMap(cardsOf).length - passages.length
     expect(short, `short questions on day ${day}`).toBeGreaterThan(7)
     expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(50)
   }

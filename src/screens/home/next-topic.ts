@@ -3,7 +3,7 @@ import { groupBy } from '../../../shared/basics/group'
 import { shuffled } from '../../../shared/basics/random'
 import { EditionConfig } from '../../../shared/editions/config'
 import { levelSize } from '../../../shared/learning/levels'
-import { textQuestionsPerDay } from '../../../shared/learning/review-plan'
+import { passageQuestionsPerDay } from '../../../shared/learning/review-plan'
 import { hasLevels, isPassed, isReleased } from '../../../shared/learning/topics'
 import { isJudged } from '../../../shared/questions/kinds/kinds'
 import type { Card, Topic } from '../../../shared/records'
@@ -35,17 +35,17 @@ export interface Next extends Found {
   parent: Topic
   /** Undefined if the cards aren't on the device. */
   cards?: Card[]
-  /** Whether the cards are texts with questions. */
-  isText?: boolean
+  /** Whether the cards are passages with questions. */
+  isPassage?: boolean
 }
 
 /**
  * What the big button starts, until the day's work is done. If there is nothing new, reviews don't wait for
- * it. After half of the day's new questions, no text is begun.
+ * it. After half of the day's new questions, no passage is begun.
  */
 export function bigStep(today: Today, next?: Next): Today['step'] {
   const { due, goal, practised, rest, reviewed, step } = today
-  const isTooMuch = next?.isText && practised - reviewed >= goal / 2
+  const isTooMuch = next?.isPassage && practised - reviewed >= goal / 2
   if (step !== 'learn' || (next && !isTooMuch)) return step
   return due > rest ? 'review' : 'done'
 }
@@ -63,7 +63,7 @@ interface Candidate extends Found {
 /**
  * Chooses the next topic with new questions. Levels that were started come first, then the subject
  * with the fewest answered cards and, within it, the part with the fewest, so that the learner
- * progresses evenly. A day with a text goes on with short questions, if there are any. Repetition is
+ * progresses evenly. A day with a passage goes on with short questions, if there are any. Repetition is
  * left to the reviews.
  */
 export async function nextTopic(
@@ -80,8 +80,8 @@ export async function nextTopic(
     const newIds = known.get(id!) ?? []
     return { ...found, newIds, met: totalCardNum - newIds.length }
   })
-  const isTextLater =
-    today && (today.practised > today.reviewed || today.read >= textQuestionsPerDay)
+  const isPassageLater =
+    today && (today.practised > today.reviewed || today.read >= passageQuestionsPerDay)
   let later: Next | undefined
   for (const { met, newIds, ...found } of inOrder(candidates)) {
     const { topic, folders } = found
@@ -92,7 +92,7 @@ export async function nextTopic(
     if (!cards.length) continue
     const isText = cards.some(({ hasChild }) => hasChild === 1)
     const next = { ...found, parent, cards, isText }
-    if (!isText || !isTextLater) return next
+    if (!isText || !isPassageLater) return next
     later ??= next
   }
   return later

@@ -10,7 +10,7 @@ export interface Summary {
   answers: number
   corrects: number
   incorrects: number
-  /** All answered questions, a text as one; `right` and `wrong` depend on the last answer. */
+  /** All answered questions, a passage as one; `right` and `wrong` depend on the last answer. */
   all: readonly CardRef[]
   right: readonly CardRef[]
   wrong: readonly CardRef[]
