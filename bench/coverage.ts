@@ -1,5 +1,6 @@
 import { readFiles, sourceFolder } from '../content/files/files'
 import { packAll } from '../content/packing/app-files'
+import { withParts } from '../content/questions/question'
 import { readContent } from '../content/reading/content'
 import { readDictionary } from '../content/words/dictionary'
 import { wordForm } from '../shared/basics/words'
@@ -14,9 +15,8 @@ const shortest = 4
 
 const files = readFiles(sourceFolder)
 
-const texts = [...readContent(files).questions.values()]
-  .flat()
-  .flatMap(each => [each, ...each.parts])
+const texts = [...readContent(files).topics.values()]
+  .flatMap(({ questions }) => withParts(questions))
   .flatMap(({ text, answers, wrong, explanation = '' }) => [
     text,
     ...answers,

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { general } from '../shared/editions/general'
 import { listening } from '../shared/editions/listening'
@@ -13,7 +12,7 @@ import { network } from '../src/device/network'
 import { prepareGame } from '../src/games/asking/prepare'
 import { seeded } from '../src/games/testing/fixtures'
 import { openMemoryDatabases } from '../src/storage/memory'
-import { readFiles } from './files/files'
+import { editionFolder, readFiles } from './files/files'
 import { packAll } from './packing/app-files'
 import { Guesser } from './testing/guesser'
 
@@ -55,7 +54,7 @@ test.each(Object.entries({ general, listening }))(
     vi.spyOn(network, 'isOnline', 'get').mockReturnValue(false)
     vi.spyOn(Math, 'random').mockImplementation(seeded(7))
     useSettings()
-    const files = readFiles(join(import.meta.dirname, edition.contentFolder))
+    const files = readFiles(editionFolder(edition))
     useDatabases(await openMemoryDatabases(packAll(files)))
     beginAsGuest('guest')
 

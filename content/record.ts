@@ -1,8 +1,8 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { general } from '../shared/editions/general'
 import { listening } from '../shared/editions/listening'
-import { readFiles } from './files/files'
+import { editionFolder, readFiles, writeFile } from './files/files'
 import { SourceError } from './files/mistakes'
 import { record } from './files/voice'
 import { readContent } from './reading/content'
@@ -13,20 +13,18 @@ import { type Speech, speechByPath, unusedSpeech } from './reading/speech'
 const [word] = process.argv.slice(2)
 
 try {
-  for (const { contentFolder } of [general, listening]) {
-    const folder = join(import.meta.dirname, contentFolder)
+  for (const edition of [general, listening]) {
+    const folder = editionFolder(edition)
     const files = readFiles(folder)
     const speech = speechByPath(readContent(files), files)
     const isWanted = ([path, { text }]: [string, Speech]) =>
       !files.has(path) || (word !== undefined && text.toLowerCase().includes(word.toLowerCase()))
     const wanted = [...speech].filter(isWanted)
-    for (const [path, { text }] of wanted) {
-      mkdirSync(dirname(join(folder, path)), { recursive: true })
-      writeFileSync(join(folder, path), await record(text))
-    }
+    for (const [path, { text }] of wanted) writeFile(join(folder, path), await record(text))
     const unused = unusedSpeech(files, speech)
     for (const path of unused) rmSync(join(folder, path))
-    console.log(`${contentFolder}: ${wanted.length} recorded, ${unused.length} removed`)
+    const counts = `${wanted.length} recorded, ${unused.length} removed`
+    console.log(`${edition.contentFolder}: ${counts}`)
   }
 } catch (error) {
   if (!(error instanceof SourceError)) throw error

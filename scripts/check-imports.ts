@@ -37,6 +37,14 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ['store'],
     ['basics'],
   ],
+  content: [
+    ['.'],
+    ['packing'],
+    ['reading'],
+    ['generators'],
+    ['questions', 'words', 'ids'],
+    ['files'],
+  ],
   'src/data': [
     ['account', 'study', 'challenges', 'ads'],
     ['content', 'people'],

@@ -1,7 +1,8 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { basename, extname, join, relative } from 'node:path'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, dirname, extname, join, relative } from 'node:path'
 import { plainLetters } from '../../shared/basics/accents'
 import { EditionConfig } from '../../shared/editions/config'
+import type { Edition } from '../../shared/editions/edition'
 import { general } from '../../shared/editions/general'
 
 /**
@@ -10,9 +11,13 @@ import { general } from '../../shared/editions/general'
  */
 export type Files = ReadonlyMap<string, string>
 
-export const sharedFolder = join(import.meta.dirname, '..', general.contentFolder)
-/** The source folder of the edition that is being built. */
-export const sourceFolder = join(import.meta.dirname, '..', EditionConfig.contentFolder)
+/** The folder with the content of an edition. */
+export const editionFolder = ({ contentFolder }: Pick<Edition, 'contentFolder'>) =>
+  join(import.meta.dirname, '..', contentFolder)
+
+export const sharedFolder = editionFolder(general)
+/** That of the edition that is being built. */
+export const sourceFolder = editionFolder(EditionConfig)
 
 export const listFiles = (folder: string): string[] =>
   readdirSync(folder, { recursive: true, withFileTypes: true })
@@ -68,6 +73,13 @@ function read(folder: string, path: string) {
   return type ? addressOf(type, bytes) : textIn(bytes)
 }
 
+/** The lines of a list with their numbers, without comments and empty ones. */
+export const writtenLines = (text: string) =>
+  text.split(/\r?\n/).flatMap((raw, index) => {
+    const content = raw.trim()
+    return content && !raw.startsWith('#') ? [{ content, line: index + 1 }] : []
+  })
+
 const sourceFiles = (folder: string) => listFiles(folder).filter(path => !isLeftover(path))
 
 export const readFiles = (folder: string): Files =>
@@ -80,6 +92,12 @@ export const readDocuments = (folder: string) =>
       .filter(path => path.startsWith('documents/'))
       .map(path => [sameLetters(path), readFileSync(join(folder, path))]),
   )
+
+/** Writes a file, and makes its folder if there is none. */
+export function writeFile(path: string, bytes: string | Buffer) {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, bytes)
+}
 
 /** Asks whether a file was meant that has the same name, but for its folder, ending, accents or capital letters. */
 export function askForSimilar(files: Files, path: string, folder = '') {

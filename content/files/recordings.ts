@@ -1,7 +1,27 @@
 import { extname } from 'node:path'
+import { askForSimilar, bytesOf, type Files, isRecording } from './files'
+
+/** A recording for the app. */
+export interface Recording {
+  path: string
+  load: () => Buffer
+}
+
+/** A recording in `sounds/`, as a data address. */
+export const findRecording = (files: Files, name: string) => files.get(`sounds/${name}`)
+
+/** Why a recording can't be used; nothing if it can. */
+export function recordingProblem(files: Files, name: string) {
+  if (!isRecording(name)) return `"${name}" is no MP3, M4A or WAV file, which all devices play`
+  const recording = findRecording(files, name)
+  if (recording === undefined) {
+    return `the recording "${name}" isn't in sounds/${askForSimilar(files, name, 'sounds/')}`
+  }
+  return isPlayable(name, bytesOf(recording)) ? undefined : `the recording "${name}" is damaged`
+}
 
 /** Whether the file is a recording of the kind that its name says. */
-export const isPlayable = (name: string, bytes: Buffer) =>
+const isPlayable = (name: string, bytes: Buffer) =>
   checks[extname(name).toLowerCase()]?.(bytes) ?? false
 
 const checks: Readonly<Record<string, (bytes: Buffer) => boolean>> = {

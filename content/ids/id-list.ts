@@ -3,8 +3,8 @@ import type { Id } from '../../shared/records/fields'
 /** The file beside the content that lists all ids. */
 export const idFile = 'ids.txt'
 
-/** An item of the content as it was when the list was written. */
-export interface Entry {
+/** An item as it was when the list was written. */
+export interface ListedItem {
   id: Id
   /** What it asks or is called. Names of files and folders are in square brackets. */
   text: string
@@ -16,13 +16,13 @@ export interface Entry {
   isGone: boolean
 }
 
-const entryLine = /^( *)(- )?(\d+) (.*?)(?: => (.*))?$/
+const itemLine = /^( *)(- )?(\d+) (.*?)(?: => (.*))?$/
 
 /** Reads the list. Its indented lines show what belongs together. */
-export function readIds(source: string): Entry[] {
+export function readIds(list: string): ListedItem[] {
   const above: Id[] = []
-  return source.split(/\r?\n/).flatMap(line => {
-    const [, indent = '', gone, id, text = '', marks = ''] = entryLine.exec(line) ?? []
+  return list.split(/\r?\n/).flatMap(line => {
+    const [, indent = '', gone, id, text = '', marks = ''] = itemLine.exec(line) ?? []
     if (!id) return []
     const depth = indent.length / 2
     above.splice(depth, above.length, id)
@@ -38,12 +38,12 @@ const aboutGone = `
 # These are gone. If you have only reworded one, put its id before it, such as "id: 5012345678901234".
 `
 
-export function writeIds(entries: readonly Entry[]) {
-  const line = ({ id, text, marks }: Entry) => `${id} ${text}${marks && ` => ${marks}`}\n`
-  const gone = entries.filter(({ isGone }) => isGone)
+export function writeIds(items: readonly ListedItem[]) {
+  const line = ({ id, text, marks }: ListedItem) => `${id} ${text}${marks && ` => ${marks}`}\n`
+  const gone = items.filter(({ isGone }) => isGone)
   return [
     about,
-    ...entries.filter(({ isGone }) => !isGone).map(each => '  '.repeat(each.depth) + line(each)),
+    ...items.filter(({ isGone }) => !isGone).map(each => '  '.repeat(each.depth) + line(each)),
     ...(gone.length ? [aboutGone, ...gone.map(each => `- ${line(each)}`)] : []),
   ].join('')
 }

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { readContent } from '../reading/content'
-import { committedIds } from '../reading/history'
+import { publishedIds } from '../reading/history'
 import { idFile } from './id-list'
 
 const outline = `# Tests (tests)
@@ -144,6 +144,6 @@ test('published files are read like the present ones', () => {
   git('init', '-q')
   git('add', '.')
   git('-c', 'user.name=A', '-c', 'user.email=a@example.org', 'commit', '-qm', 'A')
-  expect(committedIds(folder).map(({ text }) => text)).toEqual(['[T]', '[a.txt]', 'Qui ?'])
+  expect(publishedIds(folder).map(({ text }) => text)).toEqual(['[T]', '[a.txt]', 'Qui ?'])
   rmSync(folder, { recursive: true })
 })

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { unzipSync } from 'fflate'
 import { beforeAll, expect, test } from 'vitest'
@@ -14,8 +13,9 @@ import { Card, CardData, Course, DocumentInfo, Topic } from '../../shared/record
 import { TopicType } from '../../shared/records/codes'
 import { fromRow, selectRows, type Value } from '../../shared/records/row'
 import { languages } from '../../shared/texts/languages'
-import { readFiles, sourceFolder } from '../files/files'
+import { editionFolder, readFiles, sourceFolder } from '../files/files'
 import { playNotes } from '../files/melody'
+import { withParts } from '../questions/question'
 import { readContent } from '../reading/content'
 import categoryNames from '../tables/category-names.json'
 import { packAll, topicPictures } from './app-files'
@@ -59,9 +59,7 @@ test('the same source gives the same files', () => {
 })
 
 test.each([general, listening])('$appName has no bad style, and loses no progress', edition => {
-  const { warnings } = readContent(
-    readFiles(join(import.meta.dirname, '..', edition.contentFolder)),
-  )
+  const { warnings } = readContent(readFiles(editionFolder(edition)))
   expect(warnings).toEqual([])
 })
 
@@ -128,7 +126,7 @@ test('recordings lie where their cards look for them, and in the archive of thei
 })
 
 test('what is heard has a recording where the app looks for it, and in an archive', () => {
-  const exam = readFiles(join(import.meta.dirname, '..', listening.contentFolder))
+  const exam = readFiles(editionFolder(listening))
   const content = readContent(exam)
   const media = new Map([...makeMedia(content, exam), ...makeWordMedia(files, true)])
   const archives = new Map(
@@ -193,9 +191,9 @@ test('nobody can guess numbers from their order: the right one is often the larg
       /^(?:About |At |In |£)?([−\d][\d,.]*)/.exec(text)?.[1]?.replace(/,/g, '').replace('−', '-'),
     )
   const ranks = [0, 0, 0, 0]
-  for (const [source, questions] of readContent(files).questions) {
+  for (const [source, { questions }] of readContent(files).topics) {
     if (source.startsWith('generated:')) continue
-    for (const { answers, wrong } of questions.flatMap(each => [each, ...each.parts])) {
+    for (const { answers, wrong } of withParts(questions)) {
       const [right = NaN, ...others] = [...answers, ...wrong].map(numberIn)
       if (answers.length > 1 || others.length !== 3 || [right, ...others].some(Number.isNaN))
         continue

@@ -14,75 +14,14 @@ import { type Files, readFiles, sharedFolder } from '../files/files'
 import { findDrawing } from '../files/pictures'
 import { type Content, readContent } from '../reading/content'
 import { withAllBelow } from '../reading/outline'
-import { fillDictionary } from '../words/dictionary'
-import {
-  categoryPictures,
-  fillVocabulary,
-  hintFile,
-  readWordLists,
-  wordFile,
-} from '../words/vocabulary'
-import { readWordHints } from '../words/word-hints'
+import { readVocabulary, wordFile } from '../words/vocabulary'
 import { toCourseRecords } from './course-records'
 import { addTable, buildDatabase } from './database'
+import { fillDictionary } from './dictionary-tables'
 import { toFirstContent } from './first-content'
 import { makeMedia, makeWordMedia } from './media'
-import { type ContentRecords, topicPicture, toRecords } from './topic-records'
-
-/** Builds all databases, by file name. */
-export function packAll(files: Files): Map<string, Buffer> {
-  const content = readContent(files)
-  return packDatabases(content, toRecords(content, files), files)
-}
-
-function packDatabases(
-  content: Content,
-  { topics, lists, cards }: ContentRecords,
-  files: Files,
-): Map<string, Buffer> {
-  const classes = toCourseRecords(content, files)
-  const wordFiles = wordFilesOf(files)
-  const words = readWordLists(wordFile, wordFiles)
-  const hints = readWordHints(hintFile, wordFiles, words)
-  return new Map([
-    [
-      packedPlans.content.file,
-      buildDatabase(database => {
-        addTable(database, 'Card', Card, cards)
-        addTable(database, 'Topic', Topic, [...topics, ...classes.topics])
-        addTable(database, 'CardData', CardData, lists)
-        addTable(database, 'Course', Course, classes.courses)
-        addTable(database, 'DocumentInfo', DocumentInfo, classes.documents)
-        addTable(database, 'News', News, classes.news)
-        if (classes.videos.length)
-          addTable(database, 'VideoScenario', VideoScenario, classes.videos)
-      }),
-    ],
-    [
-      packedPlans.vocabulary.file,
-      buildDatabase(database => fillVocabulary(database, words, hints, wordFiles)),
-    ],
-    [packedPlans.dictionary.file, buildDatabase(fillDictionary)],
-  ])
-}
-
-/** An edition without its own word lists uses the shared ones. */
-const wordFilesOf = (files: Files) => (files.has(wordFile) ? files : readFiles(sharedFolder))
-
-/** The pictures of all topics, by path. Those of the vocabulary are named after its categories. */
-export function topicPictures(content: Content, files: Files): Map<string, Buffer> {
-  const found = new Map<string, Buffer>()
-  for (const { picture } of content.tabs.flatMap(withAllBelow)) {
-    const drawn = picture && findDrawing(files, picture)
-    if (drawn) found.set(topicPicture(drawn.name), Buffer.from(drawn.drawing))
-  }
-  const wordFiles = wordFilesOf(files)
-  for (const [id, picture] of categoryPictures(readWordLists(wordFile, wordFiles))) {
-    const drawn = findDrawing(wordFiles, picture)
-    if (drawn) found.set(topicPicture(`words-${id}.svg`), Buffer.from(drawn.drawing))
-  }
-  return found
-}
+import { type ContentRecords, picturePath, toRecords } from './topic-records'
+import { fillVocabulary } from './vocabulary-tables'
 
 /**
  * All files for the app, by path: the databases with their manifest, recordings and pictures. `first.json` is
@@ -107,6 +46,65 @@ export function packForApp(content: Content, files: Files): Map<string, Buffer> 
       ...makeWordMedia(wordFilesOf(files), isListeningEdition(EditionConfig.appId)),
     ].map(([path, bytes]) => [`media/${path}`, bytes] as const),
   ])
+}
+
+/** The databases for these files, by name. */
+export function packAll(files: Files): Map<string, Buffer> {
+  const content = readContent(files)
+  return packDatabases(content, toRecords(content, files), files)
+}
+
+function packDatabases(
+  content: Content,
+  { topics, lists, cards }: ContentRecords,
+  files: Files,
+): Map<string, Buffer> {
+  const written = toCourseRecords(content, files)
+  const wordFiles = wordFilesOf(files)
+  const vocabulary = readVocabulary(wordFiles)
+  return new Map([
+    [
+      packedPlans.content.file,
+      buildDatabase(database => {
+        addTable(database, 'Card', Card, cards)
+        addTable(database, 'Topic', Topic, [...topics, ...written.topics])
+        addTable(database, 'CardData', CardData, lists)
+        addTable(database, 'Course', Course, written.courses)
+        addTable(database, 'DocumentInfo', DocumentInfo, written.documents)
+        addTable(database, 'News', News, written.news)
+        if (written.videos.length)
+          addTable(database, 'VideoScenario', VideoScenario, written.videos)
+      }),
+    ],
+    [
+      packedPlans.vocabulary.file,
+      buildDatabase(database => fillVocabulary(database, vocabulary, wordFiles)),
+    ],
+    [packedPlans.dictionary.file, buildDatabase(fillDictionary)],
+  ])
+}
+
+/** An edition without its own word lists uses the shared ones. */
+const wordFilesOf = (files: Files) => (files.has(wordFile) ? files : readFiles(sharedFolder))
+
+/** The pictures of all topics, by path. Those of the vocabulary are named after its groups and lists. */
+export function topicPictures(content: Content, files: Files): Map<string, Buffer> {
+  const found = new Map<string, Buffer>()
+  for (const { picture } of withAllBelow(content.tabs)) {
+    const drawn = picture && findDrawing(files, picture)
+    if (drawn) found.set(picturePath(drawn.name), Buffer.from(drawn.drawing))
+  }
+  const wordFiles = wordFilesOf(files)
+  for (const { groupId, groupPicture, id, pictures } of readVocabulary(wordFiles).lists) {
+    for (const [name, picture] of [
+      [groupId, groupPicture],
+      [id, pictures[0]!],
+    ] as const) {
+      const drawn = findDrawing(wordFiles, picture)
+      if (drawn) found.set(picturePath(`words-${name}.svg`), Buffer.from(drawn.drawing))
+    }
+  }
+  return found
 }
 
 const toJsonFile = (content: object) => Buffer.from(JSON.stringify(content))

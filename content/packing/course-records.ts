@@ -5,19 +5,15 @@ import { Course, DocumentInfo, News, Topic, VideoScenario } from '../../shared/r
 import { TopicType } from '../../shared/records/codes'
 import type { Files } from '../files/files'
 import { findPicture } from '../files/pictures'
-import { idOf } from '../ids/keep-ids'
+import { makeId } from '../ids/keep-ids'
 import type { Content } from '../reading/content'
-import {
-  dateOf,
-  documentOf,
-  isOpenToAll,
-  type Course as Source,
-  withPictures,
-} from '../reading/courses'
+import { type CourseText, documentOf, isOpenToAll } from '../reading/courses'
 import { courseName, lessonName, topicName } from '../reading/items'
 import { languageOf } from '../reading/language'
-import { factOf, factsOf, type Section } from '../reading/pages'
-import { published } from './topic-records'
+import { embedPictures } from '../reading/markup'
+import { dateOf } from '../reading/news'
+import { propertiesOf, propertyOf, type Section } from '../reading/pages'
+import { contentDate } from './card-records'
 
 /** The records of courses, with lessons and categories as topics, and of the news. */
 export function toCourseRecords(content: Content, files: Files) {
@@ -25,7 +21,7 @@ export function toCourseRecords(content: Content, files: Files) {
   const made = courses.map((course, index) => toCourse(course, index, content, files))
   const documents = courses
     .flatMap(course => course.lessons)
-    .flatMap(lesson => factsOf(lesson, 'document'))
+    .flatMap(lesson => propertiesOf(lesson, 'document'))
     .map(({ value }) => toDocument(value, files))
   return {
     topics: [...made.flatMap(({ lessons }) => lessons), ...toCategories(content)],
@@ -36,15 +32,15 @@ export function toCourseRecords(content: Content, files: Files) {
   }
 }
 
-const documentId = (value: string) => idOf(documentOf(value).path)
+const documentId = (value: string) => makeId(documentOf(value).path)
 const pictureOf = (section: Section, files: Files) =>
-  findPicture(files, factOf(section, 'picture')) ?? ''
+  findPicture(files, propertyOf(section, 'picture')) ?? ''
 
 /** The language of a course, or else that of the edition. */
-const languageIn = ({ about }: Source, { language }: Content) =>
-  languageOf(factOf(about, 'language')) ?? language
+const languageIn = ({ about }: CourseText, { language }: Content) =>
+  languageOf(propertyOf(about, 'language')) ?? language
 
-const toLessons = (course: Source, content: Content, files: Files) =>
+const toLessons = (course: CourseText, content: Content, files: Files) =>
   course.lessons.map((lesson, position) =>
     Topic.create({
       id: content.idOf(lessonName(course, lesson)),
@@ -54,43 +50,45 @@ const toLessons = (course: Source, content: Content, files: Files) =>
       name: lesson.name,
       type: TopicType.tests,
       languageId: languageIn(course, content),
-      description: withPictures(lesson.markup, files),
+      description: embedPictures(lesson.markup, files),
       // The topics to practise are elsewhere in the tree.
-      childrentIds: factsOf(lesson, 'practice').map(({ value }) => content.idOf(topicName(value))),
+      childrentIds: propertiesOf(lesson, 'practice').map(({ value }) =>
+        content.idOf(topicName(value)),
+      ),
       childrentType: 1,
-      documentIds: factsOf(lesson, 'document').map(({ value }) => documentId(value)),
+      documentIds: propertiesOf(lesson, 'document').map(({ value }) => documentId(value)),
       questionPracticeNum: 0,
       orderIndex: position + 1,
       priority: position + 1,
-      lastUpdate: published,
+      lastUpdate: contentDate,
     }),
   )
 
 /** The page that shows above a lesson. */
-const toVideos = (course: Source, { idOf }: Content) =>
+const toVideos = (course: CourseText, { idOf }: Content) =>
   course.lessons.flatMap(lesson =>
-    factsOf(lesson, 'video').map(({ value }) => {
+    propertiesOf(lesson, 'video').map(({ value }) => {
       const { path, title } = documentOf(value)
       const id = idOf(lessonName(course, lesson))
       return VideoScenario.create({ id, heading: title, url: `/${path}`, status: 1 })
     }),
   )
 
-function toCourse(source: Source, index: number, content: Content, files: Files) {
+function toCourse(source: CourseText, index: number, content: Content, files: Files) {
   const lessons = toLessons(source, content, files)
   const course = Course.create({
     id: content.idOf(courseName(source)),
     name: source.about.name,
     avatar: pictureOf(source.about, files),
-    description: withPictures(source.about.markup, files),
-    shortDescription: factOf(source.about, 'summary'),
+    description: embedPictures(source.about.markup, files),
+    shortDescription: propertyOf(source.about, 'summary'),
     fromLang: languageIn(source, content),
-    ownerName: factOf(source.about, 'teacher'),
+    ownerName: propertyOf(source.about, 'teacher'),
     lessonIds: lessons.map(({ id }) => id!),
     status: isOpenToAll(source) ? CourseStatus.open : CourseStatus.published,
     orderIndex: index + 1,
-    createDate: published,
-    lastUpdate: published,
+    createDate: contentDate,
+    lastUpdate: contentDate,
   })
   return { course, lessons }
 }
@@ -102,7 +100,7 @@ function toDocument(value: string, files: Files) {
 }
 
 function toCategories({ courses, idOf, language }: Content) {
-  const byCategory = groupBy(courses, ({ about }) => factOf(about, 'category'))
+  const byCategory = groupBy(courses, ({ about }) => propertyOf(about, 'category'))
   return [...byCategory.keys()].sort().map((name, index) =>
     Topic.create({
       id: idOf(`category/${name}`),
@@ -114,16 +112,16 @@ function toCategories({ courses, idOf, language }: Content) {
       childrentType: 1,
       orderIndex: index + 1,
       priority: index + 1,
-      lastUpdate: published,
+      lastUpdate: contentDate,
     }),
   )
 }
 
 const toNews = (article: Section, files: Files) =>
   News.create({
-    id: idOf(`news/${article.name}`),
+    id: makeId(`news/${article.name}`),
     title: article.name,
-    content: withPictures(article.markup, files),
+    content: embedPictures(article.markup, files),
     avatarUrl: pictureOf(article, files),
     createDate: dateOf(article),
     lastUpdate: dateOf(article),

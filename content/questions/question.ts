@@ -68,6 +68,10 @@ export const question = (key: string, given: Partial<Question>): Question => ({
   ...given,
 })
 
+/** The questions, with those of a passage after it. */
+export const withParts = (questions: readonly Question[]): Question[] =>
+  questions.flatMap(each => [each, ...each.parts])
+
 /** Whether learners can type the answer in this language, rather than choose it. */
 export const canBeTyped = (answer: string, language: number) =>
   canType(answer, specialLetters(language)) && answer.split(' ').length <= 3

@@ -8,6 +8,8 @@ import { checkFormulas } from './formulas'
 const sourceOf = (questions: string, more: [string, string][] = []) =>
   new Map([['outline.md', '# Tests (tests)\n- [Topic](a.txt)'], ['a.txt', questions], ...more])
 
+const topicIn = (source: ReadonlyMap<string, string>) => readContent(source).topics.get('a.txt')!
+
 const good = 'Two plus two?\n= 4\n- 5'
 
 const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: string][] = [
@@ -154,7 +156,7 @@ What comes first?
 Type the number of paragraphs
 = two
 ~ 2`)
-  const [passage] = readContent(source).questions.get('a.txt')!
+  const [passage] = topicIn(source).questions
   expect(passage).toMatchObject({ type: 'passage', text: 'First paragraph.\nSecond paragraph.' })
   expect(passage!.parts).toMatchObject([
     { answers: ['The first'], wrong: ['The second'], explanation: 'It says so.' },
@@ -166,19 +168,15 @@ test('reads what other programs make of the signs', () => {
   const tabs = '# T (tests) \n- A\u00a0{🌍 blue}\n\t- [B](a.txt) '
   const pasted =
     'Language: fr\n\nPicture\u00a0: 🦉\n#1 Qui\u00a0?\n＝ Co\n-\u00a0CO\n\u200f- co\n!\u00a0A => B'
-  const {
-    questions,
-    spoken,
-    tabs: found,
-  } = readContent(
-    new Map([
-      ['outline.md', tabs],
-      ['a.txt', pasted],
-    ]),
-  )
-  expect(found[0]!.children).toMatchObject([{ name: 'A', picture: '🌍', color: 'blue' }])
-  expect(spoken.get('a.txt')).toEqual({ front: 21, back: 21 })
-  expect(questions.get('a.txt')).toMatchObject([
+  const source = new Map([
+    ['outline.md', tabs],
+    ['a.txt', pasted],
+  ])
+  expect(readContent(source).tabs[0]!.children).toMatchObject([
+    { name: 'A', picture: '🌍', color: 'blue' },
+  ])
+  expect(topicIn(source).languages).toEqual({ front: 21, back: 21 })
+  expect(topicIn(source).questions).toMatchObject([
     { text: '#1 Qui\u00a0?', picture: '🦉', answers: ['Co'], wrong: ['CO', 'co'] },
   ])
 })
@@ -234,12 +232,12 @@ test('names texts without a recording, and recordings without a text', () => {
 
 test('the content says in which languages it is', () => {
   const files = sourceOf('language: de => en\nder Hund => dog\ndie Katze => cat')
-  expect(readContent(files).spoken.get('a.txt')).toEqual({ front: 24, back: 16 })
+  expect(topicIn(files).languages).toEqual({ front: 24, back: 16 })
   const german = new Map([
     ...sourceOf(good),
     ['outline.md', `language: de\n${files.get('outline.md')}`],
   ])
-  expect(readContent(german).spoken.get('a.txt')).toEqual({ front: 24, back: 24 })
+  expect(topicIn(german).languages).toEqual({ front: 24, back: 24 })
   expect(() => readContent(sourceOf(`language: german\n${good}`))).toThrow(
     'a.txt:1: unknown language',
   )
@@ -254,14 +252,14 @@ test('answers can be typed with an article of their language', () => {
 
 test('many questions can have the same text', () => {
   const source = sourceOf('picture: 🛑\nWhat?\n= a\n- b\n\npicture: ⛔\nWhat?\n= a\n- c')
-  const { idOf, questions } = readContent(source)
-  const ids = questions.get('a.txt')!.map(({ key }) => idOf(`card/a.txt/${key}`))
+  const { idOf } = readContent(source)
+  const ids = topicIn(source).questions.map(({ key }) => idOf(`card/a.txt/${key}`))
   expect(new Set(ids).size).toBe(2)
 })
 
 test('reads lists of cards that are only asked in some games', () => {
   const source = sourceOf('type: spelling\n🐙 => octopus\nid: hot\nnot hot => cold\n~ kold')
-  expect(readContent(source).questions.get('a.txt')).toMatchObject([
+  expect(topicIn(source).questions).toMatchObject([
     { key: '🐙', text: '', picture: '🐙', answers: ['octopus'], games: [4] },
     { key: 'hot', text: 'not hot', answers: ['cold'], variants: ['kold'], games: [4] },
   ])
@@ -269,7 +267,7 @@ test('reads lists of cards that are only asked in some games', () => {
 
 test('reads sentences to put in order, and the other orders that are right', () => {
   const source = sourceOf('type: order\nIt ___ now. => rains\n~ Now it rains.\n! A change.')
-  expect(readContent(source).questions.get('a.txt')).toMatchObject([
+  expect(topicIn(source).questions).toMatchObject([
     { text: 'It ___ now.', answers: ['rains'], variants: ['Now it rains.'], games: [5] },
   ])
   const wrong = sourceOf('type: order\nIt ___ now. => rains\n~ Now it snows.')

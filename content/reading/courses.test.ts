@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { Mistakes, type SourceError } from '../files/mistakes'
 import { readCourses } from './courses'
+import { readNews } from './news'
 
 const about = `# Rivers
 
@@ -27,6 +28,7 @@ function mistakesIn(course: string, news = '') {
     ['news.md', news],
   ])
   readCourses(files, new Set(['rivers.txt']), mistakes)
+  readNews(files, mistakes)
   try {
     mistakes.throwIfAny()
     return []
@@ -40,11 +42,15 @@ test('a course that leads everywhere it says is fine', () => {
 })
 
 test.each([
-  ['a missing fact', about.replace('teacher: Ann\n', '') + lesson, 'needs a line "teacher'],
+  ['a missing property', about.replace('teacher: Ann\n', '') + lesson, 'needs a line "teacher'],
   ['no lessons', about, 'without lessons'],
   ['an unknown topic', about + lesson.replace('rivers.txt', 'lakes.txt'), ':11: no topic'],
   ['a missing document', about + lesson.replace('map.html', 'sea.html'), ':12: there is no file'],
-  ['an unknown fact', about + lesson.replace('practice', 'practise'), ':11: unknown "practise:"'],
+  [
+    'an unknown property',
+    about + lesson.replace('practice', 'practise'),
+    ':11: unknown "practise:"',
+  ],
   ['a missing picture', about + lesson.replace('🌍', 'globe.svg'), 'the picture "globe.svg"'],
   ['a flat formula', about + lesson.replace('\\cdot 10^{3}', '* 10^3'), 'write $6.7 * 10^{3}$'],
   [

@@ -3,10 +3,12 @@ import { isMath } from '../../shared/basics/is-math'
 import { plainText } from '../../shared/basics/plain-text'
 import { tex } from '../../shared/basics/tex'
 import { Mistakes } from '../files/mistakes'
-import { type Content, theoryFile } from './content'
+import { withParts } from '../questions/question'
+import type { ParsedContent } from './parse-content'
+import { isGenerated, theoryFile } from './topics'
 
 /** Throws a `SourceError` with the formulas of which learners would see the source instead. */
-export async function checkFormulas({ courses, questions, spoken, theory }: Content) {
+export async function checkFormulas({ courses, topics }: ParsedContent) {
   const mistakes = new Mistakes()
   await mathjax.init({
     loader: { load: ['input/tex'] },
@@ -29,17 +31,19 @@ export async function checkFormulas({ courses, questions, spoken, theory }: Cont
     if (open) mistakes.add(file, line, `"${open}" needs "$" at both ends; ${priceAdvice}`)
   }
 
-  for (const [file, asked] of questions) {
-    if (!spoken.has(file)) continue
-    for (const each of asked.flatMap(question => [question, ...question.parts])) {
+  for (const [source, { questions }] of topics) {
+    if (isGenerated(source)) continue
+    for (const each of withParts(questions)) {
       const { answers, explanation = '', line, text, wrong } = each
-      for (const part of [text, ...answers, ...wrong, explanation]) await check(file, line, part)
+      for (const part of [text, ...answers, ...wrong, explanation]) await check(source, line, part)
     }
   }
   for (const { file, lessons } of courses) {
     for (const { line, markup } of lessons) await check(file, line, plainText(markup))
   }
-  for (const [source, page] of theory) await check(theoryFile(source), 1, plainText(page))
+  for (const [source, { theory }] of topics) {
+    if (theory) await check(theoryFile(source), 1, plainText(theory))
+  }
   mistakes.throwIfAny()
 }
 

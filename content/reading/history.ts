@@ -2,10 +2,10 @@ import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { type Files, sameLetters, textIn } from '../files/files'
 import { Mistakes } from '../files/mistakes'
-import { type Entry, idFile, readIds } from '../ids/id-list'
+import { idFile, type ListedItem, readIds, writeIds } from '../ids/id-list'
 import { keepIds } from '../ids/keep-ids'
-import { parseContent } from './content'
 import { itemsOf } from './items'
+import { parseContent } from './parse-content'
 
 const git = (folder: string, args: readonly string[], input?: string) =>
   execFileSync('git', args, {
@@ -18,14 +18,27 @@ const git = (folder: string, args: readonly string[], input?: string) =>
 const linesOf = (output: Buffer) => output.toString().split('\n').filter(Boolean)
 
 /**
+ * Puts the published ids before those in the list beside the content, which may have been written for a
+ * draft. If that list was deleted, the content begins anew, and the next list has none of them.
+ */
+export function withPublishedIds(files: Files, folder: string): Files {
+  const listed = files.get(idFile) ?? ''
+  const published = publishedIds(folder)
+  const kept = published.filter(({ id }) => listed.includes(id))
+  return kept.length > published.length / 2
+    ? new Map([...files, [idFile, writeIds(published) + listed]])
+    : files
+}
+
+/**
  * The ids as they were published with the last commit. If the list of ids wasn't committed with every
  * change, the commits since then are gone through. Without git there are none.
  */
-export function committedIds(folder: string): Entry[] {
+export function publishedIds(folder: string): readonly ListedItem[] {
   try {
-    return versionsSince(folder).reduce<Entry[]>((before, files, index) => {
+    return versionsSince(folder).reduce<readonly ListedItem[]>((before, files, index) => {
       const known = index ? before : readIds(files.get(idFile) ?? '')
-      return keepIds(itemsOf(parseContent(files, new Mistakes())), known).entries
+      return keepIds(itemsOf(parseContent(files, new Mistakes())), known).listed
     }, [])
   } catch {
     return []

@@ -1,24 +1,23 @@
 import type { Item } from '../ids/keep-ids'
 import type { Question } from '../questions/question'
-import type { Content } from './content'
-import { type Course, lessonKey } from './courses'
-import type { Node } from './outline'
-import { factOf, type Section } from './pages'
-
-type Source = Pick<Content, 'courses' | 'questions' | 'tabs'>
+import { type CourseText, lessonKey } from './courses'
+import type { OutlineNode } from './outline'
+import { propertyOf, type Section } from './pages'
+import type { ParsedContent } from './parse-content'
+import { isGenerated } from './topics'
 
 // The ids of new items are made from these names.
 
-/** `source` is the file or the path of the folder in the outline. */
+/** `source` is that of the topic, or the path of the folder in the outline. */
 export const topicName = (source: string) => `topic/${source}`
 export const cardName = (path: string) => `card/${path}`
-export const courseName = ({ file }: Course) => `course/${file}`
-export const lessonName = (course: Course, lesson: Section) =>
+export const courseName = ({ file }: CourseText) => `course/${file}`
+export const lessonName = (course: CourseText, lesson: Section) =>
   `lesson/${course.file}/${lessonKey(lesson)}`
 
 /** All that gets an id, in the order of the outline. Generated questions have fixed names instead. */
-export const itemsOf = ({ courses, questions, tabs }: Source): Item[] => [
-  ...tabs.map(tab => topicItem(tab, tab.name, questions)),
+export const itemsOf = ({ courses, tabs, topics }: ParsedContent): Item[] => [
+  ...tabs.map(tab => topicItem(tab, tab.name, topics)),
   ...courses.map(course => ({
     name: courseName(course),
     text: `[${course.file}]`,
@@ -26,24 +25,24 @@ export const itemsOf = ({ courses, questions, tabs }: Source): Item[] => [
       name: lessonName(course, lesson),
       text: lesson.name,
       marks: lesson.markup.replace(/<[^>]+>/g, ' '),
-      formerText: factOf(lesson, 'id'),
+      formerText: propertyOf(lesson, 'id'),
     })),
   })),
 ]
 
 function topicItem(
-  { children, id, name, source }: Node,
+  { children, id, name, source }: OutlineNode,
   path: string,
-  questions: Source['questions'],
+  topics: ParsedContent['topics'],
 ): Item {
-  const written = source?.startsWith('generated:') ? [] : (questions.get(source ?? '') ?? [])
+  const questions = source && !isGenerated(source) ? topics.get(source)?.questions : undefined
   return {
     name: topicName(source ?? path),
     text: `[${source ?? name}]`,
     id,
     parts: [
-      ...children.map(child => topicItem(child, `${path}/${child.name}`, questions)),
-      ...written.map(question => questionItem(question, `${source}/${question.key}`)),
+      ...children.map(child => topicItem(child, `${path}/${child.name}`, topics)),
+      ...(questions ?? []).map(question => questionItem(question, `${source}/${question.key}`)),
     ],
   }
 }

@@ -1,8 +1,11 @@
 import { type SubjectColor, subjectColors } from '../../shared/learning/topic-look'
 import { TopicType } from '../../shared/records/codes'
 import type { Mistakes } from '../files/mistakes'
+import { findDoubles } from '../questions/rules'
 
 const { cards, grammar, package: packages, speaking, tests, vocabulary, writing } = TopicType
+
+export const outlineFile = 'outline.md'
 
 /** The app finds the words by this id. */
 const vocabularyId = '16'
@@ -19,7 +22,8 @@ const tabTypes: Record<string, number> = {
 /** The types of folders to which learners can add texts of their own. */
 const notebookTypes: Record<string, number> = { speaking, writing }
 
-export interface Node {
+/** A tab, or a folder or topic in it. */
+export interface OutlineNode {
   name: string
   /** The type of the tab, which applies to all topics in it except notebooks. */
   type: number
@@ -32,10 +36,12 @@ export interface Node {
   /** The colour of a subject, for everything in it. */
   color?: SubjectColor
   line: number
-  children: Node[]
+  children: OutlineNode[]
 }
 
-export const withAllBelow = (node: Node): Node[] => [node, ...node.children.flatMap(withAllBelow)]
+/** These nodes with all that is in them, in the order of the outline. */
+export const withAllBelow = (nodes: readonly OutlineNode[]): OutlineNode[] =>
+  nodes.flatMap(node => [node, ...withAllBelow(node.children)])
 
 const tabLine = /^# (?:\[(.+)\]\((.+)\)|(.+)) \((\w+)\)$/
 const itemLine = /^( *)- (?:\[(.+)\]\((.+)\)|(.+?)(?: \((speaking|writing)\))?)(?: #(\d+))?$/
@@ -43,60 +49,80 @@ const itemLine = /^( *)- (?:\[(.+)\]\((.+)\)|(.+?)(?: \((speaking|writing)\))?)(
 const lookPart = / *\{(\S+?)(?: (\w+))?\}$/
 
 /** Reads the outline: a heading for each tab, followed by nested lists of folders and topics. */
-export function parseOutline(file: string, source: string, mistakes: Mistakes): Node[] {
-  const tabs: Node[] = []
-  let path: Node[] = []
-  source.split(/\r?\n/).forEach((raw, index) => {
+export function parseOutline(text: string, mistakes: Mistakes): OutlineNode[] {
+  const tabs: OutlineNode[] = []
+  /** The last node, after the tab and the folders that it is in. */
+  let path: OutlineNode[] = []
+  text.split(/\r?\n/).forEach((raw, index) => {
     const line = index + 1
-    const content = raw.trimEnd().replaceAll('\t', '  ').replace(/\s/g, ' ')
-    const [, picture, color] = lookPart.exec(content) ?? []
-    const text = content.replace(lookPart, '')
-    const look = { picture, color: subjectColors.find(known => known === color) }
-    if (color && !look.color) {
-      mistakes.add(file, line, `unknown colour "${color}"; known are ${subjectColors.join(', ')}`)
+    const wrong = (reason: string) => mistakes.add(outlineFile, line, reason)
+    const whole = raw.trimEnd().replaceAll('\t', '  ').replace(/\s/g, ' ')
+    const look = lookIn(whole, wrong)
+    const named = whole.replace(lookPart, '')
+    if (/[{}]/.test(named)) {
+      wrong('a picture and a colour stand at the end of the line, as in {🌍 blue}')
     }
-    if (/[{}]/.test(text)) {
-      const problem = 'a picture and a colour stand at the end of the line, as in {🌍 blue}'
-      mistakes.add(file, line, problem)
-    }
-    const heading = tabLine.exec(text)
-    const item = itemLine.exec(text)
-    if (heading) {
-      const [, linked, source, name = linked ?? '', kind = ''] = heading
-      const type = tabTypes[kind]
-      if (!type) {
-        const known = Object.keys(tabTypes).join(', ')
-        mistakes.add(file, line, `unknown kind of tab "${kind}"; known are ${known}`)
-      }
-      const id = type === vocabulary ? vocabularyId : undefined
-      path = [{ name, type: type ?? tests, source, id, ...look, line, children: [] }]
+    const tab = tabLine.exec(named)
+    const item = itemLine.exec(named)
+    if (tab) {
+      path = [{ ...tabIn(tab, wrong), ...look, line, children: [] }]
       tabs.push(path[0]!)
     } else if (item) {
-      const [, indent = '', linked, link, folder, notebook = '', id] = item
-      const depth = indent.length / 2 + 1
-      const [tab] = path
+      const depth = item[1]!.length / 2 + 1
       const parent = path[depth - 1]
-      if (!tab || !parent || parent.source) {
-        const problem = tab
-          ? 'indented wrongly: two blanks more than the folder it belongs to'
-          : 'a tab has to come first: "# Practice (tests)"'
-        mistakes.add(file, line, problem)
-        return
+      if (!path.length) wrong('a tab has to come first: "# Practice (tests)"')
+      else if (!parent || parent.source) {
+        wrong('indented wrongly: two blanks more than the folder it belongs to')
+      } else {
+        const node: OutlineNode = { ...itemIn(item, path[0]!), ...look, line, children: [] }
+        parent.children.push(node)
+        path = [...path.slice(0, depth), node]
       }
-      const node: Node = {
-        name: linked ?? folder ?? '',
-        type: notebookTypes[notebook] ?? (tab.type === packages ? tests : tab.type),
-        source: link,
-        id,
-        ...look,
-        line,
-        children: [],
-      }
-      parent.children.push(node)
-      path = [...path.slice(0, depth), node]
-    } else if (content) {
-      mistakes.add(file, line, 'neither "# Tab (kind)" nor "- Folder" nor "- [Topic](file)"')
+    } else if (whole) {
+      wrong('neither "# Tab (kind)" nor "- Folder" nor "- [Topic](file)"')
     }
   })
+  checkFolders(tabs, mistakes)
   return tabs
+}
+
+type Wrong = (reason: string) => void
+
+function lookIn(line: string, wrong: Wrong) {
+  const [, picture, given] = lookPart.exec(line) ?? []
+  const color = subjectColors.find(known => known === given)
+  if (given && !color) {
+    wrong(`unknown colour "${given}"; known are ${subjectColors.join(', ')}`)
+  }
+  return { picture, color }
+}
+
+function tabIn([, linked, source, name = linked ?? '', kind = '']: RegExpExecArray, wrong: Wrong) {
+  const type = tabTypes[kind]
+  if (!type) {
+    wrong(`unknown kind of tab "${kind}"; known are ${Object.keys(tabTypes).join(', ')}`)
+  }
+  return { name, type: type ?? tests, source, id: type === vocabulary ? vocabularyId : undefined }
+}
+
+function itemIn(
+  [, , linked, source, folder, notebook = '', id]: RegExpExecArray,
+  { type }: OutlineNode,
+) {
+  return {
+    name: linked ?? folder ?? '',
+    type: notebookTypes[notebook] ?? (type === packages ? tests : type),
+    source,
+    id,
+  }
+}
+
+/** The ids of folders are made from their names. */
+function checkFolders(siblings: readonly OutlineNode[], mistakes: Mistakes) {
+  const folders = siblings.filter(({ source }) => !source)
+  for (const [{ line, name }, earlier] of findDoubles(folders, each => each.name)) {
+    const reason = `"${name}" is already in line ${earlier.line}; put all its topics there`
+    mistakes.add(outlineFile, line, reason)
+  }
+  for (const { children } of siblings) checkFolders(children, mistakes)
 }

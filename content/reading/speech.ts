@@ -5,13 +5,12 @@ import { speechPath } from '../../shared/learning/speech'
 import { LanguageId, TopicType } from '../../shared/records/codes'
 import { bytesOf, type Files } from '../files/files'
 import type { Mistakes } from '../files/mistakes'
+import type { Recording } from '../files/recordings'
 import { withLetters } from '../questions/heard-answers'
 import { hasChoices, type Question } from '../questions/question'
-import { englishWords, hintFile, readWordLists, wordFile } from '../words/vocabulary'
-import { readWordHints } from '../words/word-hints'
-import type { Content } from './content'
-import { english } from './language'
+import { englishWords, readVocabulary, wordFile } from '../words/vocabulary'
 import { withAllBelow } from './outline'
+import type { ParsedContent } from './parse-content'
 
 /** An English text that learners hear. It has a recording for devices without an English voice. */
 export interface Speech {
@@ -20,30 +19,24 @@ export interface Speech {
   line: number
 }
 
-type Source = Pick<Content, 'questions' | 'spoken' | 'tabs'>
-
 /** In these tabs, learners also hear the words of cards. */
 const teachEnglish: readonly number[] = [TopicType.grammar, TopicType.package]
 
 /** The texts that are heard in each topic, by source file. */
-export function topicSpeech({ questions, spoken, tabs }: Source): Map<string, Speech[]> {
-  const lessons = new Set(
-    tabs
-      .filter(({ type }) => teachEnglish.includes(type))
-      .flatMap(withAllBelow)
-      .map(({ source }) => source),
-  )
+export function topicSpeech({ tabs, topics }: ParsedContent): Map<string, Speech[]> {
+  const lessons = withAllBelow(tabs.filter(({ type }) => teachEnglish.includes(type)))
+  const inLessons = new Set(lessons.map(({ source }) => source))
   const found = new Map<string, Speech[]>()
-  for (const [file, asked] of questions) {
-    const { front, back } = spoken.get(file) ?? english
+  for (const [file, { languages, questions }] of topics) {
+    const { front, back } = languages
     const textsOf = (each: Question) => {
-      const isCard = lessons.has(file) && !each.type && !hasChoices(each)
+      const isCard = inLessons.has(file) && !each.type && !hasChoices(each)
       return [
         ...(front === LanguageId.english && (each.isHeard || isCard) ? [each.text] : []),
         ...(back === LanguageId.english && isCard ? each.answers : []),
       ]
     }
-    const speech = withLetters(asked).flatMap(each =>
+    const speech = withLetters(questions).flatMap(each =>
       textsOf(each)
         .filter(isSpoken)
         .map(text => ({ text, file, line: each.line })),
@@ -55,34 +48,27 @@ export function topicSpeech({ questions, spoken, tabs }: Source): Map<string, Sp
 
 const isSpoken = (text: string) => /[a-z\d]/i.test(text) && !text.includes('___') && !isMath(text)
 
-/** The words of the vocabulary, each with its example. */
-export function wordSpeech(files: Files) {
-  const lists = readWordLists(wordFile, files)
-  const hints = readWordHints(hintFile, files, lists)
-  return englishWords(lists).map(each => ({ ...each, example: hints.get(each.word)!.sample }))
-}
-
 /** The path of the recording, both in the source folder and in the app. */
-const recordingOf = (text: string) => speechPath(toMarkup(text))
+const pathOf = (text: string) => speechPath(toMarkup(text))
 
 /** The recordings of the texts, as far as there are any. */
-export const findSpeech = (files: Files, speech: readonly Pick<Speech, 'text'>[]) =>
-  speech.flatMap(({ text }): (readonly [path: string, sound: Buffer])[] => {
-    const path = recordingOf(text)
+export const speechRecordings = (files: Files, texts: readonly string[]) =>
+  texts.flatMap((text): Recording[] => {
+    const path = pathOf(text)
     const address = files.get(path)
-    return address ? [[path, bytesOf(address)]] : []
+    return address ? [{ path, load: () => bytesOf(address) }] : []
   })
 
 /** All texts that need a recording, by its path. */
-export function speechByPath(content: Source, files: Files): Map<string, Speech> {
-  const words = files.has(wordFile) ? wordSpeech(files) : []
+export function speechByPath(content: ParsedContent, files: Files): Map<string, Speech> {
+  const words = files.has(wordFile) ? englishWords(readVocabulary(files)) : []
   const speech = [
     ...[...topicSpeech(content).values()].flat(),
     ...words.flatMap(({ word, example, line }) =>
       [word, example].map(text => ({ text, file: wordFile, line })),
     ),
   ]
-  return new Map(speech.map(each => [recordingOf(each.text), each]))
+  return new Map(speech.map(each => [pathOf(each.text), each]))
 }
 
 /** The recordings of texts that are gone. */
@@ -91,7 +77,7 @@ export const unusedSpeech = (files: Files, speech: ReadonlyMap<string, Speech>) 
 
 const advice = 'run "npx tsx content/record.ts", and commit what it changes'
 
-export function checkRecordings(content: Source, files: Files, mistakes: Mistakes) {
+export function checkRecordings(content: ParsedContent, files: Files, mistakes: Mistakes) {
   const speech = speechByPath(content, files)
   const missing = [...speech].filter(([path]) => !files.has(path)).map(([, each]) => each)
   for (const [file, texts] of groupBy(missing, each => each.file)) {

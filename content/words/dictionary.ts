@@ -1,15 +1,14 @@
 import { join } from 'node:path'
-import type Database from 'better-sqlite3'
 import { languages } from '../../shared/texts/languages'
-import { type Files, readFiles } from '../files/files'
+import { type Files, readFiles, writtenLines } from '../files/files'
 import { Mistakes } from '../files/mistakes'
 
 const folder = join(import.meta.dirname, '..', 'dictionary')
 const formFile = 'forms.txt'
 const nameFile = 'names.txt'
 
-/** A line `word = one, another`. */
-interface Entry {
+/** A line `word = one, another`: its translations, irregular forms, or the kind of a name. */
+interface WordLine {
   word: string
   values: readonly string[]
   line: number
@@ -18,25 +17,24 @@ interface Entry {
 /** Commas inside brackets are part of the translation. */
 const separator = /, (?![^(]*\))/
 
-function readEntries(file: string, text: string, mistakes: Mistakes): Entry[] {
+function readLines(file: string, text: string, mistakes: Mistakes): WordLine[] {
   const seen = new Set<string>()
-  return text.split(/\r?\n/).flatMap((content, index) => {
-    if (!content.trim() || content.startsWith('#')) return []
+  return writtenLines(text).map(({ content, line }) => {
     const [word = '', list = '', ...more] = content.split(' = ').map(part => part.trim())
     const values = list.split(separator).map(value => value.trim())
-    const wrong = (reason: string) => mistakes.add(file, index + 1, reason)
+    const wrong = (reason: string) => mistakes.add(file, line, reason)
     if (!word || more.length || values.some(value => !value))
       wrong('a line has to read "word = meaning, other meaning"')
     if (seen.has(word.toLowerCase())) wrong(`"${word}" is there twice`)
     seen.add(word.toLowerCase())
-    return [{ word, values, line: index + 1 }]
+    return { word, values, line }
   })
 }
 
 /** The translations of words in each language, and the base forms of irregular words. */
 export function readDictionary(files: Files = readFiles(folder)) {
   const mistakes = new Mistakes()
-  const read = (file: string) => readEntries(file, files.get(file) ?? '', mistakes)
+  const read = (file: string) => readLines(file, files.get(file) ?? '', mistakes)
   const forms = read(formFile)
   const names = read(nameFile)
   const translations = [...files.keys()]
@@ -61,7 +59,7 @@ export function readDictionary(files: Files = readFiles(folder)) {
  */
 function addNames(
   entries: Map<string, readonly string[]>,
-  names: readonly Entry[],
+  names: readonly WordLine[],
   file: string,
   mistakes: Mistakes,
 ) {
@@ -73,21 +71,4 @@ function addNames(
       found.set(word, [...(found.get(word) ?? []), `${name} (${kind})`])
   }
   for (const [word, meanings] of found) if (!entries.has(word)) entries.set(word, meanings)
-}
-
-export function fillDictionary(database: Database.Database) {
-  const { forms, translations } = readDictionary()
-  database.exec('CREATE TABLE Form(form text, word text, PRIMARY KEY(form, word)) WITHOUT ROWID')
-  const addForm = database.prepare('INSERT INTO Form VALUES(?, ?)')
-  for (const { word, values } of forms) for (const form of values) addForm.run(form, word)
-
-  database.exec(
-    `CREATE TABLE Meaning(languageId integer, word text, meanings text,
-      PRIMARY KEY(languageId, word)) WITHOUT ROWID`,
-  )
-  const addMeaning = database.prepare('INSERT INTO Meaning VALUES(?, ?, ?)')
-  for (const { language, entries } of translations) {
-    for (const [word, meanings] of entries)
-      addMeaning.run(language.languageId, word, JSON.stringify(meanings))
-  }
 }

@@ -56,7 +56,7 @@ export const synonymsOf = (languageCode: string, picture: string) =>
   synonyms.get(`${languageCode.split('-')[0]} ${plain(picture)}`)
 
 /** The words for pictures in one language. Doubtful ones are left out. */
-export function wordsIn(languageCode: string, pictures: readonly string[]): Map<string, string> {
+export function wordsFor(languageCode: string, pictures: readonly string[]): Map<string, string> {
   const locale = localeOf(languageCode)
   // A regional list, such as that of Portugal, contains only the differences from the general one.
   const listed = new Map([...load(locale.split('-')[0]!), ...load(locale)])
