@@ -90,9 +90,9 @@ export async function nextTopic(
     if (!ids) return { ...found, parent }
     const cards = await loadPlayable(topic, ids, cardsToAsk(topic, met, today?.goal))
     if (!cards.length) continue
-    const isText = cards.some(({ hasChild }) => hasChild === 1)
-    const next = { ...found, parent, cards, isText }
-    if (!isText || !isPassageLater) return next
+    const isPassage = cards.some(({ hasChild }) => hasChild === 1)
+    const next = { ...found, parent, cards, isPassage }
+    if (!isPassage || !isPassageLater) return next
     later ??= next
   }
   return later
