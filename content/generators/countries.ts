@@ -1,6 +1,6 @@
 import countries, { type Country } from 'world-countries'
 import { type Question, question } from '../questions/question'
-import { mixed } from '../questions/wrong-answers'
+import { mixed } from './mixed'
 
 /**
  * Countries whose capital is disputed, moving or not unique, so that a question could have several

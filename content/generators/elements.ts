@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { GameType } from '../../shared/records/codes'
 import { type Question, question } from '../questions/question'
-import { mixed } from '../questions/wrong-answers'
+import { mixed } from './mixed'
 
 interface Element {
   number: number

@@ -1,16 +1,6 @@
-import { createHash } from 'node:crypto'
 import type { Question } from './question'
 import { standsOut } from './rules'
 import { gainsOf } from './tricks'
-
-const rank = (text: string) => createHash('sha256').update(text).digest('hex')
-
-/** Shuffles the items, with the same result in every run. */
-export const mixed = <T>(items: readonly T[], seed: string, nameOf: (item: T) => string = String) =>
-  items
-    .map(item => ({ item, rank: rank(`${seed}/${nameOf(item)}`) }))
-    .sort((a, b) => (a.rank < b.rank ? -1 : 1))
-    .map(({ item }) => item)
 
 const wrongCount = 3
 /** How much more often than by chance somebody who knows nothing may be right. */
@@ -27,6 +17,13 @@ export function chooseWrong(questions: readonly Question[]): Question[] {
   const drafts = questions
     .filter(({ wrong }) => wrong.length)
     .map(question => new Draft(question, often))
+  avoidTricks(drafts)
+  const chosen = new Map(drafts.map(({ question, wrong }) => [question, wrong]))
+  return questions.map(each => ({ ...each, wrong: chosen.get(each) ?? each.wrong }))
+}
+
+/** Changes the wrong answers until no trick is right too often, or no single change helps any more. */
+function avoidTricks(drafts: readonly Draft[]) {
   const sums = drafts.map(({ gains }) => gains)
   let totals = sums[0]?.map((_, trick) => sums.reduce((sum, gains) => sum + gains[trick]!, 0)) ?? []
   const limit = tolerance * drafts.length
@@ -51,8 +48,6 @@ export function chooseWrong(questions: readonly Question[]): Question[] {
       }
     }
   }
-  const chosen = new Map(drafts.map(({ question, wrong }) => [question, wrong]))
-  return questions.map(question => ({ ...question, wrong: chosen.get(question) ?? [] }))
 }
 
 /** The answers that are right more often than others in the topic, such as "euro". */

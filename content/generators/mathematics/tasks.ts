@@ -1,5 +1,5 @@
 import { type Question, question } from '../../questions/question'
-import { mixed } from '../../questions/wrong-answers'
+import { mixed } from '../mixed'
 
 /** A choice with its numeric value. */
 export interface Option {
