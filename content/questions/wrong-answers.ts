@@ -15,7 +15,7 @@ const considered = 10
 export function chooseWrong(questions: readonly Question[]): Question[] {
   const often = oftenRight(questions)
   const drafts = questions
-    .filter(({ wrong }) => wrong.length)
+    .filter(({ answers, wrong }) => answers.length && wrong.length)
     .map(question => new Draft(question, often))
   avoidTricks(drafts)
   const chosen = new Map(drafts.map(({ question, wrong }) => [question, wrong]))

@@ -14,6 +14,11 @@ const good = 'Two plus two?\n= 4\n- 5'
 
 const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: string][] = [
   ['no answer', sourceOf(`${good}\n\nThree?\n- 4`), 'a.txt:5: no right answer'],
+  [
+    'no right answer beside cards with wrong ones',
+    sourceOf('hide => hid\n- hided\n\nThree?\n- 4'),
+    'a.txt:4: no right answer',
+  ],
   ['unknown type', sourceOf('type: quiz\nTwo?\n= 2\n- 3'), 'a.txt:1: unknown type "quiz"'],
   ['unknown setting', sourceOf('pic: x\nTwo?\n= 2\n- 3'), 'a.txt:1: unknown setting "pic"'],
   [
