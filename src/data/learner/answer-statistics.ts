@@ -35,11 +35,13 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
       const next = total ? withStatistics(total, [count]) : count
       totals.set(this.keyOf(count), CardUserStatistic.copy(next, { lastUpdate }))
     }
-    const notes = counted.map(count => {
-      const note = this.note(count, { content: JSON.stringify(toJson(CardUserStatistic, count)) })
-      return { ...note, id: this.noteId(newUuid()) }
+    const waiting = counted.map(count => {
+      const row = this.toWaiting(count, {
+        content: JSON.stringify(toJson(CardUserStatistic, count)),
+      })
+      return { ...row, id: this.waitingId(newUuid()) }
     })
-    return [...this.store.saving([...totals.values()]), ...this.noting(notes)]
+    return [...this.store.saving([...totals.values()]), ...this.savingWaiting(waiting)]
   }
 
   override receiving(counted: readonly CardUserStatistic[]) {
@@ -47,7 +49,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
   }
 
   /** Only the counts of this device, since the others send theirs. */
-  protected override async noteAll(): Promise<Waiting[]> {
+  protected override async allAsWaiting(): Promise<Waiting[]> {
     return []
   }
 
@@ -58,41 +60,44 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
   }
 
   protected override async merging(records: readonly CardUserStatistic[]) {
-    const notes = await this.loadNotes()
+    const waiting = await this.loadWaiting()
     return this.store.saving(
       records.map(record =>
-        withStatistics(record, notes.filter(({ recordId }) => recordId === record.id).map(countOf)),
+        withStatistics(
+          record,
+          waiting.filter(({ recordId }) => recordId === record.id).map(countOf),
+        ),
       ),
     )
   }
 
   protected override async push() {
-    const notes = await this.name()
-    for (const [request, counts] of groupBy(notes, note => note.request)) {
+    const waiting = await this.name()
+    for (const [request, counts] of groupBy(waiting, row => row.request)) {
       await this.sendCounts(request, counts)
     }
   }
 
   /**
-   * Gives new notes a request id, some at a time. An unanswered request is repeated unchanged; later
+   * Gives new counts a request id, some at a time. An unanswered request is repeated unchanged; later
    * counts go into the next one.
    */
   private name(): Promise<Waiting[]> {
     return this.owner.turns.take(async () => {
       let next = ''
-      const notes = (await this.loadNotes()).map((note, index) => {
+      const waiting = (await this.loadWaiting()).map((row, index) => {
         if (index % largestPush === 0) next = newUuid()
-        return { ...note, request: note.request || next }
+        return { ...row, request: row.request || next }
       })
-      await this.database.write(this.noting(notes))
-      return notes
+      await this.database.write(this.savingWaiting(waiting))
+      return waiting
     })
   }
 
-  private async sendCounts(request: string, notes: readonly Waiting[]) {
+  private async sendCounts(request: string, waiting: readonly Waiting[]) {
     this.owner.signal.throwIfAborted()
-    const isTaken = await this.deliver(notes.map(countOf), { request })
-    await this.database.write(this.settling(notes, isTaken ? request : undefined))
+    const isTaken = await this.deliver(waiting.map(countOf), { request })
+    await this.database.write(this.settling(waiting, isTaken ? request : undefined))
   }
 }
 

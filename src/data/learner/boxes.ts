@@ -24,7 +24,7 @@ const markFields = { bookmarked: 'cardBookmarks', ignored: 'cardIgnores' } as co
 export type MarkName = keyof typeof markFields
 const markNames = Object.keys(markFields) as MarkName[]
 
-/** What the learner did to a card, as it is noted until the service has it. */
+/** What the learner did to a card, as it waits for the service. */
 interface MarkChange {
   readonly mark: MarkName
   readonly cardId: Id
@@ -109,7 +109,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
       const after = MyCardData.copy(toggled(before, cardId, 0), { lastUpdate, database })
       await this.database.write(
         this.store.saving([after]),
-        this.noting(this.noteMarks(before, after)),
+        this.savingWaiting(this.waitingMarks(before, after)),
       )
     })
     this.send()
@@ -127,7 +127,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
     return [
       ...this.store.removing('id = ?', [old.id]),
       ...this.store.saving([after]),
-      ...this.noting(this.noteMarks(before, after)),
+      ...this.savingWaiting(this.waitingMarks(before, after)),
     ]
   }
 
@@ -136,42 +136,45 @@ export class BoxTable extends SyncedTable<MyCardData> {
     return records.flatMap(record => {
       const before = known.get(this.keyOf(record)) ?? MyCardData.create()
       const { cardBookmarks, cardIgnores } = before
-      const after = this.noteMarks(MyCardData.create(), record).reduce(
+      const after = this.waitingMarks(MyCardData.create(), record).reduce(
         withMark,
         MyCardData.copy(record, { cardBookmarks, cardIgnores }),
       )
-      return [...this.store.saving([after]), ...this.noting(this.noteMarks(before, after))]
+      return [
+        ...this.store.saving([after]),
+        ...this.savingWaiting(this.waitingMarks(before, after)),
+      ]
     })
   }
 
   /** Applies the marks that were changed here to the service's record. */
   protected override async merging(records: readonly MyCardData[]) {
-    const notes = await this.loadNotes()
+    const waiting = await this.loadWaiting()
     return this.store.saving(
       records.map(record =>
-        notes.filter(({ recordId }) => recordId === record.id).reduce(withMark, record),
+        waiting.filter(({ recordId }) => recordId === record.id).reduce(withMark, record),
       ),
     )
   }
 
-  protected override recordsOf(notes: readonly Waiting[]) {
-    return this.stored(notes)
+  protected override recordsOf(waiting: readonly Waiting[]) {
+    return this.stored(waiting)
   }
 
-  protected override async noteAll() {
+  protected override async allAsWaiting() {
     const { userId, appId } = this.owner
     return (await this.load()).flatMap(row =>
-      this.noteMarks(newBoxes(userId, row.parentId!, appId, -1), row),
+      this.waitingMarks(newBoxes(userId, row.parentId!, appId, -1), row),
     )
   }
 
-  protected override renewed(note: Waiting, marks: MyCardData): Waiting {
-    const change = changeIn(note)
+  protected override renewed(row: Waiting, marks: MyCardData): Waiting {
+    const change = changeIn(row)
     const isSet = marks[markFields[change.mark]].includes(change.cardId)
-    return { ...note, content: JSON.stringify({ ...change, isSet }) }
+    return { ...row, content: JSON.stringify({ ...change, isSet }) }
   }
 
-  private noteMarks(before: MyCardData, after: MyCardData): Waiting[] {
+  private waitingMarks(before: MyCardData, after: MyCardData): Waiting[] {
     return markNames.flatMap(mark => {
       const field = markFields[mark]
       const changed = new Set([...before[field], ...after[field]])
@@ -179,8 +182,8 @@ export class BoxTable extends SyncedTable<MyCardData> {
       return [...changed].map(cardId => {
         const isSet = after[field].includes(cardId)
         const change: MarkChange = { mark, cardId, isSet }
-        const note = this.note(after, { content: JSON.stringify(change) })
-        return { ...note, id: `${note.id} ${mark} ${cardId}` }
+        const row = this.toWaiting(after, { content: JSON.stringify(change) })
+        return { ...row, id: `${row.id} ${mark} ${cardId}` }
       })
     })
   }
@@ -205,8 +208,8 @@ function withMovedMarks(own: MyCardData, all: readonly MyCardData[], cardIds: re
 const changeIn = ({ content }: Waiting): MarkChange => JSON.parse(content)
 
 /** The record after the change. A card has only one mark, even if another device has set the other one. */
-function withMark(record: MyCardData, note: Waiting): MyCardData {
-  const { mark, cardId, isSet } = changeIn(note)
+function withMark(record: MyCardData, row: Waiting): MyCardData {
+  const { mark, cardId, isSet } = changeIn(row)
   const after = MyCardData.copy(record)
   for (const name of markNames) {
     const field = markFields[name]

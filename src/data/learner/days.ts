@@ -138,7 +138,7 @@ export class DayTable extends SummedTable<CardDaily> {
    * right after the changes of the practice. `before` has the day of each question that was answered
    * again after its midnight.
    */
-  async notingPractice(times: readonly number[], before: readonly number[]): Promise<Change[]> {
+  async countingPractice(times: readonly number[], before: readonly number[]): Promise<Change[]> {
     const { appId, userId } = this.owner
     const zones = await this.timeZones()
     return [...new Set([...times, ...before].map(Day.start))].map(date => {
@@ -215,7 +215,7 @@ export class DayTable extends SummedTable<CardDaily> {
    * left to do. All other days are fetched when they are shown.
    */
   protected override async pull() {
-    const changed = await this.stored(await this.loadNotes())
+    const changed = await this.stored(await this.loadWaiting())
     const dates = [Day.start(Date.now()), ...changed.map(({ date }) => date)]
     return this.fetch(Math.min(...dates), Math.max(...dates))
   }

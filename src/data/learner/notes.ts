@@ -27,7 +27,7 @@ export class NoteTable extends SyncedTable<Note> {
       const before = (await this.ofCard(cardId)) ?? newNote(userId, appId, cardId)
       const lastUpdate = laterThan(before.lastUpdate)
       const after = Note.copy(before, { ...more, noteContent, lastUpdate })
-      await this.database.write(this.replacing(after, [before], await this.loadNotes()))
+      await this.database.write(this.replacing(after, [before], await this.loadWaiting()))
     })
     this.send()
   }
@@ -38,7 +38,7 @@ export class NoteTable extends SyncedTable<Note> {
     const texts = [...replacedTexts(note, waiting), ...known]
     return [
       ...this.store.saving([note]),
-      ...this.noting([this.note(note, { content: JSON.stringify(texts) })]),
+      ...this.savingWaiting([this.toWaiting(note, { content: JSON.stringify(texts) })]),
     ]
   }
 
@@ -67,7 +67,7 @@ export class NoteTable extends SyncedTable<Note> {
 
   /** If two devices have written on the same card, both texts are kept. */
   protected override async merging(notes: readonly Note[]) {
-    const waiting = (await this.loadNotes()).filter(({ content }) => content)
+    const waiting = (await this.loadWaiting()).filter(({ content }) => content)
     const written = new Map((await this.stored(waiting)).map(note => [note.id, note]))
     const others = notes.filter(({ id }) => !written.has(id))
     const both = notes.flatMap(theirs => {
@@ -86,11 +86,11 @@ export class NoteTable extends SyncedTable<Note> {
 
   /** The service keeps only the newest text, so the others are fetched before. */
   protected override async pushAll() {
-    const waiting = await this.loadNotes()
+    const waiting = await this.loadWaiting()
     const written = waiting.filter(({ content }) => content)
     for (const { cardId, id } of await this.stored(written)) {
       const { mark } = await this.fetch(cardId!)
-      const now = await this.loadNotes()
+      const now = await this.loadWaiting()
       await this.pushPart(
         now.filter(({ recordId }) => recordId === id),
         mark,
@@ -100,13 +100,13 @@ export class NoteTable extends SyncedTable<Note> {
   }
 
   /** A lost text that is still the latest here is merged again: another device may have written since. */
-  protected override renewed(note: Waiting, record: Note): Waiting {
-    const texts: readonly string[] = note.content ? JSON.parse(note.content) : []
-    return texts.at(-1) === record.noteContent ? note : { ...note, content: '' }
+  protected override renewed(row: Waiting, note: Note): Waiting {
+    const texts: readonly string[] = row.content ? JSON.parse(row.content) : []
+    return texts.at(-1) === note.noteContent ? row : { ...row, content: '' }
   }
 
-  protected override recordsOf(notes: readonly Waiting[]) {
-    return this.stored(notes)
+  protected override recordsOf(waiting: readonly Waiting[]) {
+    return this.stored(waiting)
   }
 }
 

@@ -22,8 +22,8 @@ class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
   }
 
   /** A lost deletion doesn't count if the record was changed later on another device. */
-  protected override renewed(_note: Waiting, record: T): Waiting {
-    return this.note(record)
+  protected override renewed(_row: Waiting, record: T): Waiting {
+    return this.toWaiting(record)
   }
 }
 
@@ -65,7 +65,7 @@ export class OwnTopicTable extends OwnTable<Topic> {
 
   /** The changes that let the next synchronisation fetch everything. */
   fetchingAll() {
-    return this.marks.removing('id = ?', [this.markId])
+    return this.knownMarks.removing('id = ?', [this.markId])
   }
 
   /** Fetches the changed cards of all topics, since a changed card doesn't mark its topic as changed. */
@@ -93,11 +93,11 @@ export class OwnTopicTable extends OwnTable<Topic> {
       ? await this.cards.load(`${among('parentId')} AND status IS NOT -1`, [deleted])
       : []
     const isFilled = new Set(cards.map(({ parentId }) => parentId))
-    const notes = await this.loadNotes()
+    const waiting = await this.loadWaiting()
     const isBack = ({ id, lastUpdate = -1, status }: Topic) =>
       status === -1 &&
       isFilled.has(id) &&
-      !notes.some(({ recordId, time }) => recordId === id && time > lastUpdate)
+      !waiting.some(({ recordId, time }) => recordId === id && time > lastUpdate)
     const back = topics.filter(isBack).map(topic => {
       // Only a little later, so that any change by the learner counts more.
       const lastUpdate = (topic.lastUpdate ?? 0) + 1

@@ -12,7 +12,7 @@ import { SyncedTable } from '../sync/synced-table'
 
 /**
  * The learner's study settings. Changes from several devices are merged setting by setting. With an account,
- * each change is noted at once, and added to the row when no other work is changing it.
+ * each change waits for the service at once, and is added to the row when no other work is changing it.
  */
 export class SettingTable extends SyncedTable<UserSetting> {
   /** Whether there is a row, as far as this page knows. */
@@ -38,11 +38,11 @@ export class SettingTable extends SyncedTable<UserSetting> {
   /** Applies the stored settings to the app. */
   async apply(): Promise<void> {
     const stored = await this.current()
-    const notes = await this.loadNotes()
+    const waiting = await this.loadWaiting()
     if (this.owner.signal.aborted) return
     this.isStored = stored !== undefined
     const setting =
-      stored || notes.length ? withNotes(stored ?? this.untouched(), notes) : undefined
+      stored || waiting.length ? withWaiting(stored ?? this.untouched(), waiting) : undefined
     useSettings(setting ?? this.blank())
     if (setting) await speak(setting)
   }
@@ -82,7 +82,7 @@ export class SettingTable extends SyncedTable<UserSetting> {
   }
 
   private async change(next: UserSetting, changes: Partial<UserSetting>) {
-    await this.database.write(this.noting([this.noteOf(next, changes)]))
+    await this.database.write(this.savingWaiting([this.waitingOf(next, changes)]))
     await this.owner.turns.take(async () => {
       const stored = (await this.current()) ?? this.untouched()
       const { lastUpdate } = next
@@ -90,10 +90,10 @@ export class SettingTable extends SyncedTable<UserSetting> {
     })
   }
 
-  /** Each change has a note of its own. */
-  private noteOf(setting: UserSetting, changes: Partial<UserSetting>) {
-    const note = this.note(setting, { content: JSON.stringify(changes) })
-    return { ...note, id: `${note.id} ${note.time}` }
+  /** Each change waits on its own. */
+  private waitingOf(setting: UserSetting, changes: Partial<UserSetting>) {
+    const row = this.toWaiting(setting, { content: JSON.stringify(changes) })
+    return { ...row, id: `${row.id} ${row.time}` }
   }
 
   override async receiving([setting]: readonly UserSetting[]) {
@@ -106,36 +106,38 @@ export class SettingTable extends SyncedTable<UserSetting> {
     return hasNews
   }
 
-  /** The changes that store the settings and note which of them the learner changed. Call within a turn. */
+  /** The changes that store the settings, and let those wait that the learner changed. Call within a turn. */
   private async keeping(next: UserSetting) {
     const changes = changesBetween((await this.current()) ?? this.untouched(), next)
-    return [...this.store.saving([next]), ...this.noting([this.noteOf(next, changes)])]
+    return [...this.store.saving([next]), ...this.savingWaiting([this.waitingOf(next, changes)])]
   }
 
   /** Sends the settings as they are, unless another device has changed them. */
-  protected override async noteAll() {
-    const notes = await super.noteAll()
-    return notes.map(note => ({ ...note, id: `${note.id} ${note.time}`, content: '{}' }))
+  protected override async allAsWaiting() {
+    const waiting = await super.allAsWaiting()
+    return waiting.map(row => ({ ...row, id: `${row.id} ${row.time}`, content: '{}' }))
   }
 
-  protected override renewed(note: Waiting, setting: UserSetting): Waiting {
-    const names = Object.keys(JSON.parse(note.content))
-    return { ...note, content: JSON.stringify(partOf(setting, names)) }
+  protected override renewed(row: Waiting, setting: UserSetting): Waiting {
+    const names = Object.keys(JSON.parse(row.content))
+    return { ...row, content: JSON.stringify(partOf(setting, names)) }
   }
 
   protected override async merging(settings: readonly UserSetting[]) {
-    const notes = await this.loadNotes()
-    if (!notes.length) return this.store.saving(settings)
+    const waiting = await this.loadWaiting()
+    if (!waiting.length) return this.store.saving(settings)
     return this.store.saving(
       settings.map(theirs =>
-        UserSetting.copy(withNotes(theirs, notes), { lastUpdate: laterThan(theirs.lastUpdate) }),
+        UserSetting.copy(withWaiting(theirs, waiting), {
+          lastUpdate: laterThan(theirs.lastUpdate),
+        }),
       ),
     )
   }
 
-  protected override async recordsOf(notes: readonly Waiting[]) {
-    const [stored = this.untouched()] = await this.stored(notes)
-    return [withNotes(stored, notes)]
+  protected override async recordsOf(waiting: readonly Waiting[]) {
+    const [stored = this.untouched()] = await this.stored(waiting)
+    return [withWaiting(stored, waiting)]
   }
 }
 
@@ -145,9 +147,9 @@ async function speak({ nativeLangId }: UserSetting) {
   await setLanguage(nativeLangId).catch(console.warn)
 }
 
-/** The settings with the changes that were noted, which may not be in the row yet. */
-const withNotes = (setting: UserSetting, notes: readonly Waiting[]) =>
-  UserSetting.copy(setting, Object.assign({}, ...notes.map(({ content }) => JSON.parse(content))))
+/** The settings with the waiting changes, which may not be in the row yet. */
+const withWaiting = (setting: UserSetting, waiting: readonly Waiting[]) =>
+  UserSetting.copy(setting, Object.assign({}, ...waiting.map(({ content }) => JSON.parse(content))))
 
 function changesBetween(before: UserSetting, after: UserSetting) {
   const [old, next] = [before, after] as unknown as Record<string, unknown>[]

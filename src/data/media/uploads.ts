@@ -111,14 +111,14 @@ export class Uploads {
   /** Uploads the lost files again of which this device has a copy. */
   private async findLost() {
     const { databases, userId } = this.owner
-    const notes = databases.learner.store(Waiting)
-    for (const note of await notes.load("userId = ? AND kind = 'upload'", [userId])) {
-      const { content: bucket, recordId: path } = note
+    const waiting = databases.learner.store(Waiting)
+    for (const row of await waiting.load("userId = ? AND kind = 'upload'", [userId])) {
+      const { content: bucket, recordId: path } = row
       const file = (await isUploaded(path))
         ? undefined
         : await mediaFiles.read(mediaName(mediaAddress(path)))
       if (file) await this.wait(path, bucket, new Uint8Array(await file.arrayBuffer()))
-      await notes.remove('id = ?', [note.id])
+      await waiting.remove('id = ?', [row.id])
     }
   }
 }

@@ -163,7 +163,7 @@ export const practice = {
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
         await days.reviewing(changes.reviewed),
-        await days.notingPractice(
+        await days.countingPractice(
           changes.progress.map(({ lastUpdate = 0 }) => lastUpdate),
           changes.answeredBefore,
         ),

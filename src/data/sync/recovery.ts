@@ -134,13 +134,13 @@ export function remembering(
   kind: string,
   userId: string,
   request: string,
-  notes: readonly Waiting[],
+  waiting: readonly Waiting[],
 ) {
   const sentAt = Date.now()
-  const told = notes.filter(({ content }) => content)
+  const told = waiting.filter(({ content }) => content)
   return [
     Sent.create({ id: request, kind, userId, request, sentAt }),
-    ...told.map(note => Sent.create({ ...note, request, sentAt })),
+    ...told.map(row => Sent.create({ ...row, request, sentAt })),
   ]
 }
 

@@ -18,10 +18,10 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
 
   /** The changes that store a record which already includes this gain. */
   protected adding(record: T, gain: number) {
-    const note = this.note(record, { content: String(gain) })
+    const row = this.toWaiting(record, { content: String(gain) })
     return [
       ...this.store.saving([record]),
-      ...this.noting([{ ...note, id: `${note.id} ${newUuid()}` }]),
+      ...this.savingWaiting([{ ...row, id: `${row.id} ${newUuid()}` }]),
     ]
   }
 
@@ -35,15 +35,16 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
   }
 
   protected override async merging(records: readonly T[]) {
-    const notes = await this.loadNotes()
+    const waiting = await this.loadWaiting()
     const known = await this.known(records)
     return records.flatMap(theirs => {
-      if (!notes.some(({ recordId }) => recordId === theirs.id)) return this.store.saving([theirs])
+      if (!waiting.some(({ recordId }) => recordId === theirs.id))
+        return this.store.saving([theirs])
       const mine = known.get(this.keyOf(theirs)) ?? theirs
       const { lastUpdate } = theirs
       const next = this.plus(
         this.options.type.copy(mine, { lastUpdate } as Partial<T>),
-        this.sumOf(theirs) - this.sumOf(mine) + gainOf(notes, theirs),
+        this.sumOf(theirs) - this.sumOf(mine) + gainOf(waiting, theirs),
       )
       return this.store.saving([next])
     })
@@ -55,7 +56,7 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
     await this.finishPush()
   }
 
-  protected override async noteAll(): Promise<Waiting[]> {
+  protected override async allAsWaiting(): Promise<Waiting[]> {
     return []
   }
 
@@ -64,17 +65,17 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
    * service's and adds them up.
    */
   protected override async startingAgain(
-    notes: readonly Waiting[],
+    waiting: readonly Waiting[],
     missing: MissingRequests,
   ): Promise<Change[]> {
-    const records = await this.stored(notes)
+    const records = await this.stored(waiting)
     const [push] = await this.waiting.load('id = ?', [this.pushKey.id])
     const isLost = push && missing.unanswered.has(push.request)
     return [
-      ...this.marks.removing('id = ?', [this.markId]),
+      ...this.knownMarks.removing('id = ?', [this.markId]),
       ...(isLost ? this.settling([push]) : []),
       ...this.store.saving(
-        records.map(record => this.plus(record, gainOf(notes, record) - this.sumOf(record))),
+        records.map(record => this.plus(record, gainOf(waiting, record) - this.sumOf(record))),
       ),
     ]
   }
@@ -93,17 +94,17 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
    */
   protected override async pushAll() {
     const push = await this.owner.turns.take(async () => {
-      const notes = await this.loadNotes()
-      if (!notes.length) return undefined
-      const records = await this.stored(notes)
+      const waiting = await this.loadWaiting()
+      if (!waiting.length) return undefined
+      const records = await this.stored(waiting)
       const made = Waiting.create({
         ...this.pushKey,
         content: JSON.stringify(records.map(record => toJson(this.options.type, record))),
         request: newUuid(),
         time: await this.knownMark(),
       })
-      const named = notes.map(note => ({ ...note, request: made.request }))
-      await this.database.write(this.noting([...named, made]))
+      const named = waiting.map(row => ({ ...row, request: made.request }))
+      await this.database.write(this.savingWaiting([...named, made]))
       return made
     })
     if (push) await this.sendPush(push)
@@ -126,7 +127,7 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
     const records = (JSON.parse(content) as Json[]).map(json => fromJson(this.options.type, json))
     this.owner.signal.throwIfAborted()
     const isTaken = await this.deliver(records, { request, mark })
-    const told = (await this.loadNotes()).filter(note => note.request === request)
+    const told = (await this.loadWaiting()).filter(row => row.request === request)
     await this.database.write(
       this.settling([push]),
       this.settling(told, isTaken ? request : undefined),
@@ -141,7 +142,7 @@ export abstract class SummedTable<T extends Owned> extends SyncedTable<T> {
 }
 
 /** What a record gained since the service's sum. */
-const gainOf = (notes: readonly Waiting[], record: Owned) =>
-  notes
+const gainOf = (waiting: readonly Waiting[], record: Owned) =>
+  waiting
     .filter(({ recordId }) => recordId === record.id)
     .reduce((sum, { content }) => sum + Number(content), 0)

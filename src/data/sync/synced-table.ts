@@ -47,7 +47,7 @@ export const largestPush = 500
 
 /**
  * One table of a learner's records. Loading and saving never wait for the service: each change is
- * noted in `Waiting` in the same transaction, and the note is deleted when the change was sent. See
+ * added to the table `Waiting` in the same transaction, and removed there when it was sent. See
  * `docs/synchronisation.md` for the rules.
  */
 export class SyncedTable<T extends Owned> {
@@ -55,7 +55,7 @@ export class SyncedTable<T extends Owned> {
   protected readonly store: Store<T>
   protected readonly exchanges = new Turns()
   protected readonly waiting: Store<Waiting>
-  protected readonly marks: Store<KnownMark>
+  protected readonly knownMarks: Store<KnownMark>
   private readonly sent: Store<Sent>
   protected readonly kind: string
   private sending = false
@@ -68,7 +68,7 @@ export class SyncedTable<T extends Owned> {
     this.database = owner.databases[database]
     this.store = this.database.store(type)
     this.waiting = this.database.store(Waiting)
-    this.marks = this.database.store(KnownMark)
+    this.knownMarks = this.database.store(KnownMark)
     this.sent = this.database.store(Sent)
     this.kind = simpleName(type)
   }
@@ -94,7 +94,10 @@ export class SyncedTable<T extends Owned> {
 
   /** The changes that save records, to be combined with others in one transaction. */
   saving(records: readonly T[]): Change[] {
-    return [...this.store.saving(records), ...this.noting(records.map(record => this.note(record)))]
+    return [
+      ...this.store.saving(records),
+      ...this.savingWaiting(records.map(record => this.toWaiting(record))),
+    ]
   }
 
   /** The changes that move a guest's records to this learner. Call within a turn. */
@@ -184,7 +187,7 @@ export class SyncedTable<T extends Owned> {
    * include what others have sent again.
    */
   protected async beginExchange() {
-    if (this.options.addsUp && (await this.loadNotes()).length) await this.owner.checkService()
+    if (this.options.addsUp && (await this.loadWaiting()).length) await this.owner.checkService()
   }
 
   protected async pull(): Promise<boolean> {
@@ -201,7 +204,9 @@ export class SyncedTable<T extends Owned> {
   protected take(records: readonly T[], mark?: number): Promise<boolean> {
     const { signal, turns } = this.owner
     const known =
-      mark === undefined ? [] : this.marks.saving([KnownMark.create({ id: this.markId, mark })])
+      mark === undefined
+        ? []
+        : this.knownMarks.saving([KnownMark.create({ id: this.markId, mark })])
     return turns.take(async () => {
       const hasNews = await this.isNews(records)
       const changes = await this.merging(records)
@@ -215,7 +220,7 @@ export class SyncedTable<T extends Owned> {
   protected merging(records: readonly T[]): Change[] | Promise<Change[]> {
     const newer = 'EXISTS (SELECT 1 FROM Waiting WHERE id = ? AND CAST(time AS INTEGER) > ?)'
     return this.store.savingUnless(newer, records, record => [
-      this.noteId(this.keyOf(record)),
+      this.waitingId(this.keyOf(record)),
       record.lastUpdate ?? -1,
     ])
   }
@@ -231,11 +236,11 @@ export class SyncedTable<T extends Owned> {
     }
   }
 
-  protected async pushAll(waiting?: readonly Waiting[]): Promise<void> {
-    const notes = waiting ?? (await this.loadNotes())
-    const mark = this.options.addsUp && notes.length ? await this.knownMark() : undefined
-    for (let start = 0; start < notes.length; start += largestPush) {
-      await this.pushPart(notes.slice(start, start + largestPush), mark)
+  protected async pushAll(given?: readonly Waiting[]): Promise<void> {
+    const waiting = given ?? (await this.loadWaiting())
+    const mark = this.options.addsUp && waiting.length ? await this.knownMark() : undefined
+    for (let start = 0; start < waiting.length; start += largestPush) {
+      await this.pushPart(waiting.slice(start, start + largestPush), mark)
     }
   }
 
@@ -258,44 +263,46 @@ export class SyncedTable<T extends Owned> {
    * If the service rejects a batch, its records are sent one by one, so that a bad one doesn't block
    * the others. With a `mark`, the service refuses records that another device has changed since.
    */
-  protected async pushPart(notes: readonly Waiting[], mark?: number): Promise<void> {
-    const records = await this.recordsOf(notes)
+  protected async pushPart(waiting: readonly Waiting[], mark?: number): Promise<void> {
+    const records = await this.recordsOf(waiting)
     this.owner.signal.throwIfAborted()
     const request = newUuid()
     const asking = { request, mark }
     let isTaken = records.length > 0
-    if (notes.length === 1 && isTaken) isTaken = await this.deliver(records, asking)
+    if (waiting.length === 1 && isTaken) isTaken = await this.deliver(records, asking)
     else if (isTaken) {
       try {
         await this.options.push(this.owner, records, asking)
       } catch (error) {
         if (codeOf(error) !== refusals.impossible) throw error
-        for (const note of notes) await this.pushPart([note], mark)
+        for (const row of waiting) await this.pushPart([row], mark)
         return
       }
     }
-    await this.database.write(this.settling(notes, isTaken ? request : undefined))
+    await this.database.write(this.settling(waiting, isTaken ? request : undefined))
   }
 
-  protected loadNotes(): Promise<Waiting[]> {
+  protected loadWaiting(): Promise<Waiting[]> {
     return this.waiting.load('userId = ? AND kind = ? ORDER BY id', [this.owner.userId, this.kind])
   }
 
-  /** The changes that store notes of waiting records; none for guests. */
-  protected noting(notes: readonly Waiting[]): Change[] {
-    return this.owner.hasAccount ? this.waiting.saving(notes) : []
+  /** The changes that store what waits for the service; none for guests. */
+  protected savingWaiting(waiting: readonly Waiting[]): Change[] {
+    return this.owner.hasAccount ? this.waiting.saving(waiting) : []
   }
 
   /**
-   * Deletes the notes of sent records, except those that were changed again meanwhile. If the service has
+   * Ends the waiting of sent changes, except for records that were changed again meanwhile. If the service has
    * accepted the `request`, its content is remembered.
    */
-  protected settling(notes: readonly Waiting[], request?: string): Change[] {
-    if (!notes.length) return []
-    const values = notes.flatMap(({ id, time }) => [id ?? null, String(time)])
+  protected settling(waiting: readonly Waiting[], request?: string): Change[] {
+    if (!waiting.length) return []
+    const values = waiting.flatMap(({ id, time }) => [id ?? null, String(time)])
     return [
       { sql: 'DELETE FROM Waiting WHERE id = ? AND time = ?', values },
-      ...this.sent.saving(request ? remembering(this.kind, this.owner.userId, request, notes) : []),
+      ...this.sent.saving(
+        request ? remembering(this.kind, this.owner.userId, request, waiting) : [],
+      ),
     ]
   }
 
@@ -309,60 +316,60 @@ export class SyncedTable<T extends Owned> {
     const lost = sent.filter(({ request }) => missing.answered.has(request))
     const changes = lost.filter(({ content }) => content).map(waitingAgain)
     const records = new Map((await this.stored(changes)).map(one => [this.keyOf(one), one]))
-    const waiting = await this.loadNotes()
+    const waiting = await this.loadWaiting()
     const later = new Set(waiting.map(({ id }) => id))
     const all = [
-      ...(await this.noteAll()),
-      ...changes.map(note => {
-        const record = records.get(note.recordId!)
-        return (record?.lastUpdate ?? -1) >= note.time ? this.renewed(note, record!) : note
+      ...(await this.allAsWaiting()),
+      ...changes.map(row => {
+        const record = records.get(row.recordId!)
+        return (record?.lastUpdate ?? -1) >= row.time ? this.renewed(row, record!) : row
       }),
     ]
     const again = all.filter(({ id }) => !later.has(id))
     await this.database.write(
-      this.noting(again),
+      this.savingWaiting(again),
       this.sent.removing(among('id'), [lost.map(({ id }) => id!)]),
       await this.startingAgain([...waiting, ...again], missing),
     )
   }
 
   /**
-   * Notes for all records here: other devices may have sent some of them, and not come back. The service
+   * All records here, to be sent again: other devices may have sent some of them, and not come back. The service
    * keeps those that are newer.
    */
-  protected async noteAll(): Promise<Waiting[]> {
-    return (await this.load()).map(record => this.note(record))
+  protected async allAsWaiting(): Promise<Waiting[]> {
+    return (await this.load()).map(record => this.toWaiting(record))
   }
 
-  /** The note for a lost change to this record, which another device may have changed since. */
-  protected renewed(note: Waiting, _record: T): Waiting {
-    return note
+  /** What waits again for a lost change to this record, which another device may have changed since. */
+  protected renewed(row: Waiting, _record: T): Waiting {
+    return row
   }
 
-  /** More changes for a service that has lost something. `notes` are all that wait now. */
+  /** More changes for a service that has lost something. `_waiting` is all that waits now. */
   protected async startingAgain(
-    _notes: readonly Waiting[],
+    _waiting: readonly Waiting[],
     _missing: MissingRequests,
   ): Promise<Change[]> {
     return []
   }
 
-  /** Creates the note for a waiting record. */
-  protected note(record: T, more: Partial<Waiting> = {}): Waiting {
+  /** The row of `Waiting` for a changed record. */
+  protected toWaiting(record: T, more: Partial<Waiting> = {}): Waiting {
     const recordId = this.keyOf(record)
     return Waiting.create({
-      id: this.noteId(recordId),
+      id: this.waitingId(recordId),
       kind: this.kind,
       recordId,
       userId: this.owner.userId,
       time: record.lastUpdate ?? -1,
-      // A deleted record is stored in the note, since its row will be gone.
+      // A deleted record is stored as a whole, since its own row will be gone.
       content: record.status === -1 ? JSON.stringify(toJson(this.options.type, record)) : '',
       ...more,
     })
   }
 
-  protected noteId = (recordId: Id) => `${this.kind} ${recordId}`
+  protected waitingId = (recordId: Id) => `${this.kind} ${recordId}`
 
   /**
    * Whether everything was fetched from the service at least once; before that, a missing record may
@@ -373,7 +380,7 @@ export class SyncedTable<T extends Owned> {
   }
 
   protected async knownMark(): Promise<number> {
-    const [known] = await this.marks.load('id = ?', [this.markId])
+    const [known] = await this.knownMarks.load('id = ?', [this.markId])
     return known?.mark ?? -1
   }
 
@@ -393,16 +400,16 @@ export class SyncedTable<T extends Owned> {
     return new Map((await this.find(records)).map(record => [this.keyOf(record), record]))
   }
 
-  /** The records to send for these notes. */
-  protected async recordsOf(notes: readonly Waiting[]): Promise<T[]> {
-    const deleted = notes.flatMap(({ content }) =>
+  /** The records to send for these changes. */
+  protected async recordsOf(waiting: readonly Waiting[]): Promise<T[]> {
+    const deleted = waiting.flatMap(({ content }) =>
       content ? [fromJson(this.options.type, JSON.parse(content) as Json)] : [],
     )
-    return [...(await this.stored(notes)), ...deleted]
+    return [...(await this.stored(waiting)), ...deleted]
   }
 
-  protected stored(notes: readonly Waiting[]): Promise<T[]> {
-    const ids = notes.map(({ recordId }) => recordId)
+  protected stored(waiting: readonly Waiting[]): Promise<T[]> {
+    const ids = waiting.map(({ recordId }) => recordId)
     return this.store.load(among(keyColumn(this.options.type)), [ids])
   }
 

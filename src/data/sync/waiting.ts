@@ -15,11 +15,11 @@ const names = {
 export async function findWaiting({ databases, userId }: Owner): Promise<string[]> {
   const own = ['userId = ?', [userId]] as const
   const { account, learner } = databases
-  const [notes, uploads] = await Promise.all([
+  const [waiting, uploads] = await Promise.all([
     Promise.all([account, learner].map(database => database.store(Waiting).load(...own))),
     learner.store(WaitingUpload).load(`${own[0]} AND isRefused IS NOT 1`, own[1]),
   ])
-  const kinds = notes.flat().map(({ kind }) => names[kind as keyof typeof names] ?? 'progress')
+  const kinds = waiting.flat().map(({ kind }) => names[kind as keyof typeof names] ?? 'progress')
   const found = new Set([...kinds, ...(uploads.length ? ['myData' as const] : [])])
   return [...found].map(name => text(name))
 }
