@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { WASI } from 'node:wasi'
 import { createMp3Encoder } from 'wasm-media-encoders'
-import { linesOf } from '../../shared/learning/conversation'
+import { linesOf } from '../../shared/learning/spoken-lines'
 
 /** Words are said slowly, by a voice whose last letters are clear. */
 const voices = { Woman: load('slt', 1), Man: load('rms', 1), word: load('awb', 1.5) }

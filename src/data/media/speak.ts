@@ -1,6 +1,6 @@
 import { isMath } from '../../../shared/basics/is-math'
 import { EditionConfig } from '../../../shared/editions/config'
-import { linesOf } from '../../../shared/learning/conversation'
+import { linesOf } from '../../../shared/learning/spoken-lines'
 import { LanguageId } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { languages } from '../../../shared/texts/languages'

@@ -8,7 +8,7 @@ import { beginSession } from '../../core/session'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { databases, useDatabases } from '../sync/databases'
-import { watchDiscussionCount } from './discussions'
+import { watchDiscussionCount } from './comment-counts'
 import { sendUnsent, talkAbout } from './talk'
 import { hasUnsent } from './unsent'
 

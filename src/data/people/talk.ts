@@ -11,7 +11,7 @@ import { learner } from '../learner/learner'
 import { askToNotify } from '../learner/reminders'
 import { Listing } from '../sync/listing'
 import { Retry } from '../sync/retry'
-import { recount } from './discussions'
+import { recount } from './comment-counts'
 import { seeNoticesAbout } from './notices'
 import {
   dropUnsent,

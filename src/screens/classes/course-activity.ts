@@ -16,7 +16,7 @@ import {
   refreshCourses,
 } from '../../data/content/classes'
 import { loadCourseTopics } from '../../data/content/topics'
-import { watchDiscussionCount } from '../../data/people/discussions'
+import { watchDiscussionCount } from '../../data/people/comment-counts'
 import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'

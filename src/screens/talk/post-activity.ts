@@ -1,6 +1,6 @@
 import { TalkType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
-import { watchDiscussionCount } from '../../data/people/discussions'
+import { watchDiscussionCount } from '../../data/people/comment-counts'
 import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
 import { fill } from '../../widgets/tell'
