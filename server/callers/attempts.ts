@@ -129,7 +129,7 @@ export function tooMany(waitMs: number) {
  * A short hash of a network, for tables that are kept for long: thousands of networks share each value, so
  * it doesn't reveal the address.
  */
-export const placeOf = (address: string) =>
+export const networkHashOf = (address: string) =>
   createHash('sha256').update(networkOf(address)).digest('hex').slice(0, 5)
 
 /** The network of an address. With IPv6 that is its first half, since each house has endlessly many addresses. */

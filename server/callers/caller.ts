@@ -6,7 +6,7 @@ import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../../sh
 import { noConnection, type RequestConnection } from '../basics/connection'
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
-import { Attempts, networkOf, placeOf } from './attempts'
+import { Attempts, networkHashOf, networkOf } from './attempts'
 
 export interface Account {
   readonly id: string
@@ -88,7 +88,9 @@ export interface NewSession {
  */
 export function newSession(session: string, { address }: RequestHeaders): NewSession {
   const [, name] = session.split('.')
-  const device = name ? createHash('sha256').update(name).digest('base64url') : placeOf(address)
+  const device = name
+    ? createHash('sha256').update(name).digest('base64url')
+    : networkHashOf(address)
   return { id: nameOfSession(session), device }
 }
 
@@ -235,13 +237,13 @@ export class Caller {
     const known = await this.store.first('SELECT 1 FROM Guest WHERE id = ?', own)
     if (known) return own
     await new Attempts(this.store).count(`guests from ${this.network}`, mostGuests)
-    await this.store.put('Guest', { id: own, session: this.session, network: this.place })
+    await this.store.put('Guest', { id: own, session: this.session, network: this.networkHash })
     return own
   }
 
   /** The guest's network, as it is stored. */
-  get place() {
-    return placeOf(this.headers.address)
+  get networkHash() {
+    return networkHashOf(this.headers.address)
   }
 
   /**

@@ -26,7 +26,7 @@ export async function limitGuestVotes(
     )`,
     id,
     id,
-    caller.place,
+    caller.networkHash,
     guest,
   )
 }

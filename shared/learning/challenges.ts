@@ -217,13 +217,16 @@ export function finishCouple(
   })
 }
 
-export type Player = 'host' | 'competitor'
+export type PlayerRole = 'host' | 'competitor'
 
 /**
  * The player who was the first to give the right answer. If both took the same time, the challenged
  * player wins.
  */
-export function winnerOf(host?: ChallengeAnswer, competitor?: ChallengeAnswer): Player | undefined {
+export function winnerOf(
+  host?: ChallengeAnswer,
+  competitor?: ChallengeAnswer,
+): PlayerRole | undefined {
   if (host?.right && !(competitor?.right && competitor.time <= host.time)) return 'host'
   return competitor?.right ? 'competitor' : undefined
 }
@@ -235,12 +238,12 @@ export interface Outcome {
    * ran out of time.
    */
   readonly code: number
-  readonly winner?: Player
-  readonly crown?: Player
+  readonly winner?: PlayerRole
+  readonly crown?: PlayerRole
   /** Missing if a player gave up. */
-  readonly scores?: Readonly<Record<Player, number>>
+  readonly scores?: Readonly<Record<PlayerRole, number>>
   /** The total time for the questions that each player has won, in milliseconds. */
-  readonly times: Readonly<Record<Player, number>>
+  readonly times: Readonly<Record<PlayerRole, number>>
 }
 
 export function outcomeOf(couple: ChallengeCoupleInfo): Outcome {
@@ -284,8 +287,8 @@ function codeOf(host: number | undefined, competitor: number | undefined, lead: 
 }
 
 /** The times of the answers that won their question. */
-function wonOf(host: ChallengeAnswers, competitor: ChallengeAnswers): Record<Player, number[]> {
-  const won: Record<Player, number[]> = { host: [], competitor: [] }
+function wonOf(host: ChallengeAnswers, competitor: ChallengeAnswers): Record<PlayerRole, number[]> {
+  const won: Record<PlayerRole, number[]> = { host: [], competitor: [] }
   for (const card of new Set([...host.keys(), ...competitor.keys()])) {
     const answers = { host: host.get(card), competitor: competitor.get(card) }
     const winner = winnerOf(answers.host, answers.competitor)

@@ -8,14 +8,14 @@ export const newCardDaily = (userId: string, appId: Id, date: number) =>
 export const newCardUserStatistic = (userId: string, topicId: Id, appId: Id) =>
   CardUserStatistic.create({ id: [userId, topicId, appId].join('_'), userId, topicId, appId })
 
-/** Adds one answer to the statistics; `kind` is the code of the card's database. */
+/** Adds one answer to the statistics. */
 export function withAnswer(
   statistic: CardUserStatistic,
   cardId: Id,
-  kind: number,
+  database: number,
   isRight: boolean,
 ) {
-  const ids = new Map([[String(kind), [cardId]]])
+  const ids = new Map([[String(database), [cardId]]])
   const counts = isRight
     ? { correctNum: 1, correctIds: ids }
     : { incorrectNum: 1, incorrectIds: ids }
@@ -30,9 +30,9 @@ export function withStatistics(total: CardUserStatistic, counts: readonly CardUs
   const next = CardUserStatistic.copy(total)
   const answers = new Map<string, Map<Id, boolean>>()
   const file = (lists: CardUserStatistic['correctIds'], isRight: boolean) => {
-    for (const [kind, cardIds] of lists) {
-      const known = answers.get(kind) ?? new Map<Id, boolean>()
-      answers.set(kind, known)
+    for (const [database, cardIds] of lists) {
+      const known = answers.get(database) ?? new Map<Id, boolean>()
+      answers.set(database, known)
       for (const id of cardIds) {
         known.delete(id)
         known.set(id, isRight)
@@ -50,9 +50,9 @@ export function withStatistics(total: CardUserStatistic, counts: readonly CardUs
   }
   const listed = (wanted: boolean) =>
     new Map(
-      [...answers].flatMap(([kind, known]): [string, Id[]][] => {
+      [...answers].flatMap(([database, known]): [string, Id[]][] => {
         const ids = [...known].flatMap(([id, isRight]) => (isRight === wanted ? id : []))
-        return ids.length ? [[kind, ids]] : []
+        return ids.length ? [[database, ids]] : []
       }),
     )
   next.correctIds = listed(true)

@@ -27,7 +27,7 @@ export interface Reply<T> {
 }
 
 /** Options that only some requests need. */
-export interface Asking {
+export interface RequestOptions {
   /**
    * The request id. If the service has already carried out a request with this id, it only repeats the
    * response.
@@ -47,7 +47,7 @@ export interface Asking {
 export async function call<K extends MethodName>(
   name: K,
   args: ArgumentsOf<K>,
-  options: Asking & Partial<Policy> = {},
+  options: RequestOptions & Partial<Policy> = {},
 ): Promise<ResultOf<K>> {
   return (await send(name, args, { ...methods[name], ...options })).result
 }
@@ -56,14 +56,14 @@ export async function call<K extends MethodName>(
 export const ask = <K extends MethodName>(
   name: K,
   args: ArgumentsOf<K>,
-  asking?: Asking,
+  asking?: RequestOptions,
 ): Promise<Reply<ResultOf<K>>> =>
   send(name, args, { ...asking, retries: 1, loading: false, online: false })
 
 async function send<K extends MethodName>(
   name: K,
   args: ArgumentsOf<K>,
-  { request = newUuid(), mark, session, retries, loading, online }: Asking & Policy,
+  { request = newUuid(), mark, session, retries, loading, online }: RequestOptions & Policy,
 ): Promise<Reply<ResultOf<K>>> {
   const hideLoading = loading ? ui.loading() : undefined
   const own = currentSession()

@@ -9,9 +9,9 @@ import {
   explainSides,
   frontOf,
   isShown,
-  lookOf,
   rightAnswers,
   type Side,
+  sideKey,
   sideOf,
   skillOf,
   withoutTwins,
@@ -62,7 +62,7 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
     // Answers that exist only as sound aren't suitable: nobody can remember them all.
     if (!right.every(isShown)) return undefined
     const own = card.multiChoices.map(text => ({ ...sideOf(text), right: false }))
-    const taken = new Set([...card.backTexts.map(sideOf), ...right].map(lookOf))
+    const taken = new Set([...card.backTexts.map(sideOf), ...right].map(sideKey))
     let wrong = withoutTwins(own, taken)
     // In the content, all answers to a question can be right. Others might be right, too.
     const isWhole = card.database === SourceCode.content && !card.backText && right.length > 1

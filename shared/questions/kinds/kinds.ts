@@ -46,12 +46,12 @@ export const kindOfType = (gameType: number) =>
 export const ownerOf = (card: Card) => all.find(kind => kind.owns(card))
 
 /** Passages and tasks: only the kinds that own them can ask these. */
-const isTask = ({ hasChild, type }: Card) =>
+const needsOwner = ({ hasChild, type }: Card) =>
   hasChild === 1 || type === TopicType.speaking || type === TopicType.writing
 
 /** Whether a practice can ask the card. */
 export const isPlayable = (card: Card) =>
-  ownerOf(card) !== undefined || (!isTask(card) && isComplete(card))
+  ownerOf(card) !== undefined || (!needsOwner(card) && isComplete(card))
 
 /** Whether the answer to the card can be checked, which isn't so for speaking and writing tasks. */
 export const isJudged = (card: Card) =>

@@ -119,21 +119,21 @@ const withPicture = (text: string, image: string) =>
 export const isBlank = (side: Side) => !side.text.trim() && !side.image && !side.sound
 
 /** A key that is equal for two sides that look the same. Sides with only a sound are compared by it. */
-export const lookOf = (side: Side) =>
+export const sideKey = (side: Side) =>
   `${side.text.replace(/(\s|&nbsp;)+/g, ' ').trim()}|${side.image || (isShown(side) ? '' : side.sound)}`
 
 export function withoutTwins<T extends Side>(sides: readonly T[], taken: ReadonlySet<string>): T[] {
   const seen = new Set(taken)
   return sides.filter(side => {
-    const own = lookOf(side)
+    const own = sideKey(side)
     if (isBlank(side) || seen.has(own)) return false
     seen.add(own)
     return true
   })
 }
 
-/** Like `lookOf`, but ignores upper and lower case. */
-export const meaningOf = (side: Side) => lookOf(side).toLowerCase()
+/** Like `sideKey`, but ignores upper and lower case. */
+export const meaningOf = (side: Side) => sideKey(side).toLowerCase()
 
 /** Whether the side has text or an image. */
 export const isShown = ({ text, image }: Side) => text.trim() !== '' || image !== ''

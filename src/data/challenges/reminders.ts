@@ -37,7 +37,7 @@ export async function followNewChallenge(game: ChallengeGame, senderId: string):
 }
 
 /** After the learner's reply to a bot, no more challenges of today are announced. */
-export async function followReply(opponent: Player) {
+export async function followReply(opponent: PlayerNames) {
   if (!botNameOf(opponent)) return
   // The notification was scheduled up to half an hour ahead, possibly after midnight.
   for (const day of [Day.add(Date.now(), 1), Date.now()]) {
@@ -67,13 +67,13 @@ export async function remindOfChallenge(
   await notifications.replaceAll(kind, isWanted ? reminders : [])
 }
 
-type Player = readonly [id: string, name: string]
+type PlayerNames = readonly [id: string, name: string]
 
 /**
  * The display name of a bot, which is known by the name of its account, whatever id that
  * got. Returns nothing for other players, and if the learner doesn't want notifications.
  */
-function botNameOf(player: Player) {
+function botNameOf(player: PlayerNames) {
   if (settings().pushSetting !== AppConstants.pushOn) return undefined
   const bots = botAccounts()
   return player.map(name => bots.get(name)).find(name => name !== undefined)

@@ -14,7 +14,7 @@ import { fetchTopics, saveTopics } from './refresh'
 import { loadChildTopics, loadTopics } from './topics'
 import { loadWaitingTopics } from './waiting'
 
-export interface Task {
+export interface TaskDraft {
   title: string
   description: string
   content: string
@@ -63,7 +63,7 @@ export async function rateTask(itemId: Id, stars: number): Promise<ItemInfo> {
 }
 
 /** Sends a text to the service, where it waits for approval. */
-export async function sendTask(notebook: Topic, task: Task): Promise<Topic> {
+export async function sendTask(notebook: Topic, task: TaskDraft): Promise<Topic> {
   const { type, id } = notebook
   const more = { type, userId: userId(), userName: displayName(), appId: appId() }
   const topic = Topic.create({

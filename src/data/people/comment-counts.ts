@@ -10,11 +10,7 @@ const counts = new Map<Id, number>()
  * Calls `tell` with an item's number of comments, now and after each change by anybody. It isn't called
  * while the service can't be reached, except with the number that was known before.
  */
-export function watchDiscussionCount(
-  itemId: Id,
-  tell: (count: number) => void,
-  signal: AbortSignal,
-) {
+export function watchCommentCount(itemId: Id, tell: (count: number) => void, signal: AbortSignal) {
   let asked = 0
   let answered = 0
   const count = async () => {
@@ -34,4 +30,4 @@ export function watchDiscussionCount(
 }
 
 /** Call this after the learner has added or deleted a comment. */
-export const recount = (itemId: Id) => fire('UpdateDiscussionNumberEvent', itemId)
+export const recountComments = (itemId: Id) => fire('UpdateDiscussionNumberEvent', itemId)

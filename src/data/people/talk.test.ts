@@ -8,7 +8,7 @@ import { beginSession } from '../../core/session'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { databases, useDatabases } from '../sync/databases'
-import { watchDiscussionCount } from './comment-counts'
+import { watchCommentCount } from './comment-counts'
 import { sendUnsent, talkAbout } from './talk'
 import { hasUnsent } from './unsent'
 
@@ -211,7 +211,7 @@ test('a discussion that is opened again shows what came meanwhile, whoever else 
   const tell = (known: number) => {
     count = known
   }
-  watchDiscussionCount(parentId, tell, over.signal)
+  watchCommentCount(parentId, tell, over.signal)
   const opened = new AbortController()
   talk.follow(opened.signal)
   await vi.waitFor(() => expect([count, talk.entries.hasMore]).toEqual([0, false]), patience)

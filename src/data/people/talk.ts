@@ -11,7 +11,7 @@ import { learner } from '../learner/learner'
 import { askToNotify } from '../learner/reminders'
 import { Listing } from '../sync/listing'
 import { Retry } from '../sync/retry'
-import { recount } from './comment-counts'
+import { recountComments } from './comment-counts'
 import { seeNoticesAbout } from './notices'
 import {
   dropUnsent,
@@ -281,7 +281,7 @@ export class Talk {
     // A repeated response has no time, so the entry is reloaded.
     if (mark === undefined) void entries.catchUp()
     this.tellAbove()
-    recount(entry.parentId!)
+    recountComments(entry.parentId!)
   }
 
   /** Adds or removes the learner's like. Throws when the service can't be reached. */
@@ -326,7 +326,7 @@ export class Talk {
     await ask('deleteDiscussion', { id: entry.id! })
     this.entries.remove(entry.id)
     this.tellAbove()
-    recount(entry.parentId!)
+    recountComments(entry.parentId!)
   }
 
   private doNext<T>(act: () => Promise<T>): Promise<T> {

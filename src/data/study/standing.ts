@@ -28,14 +28,15 @@ export const topicsOf = (userId: string) => {
       const { result } = await ask('getTopicProgress', { userId })
       return { items: result.filter(progress => editionOf(progress) === edition) }
     },
-    arrange: topics => topics.toSorted((a, b) => percentOf(b) - percentOf(a)),
+    arrange: topics => topics.toSorted((a, b) => shownPercentOf(b) - shownPercentOf(a)),
   })
 }
 
 /** Older records have only a course id. */
 const editionOf = ({ appId, courseId }: TopicProgress) => (Number(appId) > 0 ? appId : courseId)
 
-export const percentOf = ({ progress = 0 }: TopicProgress) => Math.min(Math.max(progress, 1), 100)
+export const shownPercentOf = ({ progress = 0 }: TopicProgress) =>
+  Math.min(Math.max(progress, 1), 100)
 
 export interface TestScore {
   readonly name: string
@@ -71,7 +72,7 @@ export async function examScores() {
 export type ExamScores = NonNullable<Awaited<ReturnType<typeof examScores>>>
 
 /** The two parts of an exam score. Both are 0 before the first test; afterwards even no right answer counts. */
-export function partsOf({ lastUpdate, listeningCorrect, readingCorrect }: ScoreData) {
+export function partScoresOf({ lastUpdate, listeningCorrect, readingCorrect }: ScoreData) {
   const table = lastUpdate > 0 ? scoreTable(ownAppId()) : undefined
   return {
     listening: table?.get(listeningCorrect)?.listeningScore ?? 0,

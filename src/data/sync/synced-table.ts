@@ -10,7 +10,7 @@ import { refusals } from '../../../shared/wire/refusals'
 import { partLength } from '../../../shared/wire/wire'
 import { displayName } from '../../core/session'
 import { network } from '../../device/network'
-import type { Asking, Reply } from '../../remote'
+import type { Reply, RequestOptions } from '../../remote'
 import type { Change } from '../../storage/connection'
 import { type Argument, among, type Database, type Store } from '../../storage/store'
 import type { Owner } from './owner'
@@ -27,7 +27,7 @@ export interface SyncedTableOptions<T extends object> {
    * Sends records in one request with this id. Where several devices add to a record, it carries the
    * `mark` that the change is based on.
    */
-  push(owner: Owner, records: T[], asking: Asking): Promise<unknown>
+  push(owner: Owner, records: T[], asking: RequestOptions): Promise<unknown>
   /** Whether the latest records must be fetched before a change is sent. */
   readonly addsUp?: boolean
 }
@@ -248,7 +248,7 @@ export class SyncedTable<T extends Owned> {
    * Sends records. Those that the service will never accept are skipped, so that they don't block
    * later ones. Returns whether it accepted them.
    */
-  protected async deliver(records: T[], asking: Asking): Promise<boolean> {
+  protected async deliver(records: T[], asking: RequestOptions): Promise<boolean> {
     try {
       await this.options.push(this.owner, records, asking)
       return true

@@ -3,7 +3,7 @@ import { readFiles, sourceFolder } from '../../../content/files/files'
 import { packAll } from '../../../content/packing/app-files'
 import { AppConstants } from '../../../shared/basics/constants'
 import type { Question } from '../../../shared/questions/kinds/kinds'
-import { lookOf, type Side } from '../../../shared/questions/parts/sides'
+import { type Side, sideKey } from '../../../shared/questions/parts/sides'
 import { Card, type Topic } from '../../../shared/records'
 import { GameType } from '../../../shared/records/codes'
 import type { GameOptions } from '../../core/places'
@@ -43,7 +43,7 @@ async function playAll(gameType: number, note: (question: Question, seen: number
     const game: GameOptions = { mode: 'practice', source: 'TOPIC', topics: [topic] }
     const shown: string[] = []
     for (const question of await prepareGame(game, setting)) {
-      const looks = answersOf(question).map(lookOf)
+      const looks = answersOf(question).map(sideKey)
       note(
         question,
         looks.map(look => shown.filter(other => other === look).length),

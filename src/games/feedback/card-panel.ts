@@ -2,7 +2,7 @@ import { html, type LitElement, nothing, type ReactiveController } from 'lit'
 import { GameType, SourceCode, TalkType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { panels } from '../../core/panels'
-import { watchDiscussionCount } from '../../data/people/comment-counts'
+import { watchCommentCount } from '../../data/people/comment-counts'
 import { type CardMarks, practice } from '../../data/study/practice'
 import '../../widgets/controls/icon-button'
 import type { Question } from '../../../shared/questions/kinds/kinds'
@@ -65,7 +65,7 @@ export class CardPanel implements ReactiveController {
     void this.keep('marks', practice.loadMarks(card))
     void this.keep('note', practice.loadNote(card))
     const count = (comments: number) => this.keep('comments', comments)
-    watchDiscussionCount(card.id!, count, this.life.signal)
+    watchCommentCount(card.id!, count, this.life.signal)
   }
 
   /** Stores a loaded value, unless another question is shown by now. */

@@ -16,7 +16,7 @@ import {
   refreshCourses,
 } from '../../data/content/classes'
 import { loadCourseTopics } from '../../data/content/topics'
-import { watchDiscussionCount } from '../../data/people/comment-counts'
+import { watchCommentCount } from '../../data/people/comment-counts'
 import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'
@@ -47,7 +47,7 @@ export class CourseActivity extends Activity<'course'> {
     this.when('about-topic', topic => this.openDetail(topic))
     this.when('person', person => person.userId !== userId() && panels.person(person))
     const count = (commentCount: number) => fill(this.view, { commentCount })
-    watchDiscussionCount(this.place.course.id!, count, this.signal)
+    watchCommentCount(this.place.course.id!, count, this.signal)
     this.onOtherData(() => {
       this.openLists()
       return this.reload()

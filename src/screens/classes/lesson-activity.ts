@@ -8,7 +8,7 @@ import { ui } from '../../core/ui'
 import { loadCourse, loadDocuments, visitLesson } from '../../data/content/classes'
 import { loadCourseTopics, loadLessonTopics } from '../../data/content/topics'
 import { addVideos } from '../../data/content/videos'
-import { watchDiscussionCount } from '../../data/people/comment-counts'
+import { watchCommentCount } from '../../data/people/comment-counts'
 import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
 import { openTopic } from '../../frame/open-topic'
@@ -36,7 +36,7 @@ export class LessonActivity extends Activity<'lesson'> {
     // Back leads to the course from the next lesson, too.
     this.when('next', topic => goTo({ name: 'lesson', topic, previous: place.previous }))
     const count = (commentCount: number) => fill(this.view, { commentCount })
-    watchDiscussionCount(place.topic.id!, count, this.signal)
+    watchCommentCount(place.topic.id!, count, this.signal)
     this.onOtherData()
   }
 

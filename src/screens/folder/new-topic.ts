@@ -4,7 +4,7 @@ import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { perPerson } from '../../core/session'
 import { settings } from '../../core/settings'
-import type { Task } from '../../data/content/tasks'
+import type { TaskDraft } from '../../data/content/tasks'
 import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
 import { TopicName } from './topic-name'
@@ -21,7 +21,7 @@ export function nameTopic() {
 const forms = perPerson(() => new Map<Id, TextForm>())
 
 /** Lets the learner write a text for a notebook. `save` returns whether it succeeded. */
-export async function writeTask(notebook: Topic, save: (task: Task) => Promise<boolean>) {
+export async function writeTask(notebook: Topic, save: (task: TaskDraft) => Promise<boolean>) {
   const begun = forms()
   const form = begun.get(notebook.id!) ?? newForm(notebook)
   begun.set(notebook.id!, form)

@@ -16,7 +16,7 @@ import {
   loadTasks,
   rejectTask,
   sendTask,
-  type Task,
+  type TaskDraft,
 } from '../../data/content/tasks'
 import { tipsPage } from '../../data/content/tips'
 import { loadChildTopics } from '../../data/content/topics'
@@ -196,7 +196,7 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
     })
   }
 
-  private saveTask(folder: Topic, task: Task) {
+  private saveTask(folder: Topic, task: TaskDraft) {
     return attempt(async () => {
       const topic = await sendTask(folder, task)
       // A load in the meantime may have brought it already.

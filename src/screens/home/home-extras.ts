@@ -23,7 +23,7 @@ import type { Today } from '../../games/asking/today'
 import { LanguagePicker } from '../../widgets/dialogs/language-picker'
 import { startJob } from '../../widgets/dialogs/loading'
 import { chooseOption } from '../../widgets/dialogs/option-sheet'
-import { type ExtrasLook, partsOf } from './home-parts'
+import { type ExtrasLook, extrasOf } from './home-parts'
 import type { HomeView } from './home-view'
 import { type Next, nextInTurn } from './next-topic'
 
@@ -162,7 +162,7 @@ export class HomeExtras {
       outdated: [...outdated],
       hasChoice: packages.length > 1,
     }
-    view.extras = partsOf(look, (action, folder) => {
+    view.extras = extrasOf(look, (action, folder) => {
       const page = tips.get(folder?.id ?? '')
       if (action === 'profile') goTo({ name: 'profile', user, previous: { name: 'home' } })
       else if (action === 'choice') void this.choose()

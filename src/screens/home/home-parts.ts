@@ -20,7 +20,7 @@ export interface ExtrasLook {
 type Act = (action: 'profile' | 'advice' | 'choice' | 'update', folder?: Topic) => void
 
 /** Without `act`, taps do nothing. */
-export const partsOf = (look: ExtrasLook, act: Act = () => {}): Extras => ({
+export const extrasOf = (look: ExtrasLook, act: Act = () => {}): Extras => ({
   look,
 
   above: () =>

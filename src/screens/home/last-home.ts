@@ -70,7 +70,7 @@ export const lastHome = {
     if (!kept) return false
     const view = fill(new HomeView(), { ...kept.look, ariaBusy: 'true' })
     if (hasExtras && kept.extras) {
-      view.extras = (await import('./home-parts')).partsOf(kept.extras)
+      view.extras = (await import('./home-parts')).extrasOf(kept.extras)
     }
     const ready = new Promise<void>(resolve => {
       release = resolve

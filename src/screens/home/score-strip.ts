@@ -2,7 +2,7 @@ import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { ScoreData } from '../../../shared/records'
 import { text } from '../../../shared/texts'
-import { partsOf } from '../../data/study/standing'
+import { partScoresOf } from '../../data/study/standing'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/people/avatar'
 
@@ -14,7 +14,7 @@ export class ScoreStrip extends LitElement {
   @property() picture = ''
 
   protected override render() {
-    const { listening, reading } = partsOf(this.score)
+    const { listening, reading } = partScoresOf(this.score)
     const values = [
       [text('totalScore'), listening + reading],
       [text('listeningSkill'), listening],

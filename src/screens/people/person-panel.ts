@@ -12,7 +12,7 @@ import { timeAgoLong } from '../../core/time-ago'
 import { friends, isFriend } from '../../data/people/friends'
 import { personOf, pictureOf, scoreOf } from '../../data/people/people'
 import { watchPresence } from '../../data/people/presence'
-import { activitiesOf, partsOf, percentOf, topicsOf } from '../../data/study/standing'
+import { activitiesOf, partScoresOf, shownPercentOf, topicsOf } from '../../data/study/standing'
 import type { Listing } from '../../data/sync/listing'
 import { fitWords, longestWord } from '../../widgets/layout/fit-words'
 import '../../widgets/controls/button'
@@ -93,8 +93,8 @@ export class PersonPanel extends Dialog {
           ? html`<app-score-panel
               name=${userName}
               .picture=${pictureOf(id)}
-              .listening=${partsOf(this.scores).listening}
-              .reading=${partsOf(this.scores).reading}
+              .listening=${partScoresOf(this.scores).listening}
+              .reading=${partScoresOf(this.scores).reading}
             ></app-score-panel>`
           : nothing
       }
@@ -221,7 +221,7 @@ const activityRow = ({ message, time, userName }: SystemLog) => html`<app-list-i
 ></app-list-item>`
 
 const topicRow = (topic: TopicProgress) => {
-  const percent = percentOf(topic)
+  const percent = shownPercentOf(topic)
   return html`<app-list-item still heading=${topic.categoryName || text('content')}>
     <app-progress-bar .value=${percent}></app-progress-bar>
     <span slot="end" style="min-width: 2.8em; text-align: end"

@@ -2,7 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import type { Profile, UserInfo } from '../../../shared/records'
 import { text } from '../../../shared/texts'
-import { type ExamScores, partsOf } from '../../data/study/standing'
+import { type ExamScores, partScoresOf } from '../../data/study/standing'
 import { View } from '../../frame/view'
 import '../../widgets/controls/button'
 import type { Button } from '../../widgets/controls/button'
@@ -100,7 +100,7 @@ export class ProfileView extends View {
   }
 
   private scores({ score, tests }: ExamScores) {
-    const { listening, reading } = partsOf(score)
+    const { listening, reading } = partScoresOf(score)
     return html`<app-score-panel
         name=${this.user.name || this.user.account}
         .picture=${this.user.avatar || this.user.facebookId}

@@ -20,7 +20,7 @@ import { firstResults, statesOf, totalPoints } from '../../games/playing/round'
 import { fill } from '../../widgets/tell'
 import { LevelPopup } from './level-popup'
 import { askForRating } from './rating'
-import { ResultView, type Standing } from './result-view'
+import { ResultView, type TopicResult } from './result-view'
 
 /** Results that were already celebrated; this isn't repeated when the learner comes back to them. */
 const seen = new WeakSet<Place>()
@@ -88,7 +88,7 @@ export class ResultActivity extends Activity<'result'> {
     if (!topic) return
     this.boxes = await practice.loadBoxes(topic)
     const counts = countBuckets(this.boxes)
-    view.standing = { ...this.standing(topic), counts: counts.all > 1 ? counts : undefined }
+    view.topicResult = { ...this.topicResult(topic), counts: counts.all > 1 ? counts : undefined }
   }
 
   /** The learner may ignore or bookmark some of the questions. */
@@ -101,7 +101,7 @@ export class ResultActivity extends Activity<'result'> {
     this.view.today = await loadToday()
   }
 
-  private standing(topic: Topic): Standing {
+  private topicResult(topic: Topic): TopicResult {
     const { totalCardNum, progress, name } = topic
     if (!progress) return { name, title: '', percent: 0 }
     const percent = Math.min(progress.progress ?? 0, 100)
@@ -121,11 +121,11 @@ export class ResultActivity extends Activity<'result'> {
   private async celebrate() {
     const isWhole = this.states.length === questionCount(settings())
     const wasAsked = isWhole && (await askForRating())
-    const { standing } = this.view
+    const { topicResult } = this.view
     if (this.signal.aborted) return
-    if (standing?.mood === 'funny') {
-      const passed = standing.percent === 100
-      await fill(new LevelPopup(), { passed, success: standing.title, topic: this.topic }).show()
+    if (topicResult?.mood === 'funny') {
+      const passed = topicResult.percent === 100
+      await fill(new LevelPopup(), { passed, success: topicResult.title, topic: this.topic }).show()
     }
     this.view.moment = 'now'
     if (!wasAsked && !this.signal.aborted) await ads.showFull().catch(console.warn)

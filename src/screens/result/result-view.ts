@@ -2,7 +2,7 @@ import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { ScoreData, Topic } from '../../../shared/records'
 import { displayName } from '../../core/session'
-import { partsOf } from '../../data/study/standing'
+import { partScoresOf } from '../../data/study/standing'
 import { cardScreen, View } from '../../frame/view'
 import '../../games/asking/bucket-picker'
 import type { Bucket, BucketCounts } from '../../../shared/learning/buckets'
@@ -30,7 +30,7 @@ export interface Score {
 }
 
 /** The learner's progress in the played topic. */
-export interface Standing {
+export interface TopicResult {
   name: string
   /** The name of the level. */
   title: string
@@ -59,7 +59,7 @@ export class ResultView extends View {
   @property({ type: Boolean }) isPerfect = false
   /** What is worth celebrating moves once: not behind a message, nor when the learner comes back. */
   @property({ reflect: true }) moment: 'coming' | 'now' | 'past' = 'past'
-  @property({ attribute: false }) standing?: Standing
+  @property({ attribute: false }) topicResult?: TopicResult
   @property({ attribute: false }) today!: Today
   /** Only set in editions with an exam score. */
   @property({ attribute: false }) exam?: ScoreData
@@ -72,13 +72,13 @@ export class ResultView extends View {
 
   protected override content() {
     return html`<div class="columns">
-      ${this.summary()} ${this.standing ? this.topic(this.standing) : nothing}
+      ${this.summary()} ${this.topicResult ? this.topic(this.topicResult) : nothing}
       ${this.exam ? this.examScore(this.exam) : nothing}
     </div>`
   }
 
   private examScore(score: ScoreData) {
-    const { listening, reading } = partsOf(score)
+    const { listening, reading } = partScoresOf(score)
     return html`<app-score-panel
       name=${displayName()}
       .listening=${listening}
@@ -115,7 +115,7 @@ export class ResultView extends View {
     return html`<div class=${name}><dt>${label}</dt><dd>${value}</dd></div>`
   }
 
-  private topic({ name, title, mood, percent, counts }: Standing) {
+  private topic({ name, title, mood, percent, counts }: TopicResult) {
     return html`<section class="topic">
       <h2>${name}</h2>
       <p>
@@ -142,7 +142,7 @@ export class ResultView extends View {
   /** What comes next: reviews first, then more of the topic until the day's work is done. */
   protected override footer() {
     const { step } = this.today
-    const goesOn = step === 'learn' && this.standing !== undefined
+    const goesOn = step === 'learn' && this.topicResult !== undefined
     const day = this.standingOfDay()
     return html`<div class="next">
       ${
@@ -154,7 +154,7 @@ export class ResultView extends View {
       }
       <div class="buttons">
         ${
-          this.standing
+          this.topicResult
             ? html`<app-button look=${goesOn ? 'primary' : 'secondary'} @click=${() => tell(this, 'continue')}>${text('continueButton')}</app-button>`
             : nothing
         }

@@ -1,6 +1,6 @@
 import { TalkType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
-import { watchDiscussionCount } from '../../data/people/comment-counts'
+import { watchCommentCount } from '../../data/people/comment-counts'
 import { talkAbout } from '../../data/people/talk'
 import { Activity } from '../../frame/activity'
 import { fill } from '../../widgets/tell'
@@ -13,6 +13,6 @@ export class PostActivity extends Activity<'post'> {
     const { post } = this.place
     const talk = talkAbout({ parentId: post.id!, type: TalkType.post })
     fill(this.view, { heading: text('post'), post: { ...post, replies: [] }, talk })
-    watchDiscussionCount(post.id!, comments => fill(this.view, { comments }), this.signal)
+    watchCommentCount(post.id!, comments => fill(this.view, { comments }), this.signal)
   }
 }

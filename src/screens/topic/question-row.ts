@@ -8,7 +8,7 @@ import type { Card } from '../../../shared/records'
 import { TalkType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { panels } from '../../core/panels'
-import { watchDiscussionCount } from '../../data/people/comment-counts'
+import { watchCommentCount } from '../../data/people/comment-counts'
 import { controls, wholeRow } from '../../widgets/controls/controls'
 import '../../widgets/controls/icon-button'
 import { whileConnected } from '../../widgets/while-connected'
@@ -35,7 +35,7 @@ export class QuestionRow extends LitElement {
       const tell = (count: number) => {
         this.comments = count
       }
-      watchDiscussionCount(this.card.id!, tell, signal)
+      watchCommentCount(this.card.id!, tell, signal)
     })
   }
 

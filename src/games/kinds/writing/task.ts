@@ -9,7 +9,7 @@ import { ensureAccount, panels } from '../../../core/panels'
 import { currentUser, perSession } from '../../../core/session'
 import { attempt, ui } from '../../../core/ui'
 import { findTask, loadRatings, rateTask } from '../../../data/content/tasks'
-import { watchDiscussionCount } from '../../../data/people/comment-counts'
+import { watchCommentCount } from '../../../data/people/comment-counts'
 import { showAlert } from '../../../widgets/dialogs/alert'
 import '../../../widgets/controls/button'
 import { controls } from '../../../widgets/controls/controls'
@@ -31,7 +31,7 @@ const rated = perSession(() => new Set<Id>())
  * learner does with it. Fires `done` when the learner continues.
  */
 @customElement('app-task')
-export class Task extends LitElement {
+export class TaskView extends LitElement {
   declare readonly tells: { done: undefined }
 
   @property({ attribute: false }) card!: Card
@@ -50,7 +50,7 @@ export class Task extends LitElement {
       const tell = (count: number) => {
         this.comments = count
       }
-      watchDiscussionCount(this.card.id!, tell, signal)
+      watchCommentCount(this.card.id!, tell, signal)
     })
   }
 
@@ -207,6 +207,6 @@ export class Task extends LitElement {
 
 declare global {
   interface HTMLElementTagNameMap {
-    'app-task': Task
+    'app-task': TaskView
   }
 }
