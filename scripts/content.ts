@@ -53,8 +53,8 @@ const types: Record<string, string> = {
 }
 
 /**
- * Packs the content and serves it under `content/`, recordings under `media/`, and the pictures of topics. The content for the
- * first question becomes a module.
+ * Packs the content and serves it under `content/`, recordings under `media/`, and the pictures of topics.
+ * The content for the first question becomes a module.
  */
 export function content(): Plugin {
   let hasServiceElsewhere = false

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { WASI } from 'node:wasi'
 import { createMp3Encoder } from 'wasm-media-encoders'
 import { linesOf } from '../../shared/learning/spoken-lines'
+import { readTable } from './tables'
 
 /** Words are said slowly, by a voice whose last letters are clear. */
 const voices = { Woman: load('slt', 1), Man: load('rms', 1), word: load('awb', 1.5) }
@@ -17,13 +18,10 @@ const isWord = (text: string) => text.split(' ').length < 5
 const kbitsFor = (text: string) => (isWord(text) ? 32 : 24)
 
 /** How words are written for the synthesiser where it would say them wrongly. */
-const respelt = readFileSync(new URL('../tables/said.csv', import.meta.url), 'utf8')
-  .trim()
-  .split('\n')
+const respelt = readTable('said.csv')
   .slice(1)
-  .map(line => line.split(',') as [string, string])
   .map(
-    ([written, said]) =>
+    ([written = '', said = '']) =>
       [new RegExp(`(?<!\\w)${written.replace('.', '\\.')}(?!\\w)`, 'gi'), said] as const,
   )
 

@@ -1,5 +1,5 @@
 import countries, { type Country } from 'world-countries'
-import { type Question, question } from '../questions/question'
+import { newQuestion, type Question } from '../questions/question'
 import { mixed } from './mixed'
 
 /**
@@ -206,7 +206,7 @@ export function capitals(region: string): Question[] {
     const names = (list: Country[]) => mixed(list, country.cca2, nameOf).map(c => c.capital[0]!)
     const answer = country.capital[0]!
     const cities = otherCities[country.cca2]?.split(', ') ?? []
-    return question(country.cca2, {
+    return newQuestion(country.cca2, {
       text: `What is the capital of ${inSentence(country)}?`,
       answers: [answer],
       wrong: cities.length < enoughCities ? [...cities, ...names(near), ...names(all)] : cities,
@@ -220,12 +220,12 @@ export const capitalCards = (region: string): Question[] =>
   famousFirst(withCapitals(region)).map(country => {
     const answer = country.capital[0]!
     const variants = otherNames[answer]
-    return question(country.cca2, { text: nameOf(country), answers: [answer], variants })
+    return newQuestion(country.cca2, { text: nameOf(country), answers: [answer], variants })
   })
 
 export const flags = (region: string): Question[] =>
   famousFirst(countries.filter(unless(doubtfulFlags)).filter(within(region))).map(country =>
-    question(country.cca2, {
+    newQuestion(country.cca2, {
       picture: country.flag,
       answers: [nameOf(country)],
       variants: [inSentence(country), ...(otherNames[nameOf(country)] ?? [])],
@@ -284,7 +284,7 @@ export function currencies(region: string): Question[] {
     const unlike = others.filter(
       (other, index) => others.findIndex(each => begin(each) === begin(other)) === index,
     )
-    return question(country.cca2, {
+    return newQuestion(country.cca2, {
       text: `What is the currency of ${inSentence(country)}?`,
       answers: [unit],
       wrong: unlike,
@@ -319,7 +319,7 @@ export function neighbours(region: string): Question[] {
     const known = countries.filter(other => border(country, other))
     const list = known.map(nameOf).sort().join(', ')
     return [
-      question(country.cca2, {
+      newQuestion(country.cca2, {
         text: `Which of these countries has a land border with ${inSentence(country)}?`,
         answers: [nameOf(neighbour)],
         wrong: [...near, ...far].map(nameOf),

@@ -1,6 +1,6 @@
-import { readFileSync } from 'node:fs'
 import { GameType } from '../../shared/records/codes'
-import { type Question, question } from '../questions/question'
+import { readTable } from '../files/tables'
+import { newQuestion, type Question } from '../questions/question'
 import { mixed } from './mixed'
 
 interface Element {
@@ -15,12 +15,9 @@ interface Element {
 /** The atomic numbers of the noble gases, which are the last elements of the periods. */
 const ends = [0, 2, 10, 18, 36, 54, 86, 118]
 
-const elements: Element[] = readFileSync(new URL('../tables/elements.csv', import.meta.url), 'utf8')
-  .trim()
-  .split('\n')
+const elements: Element[] = readTable('elements.csv')
   .slice(1)
-  .map(line => {
-    const [number = '', symbol = '', name = ''] = line.split(',')
+  .map(([number = '', symbol = '', name = '']) => {
     return { number: Number(number), symbol, name, ...placeOf(Number(number)) }
   })
 
@@ -88,7 +85,13 @@ function likelySymbols(name: string) {
 export const symbolCards = (numbers: string): Question[] =>
   commonFirst(range(numbers)).map(element => {
     const { answer, front, wrong } = sidesOf(element)
-    return question(element.symbol, { text: front, answers: [answer], wrong, isPair: true, games })
+    return newQuestion(element.symbol, {
+      text: front,
+      answers: [answer],
+      wrong,
+      isPair: true,
+      games,
+    })
   })
 
 export const symbols = (numbers: string): Question[] =>
@@ -97,7 +100,7 @@ export const symbols = (numbers: string): Question[] =>
     const { answer, rivals, wrong } = sidesOf(element)
     const latin = latinNames[symbol]
     const [rival] = rivals
-    return question(symbol, {
+    return newQuestion(symbol, {
       text: rival
         ? `Which element has the symbol ${symbol}?`
         : `What is the chemical symbol of ${name.toLowerCase()}?`,
@@ -128,7 +131,7 @@ const latinNames: Record<string, string> = {
 export function periods(numbers: string): Question[] {
   const rows = ends.slice(1).map((_, index) => `Period ${index + 1}`)
   return range(numbers).map(({ symbol, name, number, period }) =>
-    question(symbol, {
+    newQuestion(symbol, {
       text: `In which period (row) of the periodic table is ${name.toLowerCase()}, element ${number}?`,
       answers: [`Period ${period}`],
       wrong: mixed(rows, symbol),
@@ -155,7 +158,7 @@ export function groups(): Question[] {
   )
   return commonFirst(members).map(({ symbol, name, group = 0 }) => {
     const family = families[group]!
-    return question(symbol, {
+    return newQuestion(symbol, {
       text: `To which family of elements does ${name.toLowerCase()} belong?`,
       answers: [family],
       wrong: names,
@@ -167,7 +170,7 @@ export function groups(): Question[] {
 export function numbers(numbers: string): Question[] {
   return range(numbers).map(({ number, name, symbol }) => {
     const near = [1, -1, 2, -2, 3, -3].flatMap(by => elements[number + by - 1] ?? [])
-    return question(symbol, {
+    return newQuestion(symbol, {
       text: `Which element has ${number} proton${number === 1 ? '' : 's'} in its nucleus?`,
       answers: [name],
       wrong: near.map(other => other.name),

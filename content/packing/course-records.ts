@@ -74,18 +74,18 @@ const toVideos = (course: CourseText, { idOf }: Content) =>
     }),
   )
 
-function toCourse(source: CourseText, index: number, content: Content, files: Files) {
-  const lessons = toLessons(source, content, files)
+function toCourse(written: CourseText, index: number, content: Content, files: Files) {
+  const lessons = toLessons(written, content, files)
   const course = Course.create({
-    id: content.idOf(courseName(source)),
-    name: source.about.name,
-    avatar: pictureOf(source.about, files),
-    description: embedPictures(source.about.markup, files),
-    shortDescription: propertyOf(source.about, 'summary'),
-    fromLang: languageIn(source, content),
-    ownerName: propertyOf(source.about, 'teacher'),
+    id: content.idOf(courseName(written)),
+    name: written.about.name,
+    avatar: pictureOf(written.about, files),
+    description: embedPictures(written.about.markup, files),
+    shortDescription: propertyOf(written.about, 'summary'),
+    fromLang: languageIn(written, content),
+    ownerName: propertyOf(written.about, 'teacher'),
     lessonIds: lessons.map(({ id }) => id!),
-    status: isOpenToAll(source) ? CourseStatus.open : CourseStatus.published,
+    status: isOpenToAll(written) ? CourseStatus.open : CourseStatus.published,
     orderIndex: index + 1,
     createDate: contentDate,
     lastUpdate: contentDate,

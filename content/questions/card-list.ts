@@ -1,6 +1,6 @@
 import type { Mistakes } from '../files/mistakes'
 import { type Block, settingIn, soundsIn } from './blocks'
-import { listTypes, type Question, question } from './question'
+import { listTypes, newQuestion, type Question } from './question'
 
 const cardLine = /^(.*?)\s+=>\s+(.+)$/
 const soundLine = /^sound\s?:\s*(.*)$/i
@@ -21,19 +21,20 @@ export function parseCards(file: string, { line, lines }: Block, mistakes: Mista
   const cards: Question[] = []
   const type = typeLine.exec(lines[0]!)?.[1]?.toLowerCase()
   const games = listTypes.get(type ?? '')
-  let set: Pick<Question, 'givenId' | 'sounds'> = {}
+  /** What is set for the next card. */
+  let next: Pick<Question, 'givenId' | 'sounds'> = {}
   lines.forEach((content, index) => {
     if (type && !index) return
     const [, sound] = soundLine.exec(content) ?? []
     const [, front = '', answer] = cardLine.exec(content) ?? []
     const [, givenId] = idLine.exec(content) ?? []
-    if (sound !== undefined) set.sounds = soundsIn(sound)
+    if (sound !== undefined) next.sounds = soundsIn(sound)
     else if (answer) {
       const asked = emoji.test(front) ? { picture: front } : { text: front }
-      const more = { answers: [answer], games, line: line + index, ...set }
-      cards.push(question(set.givenId ?? front, { ...asked, ...more }))
-      set = {}
-    } else if (givenId) set.givenId = givenId
+      const more = { answers: [answer], games, line: line + index, ...next }
+      cards.push(newQuestion(next.givenId ?? front, { ...asked, ...more }))
+      next = {}
+    } else if (givenId) next.givenId = givenId
     else {
       const problem = readBelow(content, cards.at(-1))
       if (problem) mistakes.add(file, line + index, problem)

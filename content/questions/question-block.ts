@@ -1,7 +1,7 @@
 import { isMelody } from '../files/melody'
 import type { Mistakes } from '../files/mistakes'
 import { type Block, settingIn, settings, soundsIn } from './blocks'
-import { cardTypes, listTypes, type Question, question, type SpecialType } from './question'
+import { cardTypes, listTypes, newQuestion, type Question, type SpecialType } from './question'
 
 /** A question while its lines are read. */
 interface Draft {
@@ -13,7 +13,7 @@ interface Draft {
 
 /** Reads a question: what is set for it, its text, and then its answers and explanation. */
 export function parseQuestion(file: string, { line, lines }: Block, mistakes: Mistakes): Question {
-  const draft: Draft = { question: question('', { line }), texts: [], heard: [] }
+  const draft: Draft = { question: newQuestion('', { line }), texts: [], heard: [] }
   lines.forEach((content, index) => {
     const problem = readLine(content, draft)
     if (problem) mistakes.add(file, line + index, problem)

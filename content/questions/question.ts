@@ -58,7 +58,7 @@ export interface Question {
   line: number
 }
 
-export const question = (key: string, given: Partial<Question>): Question => ({
+export const newQuestion = (key: string, given: Partial<Question>): Question => ({
   key,
   text: '',
   answers: [],

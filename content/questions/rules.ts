@@ -62,22 +62,50 @@ function checkKeys(file: string, questions: readonly Question[], mistakes: Mista
 }
 
 function checkQuestion(file: string, each: Question, mistakes: Mistakes, isPart = false) {
-  const wrong = (reason: string) => mistakes.add(file, each.line, reason)
-  const poor = (reason: string) => mistakes.warn(file, each.line, reason)
-  const choices = [...each.answers, ...each.wrong]
-  const texts = [each.text, ...choices, each.explanation ?? '']
+  const report: Report = {
+    wrong: reason => mistakes.add(file, each.line, reason),
+    poor: reason => mistakes.warn(file, each.line, reason),
+  }
+  checkShape(each, isPart, report)
+  checkChoices(each, report)
+  for (const text of [each.text, ...each.answers, ...each.wrong, each.explanation ?? '']) {
+    const problem = flatFormula(text)
+    if (problem) report.wrong(problem)
+  }
+  if (each.games?.includes(GameType.order)) checkSentence(each, report)
+  for (const part of each.parts) {
+    checkQuestion(file, part, mistakes, true)
+    const [answer = '', ...others] = part.wrong.length ? [] : part.answers
+    if (answer && !others.length && hardToType.test(answer)) {
+      mistakes.add(file, part.line, `"${answer}" is hard to type; add wrong answers with "- "`)
+    }
+  }
+}
 
-  if (!each.text && !each.picture)
-    wrong('no question text; if it is above, remove the empty line after it')
-  const isPassage = each.type === 'passage'
-  if (each.type && each.type !== 'writing' && choices.length)
-    wrong(`a ${each.type} has no answers of its own${isPassage ? afterLine : ''}`)
-  if (!each.type && !each.answers.length) wrong(noAnswer(each, isPart))
-  if (isPassage && !each.parts.length) wrong('no questions after the passage')
-  if (!each.type && each.answers.length > 1 && !each.wrong.length) {
-    if (each.hearsAnswers) wrong('several right answers but no wrong one')
+interface Report {
+  wrong(reason: string): void
+  /** For what works, but could be better. */
+  poor(reason: string): void
+}
+
+/** Checks whether a question has all that its type needs, and nothing else. */
+function checkShape(each: Question, isPart: boolean, { poor, wrong }: Report) {
+  const { answers, hearsAnswers, parts, picture, text, type } = each
+  const hasChoice = answers.length + each.wrong.length > 0
+  const isPassage = type === 'passage'
+  if (!text && !picture) wrong('no question text; if it is above, remove the empty line after it')
+  if (type && type !== 'writing' && hasChoice)
+    wrong(`a ${type} has no answers of its own${isPassage ? afterLine : ''}`)
+  if (!type && !answers.length) wrong(noAnswer(each, isPart))
+  if (isPassage && !parts.length) wrong('no questions after the passage')
+  if (!type && answers.length > 1 && !each.wrong.length) {
+    if (hearsAnswers) wrong('several right answers but no wrong one')
     else poor('all answers are right, so learners only have to tap them all')
   }
+}
+
+function checkChoices(each: Question, { poor, wrong }: Report) {
+  const choices = [...each.answers, ...each.wrong]
   if (choices.some(choice => !choice)) wrong('an empty choice')
   if (!each.isHeard && standsOut(each))
     poor('the right answer is much longer than the others, which gives it away')
@@ -89,23 +117,14 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes, isPart 
   const accepted = (each.variants ?? []).flatMap(text => text.split(' / '))
   for (const text of each.wrong)
     if (accepted.includes(text)) wrong(`"${text}" is both accepted and wrong`)
-  for (const text of texts) {
-    const problem = flatFormula(text)
-    if (problem) wrong(problem)
-  }
-  if (each.games?.includes(GameType.order)) {
-    if (!each.text.includes('___')) wrong('no gap ___ in the sentence')
-    const sentence = wordsOf(each.text.replace('___', each.answers[0]!))
-    for (const order of each.variants ?? []) {
-      if (wordsOf(order) !== sentence) wrong(`"${order}" has other words than the sentence`)
-    }
-  }
-  for (const part of each.parts) {
-    checkQuestion(file, part, mistakes, true)
-    const [answer = '', ...others] = part.wrong.length ? [] : part.answers
-    if (answer && !others.length && hardToType.test(answer)) {
-      mistakes.add(file, part.line, `"${answer}" is hard to type; add wrong answers with "- "`)
-    }
+}
+
+/** Checks a sentence whose words learners put in order. */
+function checkSentence({ answers, text, variants = [] }: Question, { wrong }: Report) {
+  if (!text.includes('___')) wrong('no gap ___ in the sentence')
+  const sentence = wordsOf(text.replace('___', answers[0]!))
+  for (const order of variants) {
+    if (wordsOf(order) !== sentence) wrong(`"${order}" has other words than the sentence`)
   }
 }
 

@@ -14,35 +14,35 @@ const considered = 10
  */
 export function chooseWrong(questions: readonly Question[]): Question[] {
   const often = oftenRight(questions)
-  const drafts = questions
+  const selections = questions
     .filter(({ answers, wrong }) => answers.length && wrong.length)
-    .map(question => new Draft(question, often))
-  avoidTricks(drafts)
-  const chosen = new Map(drafts.map(({ question, wrong }) => [question, wrong]))
+    .map(question => new Selection(question, often))
+  avoidTricks(selections)
+  const chosen = new Map(selections.map(({ question, wrong }) => [question, wrong]))
   return questions.map(each => ({ ...each, wrong: chosen.get(each) ?? each.wrong }))
 }
 
 /** Changes the wrong answers until no trick is right too often, or no single change helps any more. */
-function avoidTricks(drafts: readonly Draft[]) {
-  const sums = drafts.map(({ gains }) => gains)
+function avoidTricks(selections: readonly Selection[]) {
+  const sums = selections.map(({ gains }) => gains)
   let totals = sums[0]?.map((_, trick) => sums.reduce((sum, gains) => sum + gains[trick]!, 0)) ?? []
-  const limit = tolerance * drafts.length
+  const limit = tolerance * selections.length
   const costOf = (sums: readonly number[]) =>
     sums.reduce((cost, sum) => cost + Math.max(sum - limit, 0) ** 2, 0)
 
   let cost = costOf(totals)
   for (let isBetter = true; isBetter && cost > 0; ) {
     isBetter = false
-    for (const draft of drafts) {
+    for (const selection of selections) {
       const worst = totals.indexOf(Math.max(...totals))
-      if (draft.gains[worst]! <= 0) continue
-      for (const change of draft.changes()) {
-        const next = totals.map((sum, at) => sum - draft.gains[at]! + change.gains[at]!)
+      if (selection.gains[worst]! <= 0) continue
+      for (const change of selection.changes()) {
+        const next = totals.map((sum, at) => sum - selection.gains[at]! + change.gains[at]!)
         const nextCost = costOf(next)
         if (nextCost >= cost) continue
         totals = next
         cost = nextCost
-        draft.take(change)
+        selection.take(change)
         isBetter = true
         break
       }
@@ -66,7 +66,7 @@ interface Change {
 }
 
 /** A question with the wrong answers that are chosen for it so far. */
-class Draft {
+class Selection {
   wrong: string[]
   gains: readonly number[]
   private readonly candidates: readonly string[]

@@ -22,7 +22,7 @@ export interface Speech {
 /** In these tabs, learners also hear the words of cards. */
 const teachEnglish: readonly number[] = [TopicType.grammar, TopicType.package]
 
-/** The texts that are heard in each topic, by source file. */
+/** The texts that are heard in each topic, by its source. */
 export function topicSpeech({ tabs, topics }: ParsedContent): Map<string, Speech[]> {
   const lessons = withAllBelow(tabs.filter(({ type }) => teachEnglish.includes(type)))
   const inLessons = new Set(lessons.map(({ source }) => source))

@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
+import { readTable } from '../files/tables'
 
 const require = createRequire(import.meta.url)
 
@@ -13,12 +13,6 @@ const locales: Record<string, string> = {
 }
 
 export const localeOf = (languageCode: string) => locales[languageCode] ?? languageCode
-
-const readTable = (name: string) =>
-  readFileSync(new URL(`../tables/${name}`, import.meta.url), 'utf8')
-    .trim()
-    .split('\n')
-    .map(line => line.split(','))
 
 /** The lists leave out the characters that select the coloured version of an emoji. */
 const plain = (picture: string) => picture.replaceAll('\ufe0f', '')

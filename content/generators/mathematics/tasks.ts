@@ -1,4 +1,4 @@
-import { type Question, question } from '../../questions/question'
+import { newQuestion, type Question } from '../../questions/question'
 import { mixed } from '../mixed'
 
 /** A choice with its numeric value. */
@@ -32,7 +32,7 @@ export function toQuestions(levels: Levels): Question[] {
       return tasks.filter(task => chosen.has(task))
     })
     .map(({ text, key = text, answer, slips, why }) =>
-      question(key, {
+      newQuestion(key, {
         text,
         answers: [answer.text],
         wrong: differentFrom(answer, slips),
