@@ -10,6 +10,7 @@ import { greedy } from './greedy'
 import { kills } from './kills'
 import { school } from './school'
 import { service } from './server'
+import { slow } from './slow'
 import { start } from './start'
 import { storage } from './storage'
 import { streams } from './streams'
@@ -25,6 +26,7 @@ const benches: Record<string, Bench> = {
   service,
   streams,
   greedy,
+  slow,
   school,
   fuzz,
   kills,
