@@ -2,13 +2,13 @@ import { defineConfig } from 'vite'
 import { appPage } from './scripts/app-page.ts'
 import { compress } from './scripts/compress.ts'
 import { content } from './scripts/content.ts'
-import { appFolder } from './scripts/edition.ts'
 import { mathjax } from './scripts/mathjax.ts'
 import { offline } from './scripts/offline.ts'
 import { buildTargets } from './scripts/oldest-browsers.ts'
 import { prefixes } from './scripts/prefixes.ts'
 import { preload } from './scripts/preload.ts'
 import { switches } from './scripts/switches.ts'
+import { appFolder } from './shared/editions/chosen.ts'
 
 /** Hides the timings of the plug-ins. */
 const rolldownOptions = { checks: { pluginTimings: false } }

@@ -44,6 +44,7 @@ async function morning(engine: string, database: string): Promise<Row[]> {
   const victim = new Device(address)
   await victim.signUp('victim')
   const morningMs = (await timeOf(() => victim.signIn('victim'))) * pupils * ease
+  console.log(`${engine}: the pupils come within ${Math.ceil(morningMs / 60_000)} minutes`)
   const guessers = [
     new Guesser(address, ['victim']),
     new Guesser(address, known.slice(0, guessedAt)),

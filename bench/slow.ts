@@ -16,8 +16,6 @@ export const slow: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'slow-'))
   const { address, child } = await startService('ours', join(folder, 'study.sqlite'))
   try {
-    // Another address is that of a balancer in front of the service.
-    const front = process.env.SERVICE_ADDRESS ?? address
     const readers = await Promise.all(
       Array.from({ length: 4 }, async (_, index) => {
         const device = new Device(address)
@@ -32,17 +30,17 @@ export const slow: Bench = async () => {
         return device
       }),
     )
-    const calm = new Device(front)
+    const calm = new Device(address)
     await calm.signUp('calm-carl')
 
     const reading = readers.flatMap(({ device, ids }) => {
       const body = writeRequest('/', 'getSpecificCardsById', { ids, missingIds: ids, since: -1 })
-      return Array.from({ length: 3 }, () => takeSlowly(open(front, device, body.length, body)))
+      return Array.from({ length: 3 }, () => takeSlowly(open(address, device, body.length, body)))
     })
     const besideReaders = await longestWait(calm)
     for (const end of reading) end()
     const sending = senders.flatMap(device =>
-      [5_900_000, 2_400_000].map(length => sendSlowly(open(front, device, length, '7'))),
+      [5_900_000, 2_400_000].map(length => sendSlowly(open(address, device, length, '7'))),
     )
     const besideSenders = await longestWait(calm)
     for (const end of sending) end()

@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CapacitorConfig } from '@capacitor/cli'
-import { appFolder, edition, editionName } from '../scripts/edition.ts'
 import { oldest } from '../scripts/oldest-browsers.ts'
+import { appFolder, edition, editionName } from '../shared/editions/chosen.ts'
 
 export const dark = '#131731'
 

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
-import { edition, editionName } from './edition.ts'
+import { edition, editionName } from '../shared/editions/chosen.ts'
 
 /** Other files that contain the app's name, with their types. */
 const others = {

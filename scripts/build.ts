@@ -11,7 +11,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
-import { appFolder } from './edition.ts'
+import { appFolder } from '../shared/editions/chosen.ts'
 import { keepReplacedParts } from './replaced-parts.ts'
 
 /** All that the built app depends on. */

@@ -73,7 +73,7 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
 const allowed: Readonly<Record<string, readonly string[]>> = {
   shared: [],
   src: ['shared'],
-  server: ['shared', 'scripts/edition.ts'],
+  server: ['shared'],
   content: ['shared'],
   phone: ['shared', 'scripts'],
   scripts: ['shared', 'content', 'server', 'tests/app.ts', 'tests/accounts.ts'],

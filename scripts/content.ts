@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { extname, join, sep } from 'node:path'
 import type { Plugin } from 'vite'
-import { editionName } from './edition.ts'
+import { editionName } from '../shared/editions/chosen.ts'
 
 const folder = `.cache/content/${editionName}`
 

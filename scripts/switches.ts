@@ -1,6 +1,6 @@
 import type { Plugin } from 'vite'
+import { edition } from '../shared/editions/chosen.ts'
 import type { Edition } from '../shared/editions/edition'
-import { edition } from './edition.ts'
 
 const { appId, appMode, exam, hasFixedTopics, nestsContent }: Edition = edition
 const values = { appId, appMode, exam, hasFixedTopics, nestsContent }

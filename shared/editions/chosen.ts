@@ -1,10 +1,10 @@
-import { general } from '../shared/editions/general.ts'
-import { listening } from '../shared/editions/listening.ts'
+import { general } from './general.ts'
+import { listening } from './listening.ts'
 
 const editions = { general, listening }
 
 /** The edition to build and serve. */
-export const editionName = (process.env.EDITION || 'general') as keyof typeof editions
+export const editionName = (globalThis.process?.env.EDITION || 'general') as keyof typeof editions
 if (!Object.hasOwn(editions, editionName)) {
   throw new Error(
     `There is no edition "${editionName}"; known are ${Object.keys(editions).join(', ')}`,
