@@ -34,7 +34,7 @@ export const slow: Bench = async () => {
     await calm.signUp('calm-carl')
 
     const reading = readers.flatMap(({ device, ids }) => {
-      const body = writeRequest('/', 'getSpecificCardsById', { ids, missingIds: ids, since: -1 })
+      const body = writeRequest('/', 'getSpecificCardsById', { ids, missingIds: [], since: -1 })
       return Array.from({ length: 3 }, () => takeSlowly(open(address, device, body.length, body)))
     })
     const besideReaders = await longestWait(calm)
@@ -56,9 +56,11 @@ export const slow: Bench = async () => {
 
 /** Gives somebody own cards of 7.5 million characters. */
 async function addLongCards(device: Device) {
-  const card = Card.create({ frontText: 'x'.repeat(1_900_000), parentId: '-100' })
   const ids: Id[] = []
   for (let count = 0; count < 4; count++) {
+    // Equal texts would be sent only once.
+    const frontText = String(count).repeat(1_900_000)
+    const card = Card.create({ frontText, parentId: '-100' })
     ids.push((await device.call('addNewCardServer', { card }))!.id!)
   }
   return ids
