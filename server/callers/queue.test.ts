@@ -54,9 +54,7 @@ test('a caller with few requests waits for no greedy one, and nobody for those w
 
 test('a newcomer finds a place while somebody with many requests is waiting', async () => {
   const queue = new Queue(4)
-  const greedy = Array.from({ length: 6 }, () => queue.enter('school', { caller: 'ann' }))
-  const leave = await greedy[0]!
-  leave()
+  for (let time = 0; time < 6; time++) void queue.enter('school', { caller: 'ann' })
   const newcomer = queue.enter('school', { caller: 'ben' }).then(() => 'in')
   expect(await Promise.race([newcomer, setTimeout(100, 'waiting')])).toBe('in')
 })

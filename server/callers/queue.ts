@@ -15,7 +15,8 @@ interface WaitingTurn extends Required<Turn> {
 
 /** The turns with the same key. */
 interface Lane {
-  running: number
+  /** The caller of each running turn. */
+  readonly running: string[]
   /** The average duration of the latest turns. */
   averageMs: number
   /** The time that each caller used since somebody last had to wait. */
@@ -55,7 +56,7 @@ export class Queue {
       await begun
     } else {
       this.lanes.set(key, lane)
-      lane.running++
+      lane.running.push(caller)
     }
     const start = performance.now()
     let isRunning = true
@@ -63,14 +64,14 @@ export class Queue {
       if (!isRunning) return
       isRunning = false
       const ms = performance.now() - start
-      lane.running--
+      lane.running.splice(lane.running.indexOf(caller), 1)
       lane.averageMs += (ms - lane.averageMs) / 10
       this.averageMs += (ms - this.averageMs) / 10
       if (caller && lane.waiting.length) {
         lane.busyMs.set(caller, (lane.busyMs.get(caller) ?? 0) + ms)
       }
       this.beginWaiting(lane)
-      if (!lane.running) this.lanes.delete(key)
+      if (!lane.running.length) this.lanes.delete(key)
     }
   }
 
@@ -88,7 +89,7 @@ export class Queue {
     const lane = this.laneOf(key)
     const busyMs = lane.busyMs.get(caller) ?? 0
     const before = lane.waiting.filter(other => (lane.busyMs.get(other.caller) ?? 0) <= busyMs)
-    const waitMs = (before.length * lane.averageMs) / Math.max(lane.running, 1)
+    const waitMs = (before.length * lane.averageMs) / Math.max(lane.running.length, 1)
     if (lane.waiting.length >= maxWaiting || waitMs > this.maxWaitMs) {
       throw new Unavailable('Too many requests are waiting')
     }
@@ -96,13 +97,18 @@ export class Queue {
 
   private laneOf(key: string): Lane {
     const { averageMs } = this
-    return this.lanes.get(key) ?? { running: 0, averageMs, busyMs: new Map(), waiting: [] }
+    return this.lanes.get(key) ?? { running: [], averageMs, busyMs: new Map(), waiting: [] }
   }
 
-  /** While others wait, callers who had a turn leave a quarter of the places to those who had none. */
+  /**
+   * Callers who have a turn, or used more time than most while others waited, leave a quarter of the places to the
+   * others.
+   */
   private fits({ busyMs, running }: Lane, caller: string) {
-    const reserved = busyMs.has(caller) ? Math.floor(this.limit / 4) : 0
-    return running < this.limit - reserved
+    const times = [...busyMs.values()]
+    const average = times.reduce((sum, ms) => sum + ms, 0) / times.length
+    const isGreedy = running.includes(caller) || (busyMs.get(caller) ?? 0) > average
+    return running.length < this.limit - (caller && isGreedy ? Math.floor(this.limit / 4) : 0)
   }
 
   private beginWaiting(lane: Lane) {
@@ -110,10 +116,13 @@ export class Queue {
     if (waiting.length > 1) {
       waiting.sort((a, b) => (busyMs.get(a.caller) ?? 0) - (busyMs.get(b.caller) ?? 0))
     }
-    for (let next = waiting[0]; next && this.fits(lane, next.caller); next = waiting[0]) {
-      waiting.shift()
-      lane.running++
-      next.begin()
+    for (let at = 0; at < waiting.length; ) {
+      const next = waiting[at]!
+      if (this.fits(lane, next.caller)) {
+        waiting.splice(at, 1)
+        lane.running.push(next.caller)
+        next.begin()
+      } else at++
     }
     if (!waiting.length) busyMs.clear()
   }

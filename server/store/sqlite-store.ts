@@ -273,7 +273,7 @@ export class SqliteStore extends Store<Connection> {
 
   /** Pauses a call with many statements. */
   private async rest() {
-    await nextTurn()
+    await nextTurn(this.begun)
     this.restedAt = performance.now()
     this.checkConnection()
   }

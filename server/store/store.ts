@@ -32,6 +32,7 @@ interface Surroundings<Connection> {
 interface Call {
   /** How many characters it may still read. */
   left: number
+  readonly begun: number
   readonly connection: RequestConnection
 }
 
@@ -74,7 +75,15 @@ export abstract class Store<Connection = unknown> {
    * transactions it ends when its connection closes.
    */
   bounded<T>(most: number, connection: RequestConnection, run: () => T): T {
-    return this.surroundings.run({ call: { left: most, connection } }, run)
+    return this.surroundings.run(
+      { call: { left: most, begun: performance.now(), connection } },
+      run,
+    )
+  }
+
+  /** When the present call began. */
+  protected get begun() {
+    return this.surroundings.getStore()?.call?.begun ?? performance.now()
   }
 
   protected checkConnection() {
