@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit'
 import { appId } from '../../core/edition'
-import '../../games/asking/game-types'
+import './game-types'
 import { isListeningEdition } from '../../../shared/editions/config'
 import type { UserSetting } from '../../../shared/records'
 import { text } from '../../../shared/texts'

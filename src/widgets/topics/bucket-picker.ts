@@ -2,8 +2,8 @@ import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { type Bucket, type BucketCounts, practisedBuckets } from '../../../shared/learning/buckets'
 import { text } from '../../../shared/texts'
-import { controls } from '../../widgets/controls/controls'
-import { tell } from '../../widgets/tell'
+import { controls } from '../controls/controls'
+import { tell } from '../tell'
 
 const labels = {
   all: 'boxAllLabel',

@@ -4,8 +4,8 @@ import { markupText, text } from '../../../shared/texts'
 import '../../widgets/controls/checkbox'
 import '../../widgets/media/markup'
 import { mixedKinds } from '../../../shared/questions/kinds/kinds'
+import { playedTypes } from '../../games/asking/mix'
 import { tell } from '../../widgets/tell'
-import { playedTypes } from './mix'
 
 /** Lets the learner choose which games to play; at least one must stay selected. */
 @customElement('app-game-types')
