@@ -12,11 +12,9 @@ import {
 import { join } from 'node:path'
 import { build } from 'vite'
 import { appFolder } from '../shared/editions/chosen.ts'
+import { appSources } from './app-sources.ts'
 import { keepReplacedParts } from './replaced-parts.ts'
 
-/** All that the built app depends on. */
-const sources =
-  /^(content|public|scripts|src|index\.html|package-lock\.json|vite\.config\.ts|\.env.*)$/
 const next = join('.cache/next', appFolder)
 const before = join('.cache/before', appFolder)
 /** Tells from which sources the folder was built. A plain `vite build` removes it. */
@@ -50,7 +48,7 @@ function versionOf(isPart: (path: string) => boolean) {
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
   hash.update(JSON.stringify([process.version, settings.sort()]))
   for (const source of readdirSync('.').sort()) {
-    if (!sources.test(source)) continue
+    if (!appSources.test(source)) continue
     const isFolder = statSync(source).isDirectory()
     const inside = isFolder ? readdirSync(source, { recursive: true, encoding: 'utf8' }).sort() : []
     for (const path of [source, ...inside.map(name => join(source, name))]) {
