@@ -46,6 +46,7 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await page.getByLabel('Name of the topic').fill('Flags')
   await page.keyboard.press('Enter')
   await button(page, 'Add card').last().tap()
+  await expect(page.getByLabel('Question', { exact: true })).toBeFocused()
   await addPicture(page, 0)
   await page.getByLabel('Answer', { exact: true }).fill('Palau')
   await button(page, 'Add wrong answers').tap()

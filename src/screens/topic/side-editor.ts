@@ -138,7 +138,9 @@ export class SideEditor extends LitElement {
     return learner().uploads.add(file)
   }
 
-  override focus() {
+  /** A dialog that has just opened sets the focus before the field is there. */
+  override async focus() {
+    await this.updateComplete
     this.renderRoot.querySelector('app-text-field')?.focus()
   }
 
