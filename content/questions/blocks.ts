@@ -33,14 +33,16 @@ export function blocksOf(text: string): Block[] {
 }
 
 /** What can be set before a question. */
-export const settings = ['type', 'id', 'picture', 'notes', 'sound', 'hear']
+export const settings = ['type', 'id', 'picture', 'notes', 'sound', 'hear'] as const
+export type Setting = (typeof settings)[number]
+
 /** Some programs write the first letter of a line as a capital. */
 const settingLine = new RegExp(`^(${settings.join('|')})\\s?[:：]\\s*(.+)$`, 'i')
 
 /** Reads a line such as `picture: 🌕`. Both parts are empty if it sets nothing. */
 export function settingIn(line: string) {
   const [, name = '', value = ''] = settingLine.exec(line) ?? []
-  return { name, value }
+  return { name: name.toLowerCase() as Setting | '', value }
 }
 
 /** Recordings for the question, the answer or both: `hot.mp3 => chaud.mp3`. */

@@ -65,7 +65,7 @@ function readBelow(line: string, card: Question | undefined) {
 function notInList(line: string) {
   const { name, value } = settingIn(line)
   if (!name) return 'a list of cards needs "front => back" in each line'
-  return name.toLowerCase() === 'type'
+  return name === 'type'
     ? `unknown type "${value}" of cards; known are ${[...listTypes.keys()].join(', ')}`
     : `"${name}:" needs a question with "= " in place of "=>"`
 }

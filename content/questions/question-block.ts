@@ -1,6 +1,6 @@
 import { isMelody } from '../files/melody'
 import type { Mistakes } from '../files/mistakes'
-import { type Block, settingIn, settings, soundsIn } from './blocks'
+import { type Block, type Setting, settingIn, settings, soundsIn } from './blocks'
 import { cardTypes, listTypes, newQuestion, type Question, type SpecialType } from './question'
 
 /** A question while its lines are read. */
@@ -27,7 +27,7 @@ function readLine(line: string, draft: Draft): string | undefined {
   const { question, texts } = draft
   if (!texts.length) {
     const { name, value } = settingIn(line)
-    if (name) return readSetting(name.toLowerCase(), value, draft)
+    if (name) return readSetting(name, value, draft)
     const [, unknown] = /^([a-z]+): /.exec(line) ?? []
     if (unknown) {
       texts.push(line)
@@ -47,7 +47,7 @@ function readLine(line: string, draft: Draft): string | undefined {
   return undefined
 }
 
-function readSetting(name: string, value: string, { heard, question }: Draft) {
+function readSetting(name: Setting, value: string, { heard, question }: Draft) {
   if (name === 'type') return readType(value, question)
   if (name === 'notes' && !isMelody(value)) {
     return `"${value}" are no notes like C4 F#4, or C4+E4 for two at once`
@@ -56,7 +56,8 @@ function readSetting(name: string, value: string, { heard, question }: Draft) {
   else if (name === 'id') question.givenId = value
   else if (name === 'picture') question.picture = value
   else if (name === 'sound') question.sounds = soundsIn(value)
-  else heard.push(value)
+  else if (name === 'hear') heard.push(value)
+  else return name satisfies never
   return undefined
 }
 
