@@ -25,7 +25,7 @@ export function checkTopic(
   // The games use answers of other cards as wrong choices, so each answer must fit only one card.
   const cards = plain.filter(each => !hasChoices(each) && each.answers.length === 1)
   if (plain.some(hasChoices)) {
-    for (const card of cards) checkTyped(file, card, language, mistakes)
+    for (const card of cards) if (!isOrdered(card)) checkTyped(file, card, language, mistakes)
     return
   }
   findDoubles(cards, card => card.answers.join()).forEach(([card, earlier]) => {
@@ -36,6 +36,9 @@ export function checkTopic(
     )
   })
 }
+
+/** Whether learners put the words of a sentence in order. */
+const isOrdered = ({ games }: Question) => games?.includes(GameType.order)
 
 /** Among questions with choices, those without any are typed. */
 function checkTyped(
@@ -72,7 +75,7 @@ function checkQuestion(file: string, each: Question, mistakes: Mistakes, isPart 
     const problem = flatFormula(text)
     if (problem) report.wrong(problem)
   }
-  if (each.games?.includes(GameType.order)) checkSentence(each, report)
+  if (isOrdered(each)) checkSentence(each, report)
   for (const part of each.parts) {
     checkQuestion(file, part, mistakes, true)
     const [answer = '', ...others] = part.wrong.length ? [] : part.answers

@@ -275,6 +275,9 @@ test('reads sentences to put in order, and the other orders that are right', () 
   expect(topicIn(source).questions).toMatchObject([
     { text: 'It ___ now.', answers: ['rains'], variants: ['Now it rains.'], games: [5] },
   ])
+  // Nobody types them, also beside questions with choices.
+  const mixed = sourceOf(`${good}\n\ntype: order\nIt ___ now. => rains, or not`)
+  expect(readContent(mixed).warnings).toEqual([])
   const wrong = sourceOf('type: order\nIt ___ now. => rains\n~ Now it snows.')
   expect(() => readContent(wrong)).toThrow('a.txt:2: "Now it snows." has other words')
 })
