@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs'
 import { join, relative } from 'node:path'
+import { groupBy } from '../shared/basics/group'
 import {
   type Files,
   listFiles,
@@ -30,7 +31,10 @@ try {
   const content = readContent(withPublishedIds(files, sourceFolder))
   await checkFormulas(content)
   const packed = new Map([...packForApp(content, files), ...readDocuments(sourceFolder)])
-  for (const [name, bytes] of packed) console.log(`${name}: ${Math.ceil(bytes.length / 1024)} KB`)
+  for (const [folder, all] of groupBy(packed, ([name]) => name.split('/')[0])) {
+    const size = all.reduce((sum, [, { length }]) => sum + length, 0)
+    console.log(`${folder}: ${Math.ceil(size / 1024)} KB`)
+  }
   if (folder) replaceFiles(folder, packed)
   updateIds(content, files)
   const warnings = [...content.warnings, ...warnOfStart(content, packed)]
