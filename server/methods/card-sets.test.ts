@@ -8,11 +8,11 @@ import { SetSource } from '../../shared/records/codes'
 import { refusals } from '../../shared/wire/refusals'
 import { databasePlans } from '../../src/storage/databases'
 import { startServer } from '../http/server'
-import { outsideServices } from '../outside/outside-sets'
+import { outsideServices } from '../outside/outside-sources'
 import { openStore } from '../store/open-store'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
-import { startOutside } from '../testing/outside'
+import { startOutside } from '../testing/outside-source'
 
 const folder = mkdtempSync(join(tmpdir(), 'card-sets-'))
 let data: Awaited<ReturnType<typeof emptyDatabase>>
