@@ -8,7 +8,7 @@ import { readSettings, SettingsError } from './basics/settings'
 import { phoneApps } from './http/phone-apps'
 import { startServer } from './http/server'
 import { lookupsOf } from './outside/lookups'
-import { outsideServices } from './outside/outside-sources'
+import { outsideSources } from './outside/outside-sources'
 import { pushSettings } from './outside/push'
 import { socialSettings } from './outside/social-network'
 import { fileProblem, isInUse } from './store/sqlite-store'
@@ -62,7 +62,7 @@ async function start(): ReturnType<typeof startServer> {
       host: HOST,
       port,
       database: DATABASE_URL ?? file,
-      outside: outsideServices(settings),
+      outsideSources: outsideSources(settings),
       social: socialSettings(settings),
       uploadFolder: UPLOAD_FOLDER,
       lookups: lookupsOf(settings),

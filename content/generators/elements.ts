@@ -167,7 +167,7 @@ export function groups(): Question[] {
   })
 }
 
-export function numbers(numbers: string): Question[] {
+export function protons(numbers: string): Question[] {
   return range(numbers).map(({ number, name, symbol }) => {
     const near = [1, -1, 2, -2, 3, -3].flatMap(by => elements[number + by - 1] ?? [])
     return newQuestion(symbol, {

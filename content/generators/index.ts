@@ -1,7 +1,7 @@
 import type { Question } from '../questions/question'
 import { chooseWrong } from '../questions/wrong-answers'
 import { capitalCards, capitals, currencies, flags, neighbours } from './countries'
-import { groups, numbers, periods, symbolCards, symbols } from './elements'
+import { groups, periods, protons, symbolCards, symbols } from './elements'
 import { mathematics } from './mathematics'
 
 /** Their questions have more wrong answers than are shown, the best ones first. */
@@ -15,7 +15,7 @@ const generators: Record<string, (argument: string) => Question[]> = {
   'symbol-cards': symbolCards,
   periods,
   groups,
-  protons: numbers,
+  protons,
   mathematics,
 }
 

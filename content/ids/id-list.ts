@@ -9,7 +9,7 @@ export interface ListedItem {
   /** What it asks or is called. Names of files and folders are in square brackets. */
   text: string
   /** What else tells it from others: the right answers and the picture. */
-  marks: string
+  details: string
   depth: number
   /** The folder, topic, passage or course that it belongs to. */
   parentId?: Id
@@ -22,11 +22,11 @@ const itemLine = /^( *)(- )?(\d+) (.*?)(?: => (.*))?$/
 export function readIds(list: string): ListedItem[] {
   const above: Id[] = []
   return list.split(/\r?\n/).flatMap(line => {
-    const [, indent = '', gone, id, text = '', marks = ''] = itemLine.exec(line) ?? []
+    const [, indent = '', gone, id, text = '', details = ''] = itemLine.exec(line) ?? []
     if (!id) return []
     const depth = indent.length / 2
     above.splice(depth, above.length, id)
-    return [{ id, text, marks, depth, parentId: above[depth - 1], isGone: Boolean(gone) }]
+    return [{ id, text, details, depth, parentId: above[depth - 1], isGone: Boolean(gone) }]
   })
 }
 
@@ -39,7 +39,8 @@ const aboutGone = `
 `
 
 export function writeIds(items: readonly ListedItem[]) {
-  const line = ({ id, text, marks }: ListedItem) => `${id} ${text}${marks && ` => ${marks}`}\n`
+  const line = ({ id, text, details }: ListedItem) =>
+    `${id} ${text}${details && ` => ${details}`}\n`
   const gone = items.filter(({ isGone }) => isGone)
   return [
     about,

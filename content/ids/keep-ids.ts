@@ -9,7 +9,8 @@ export interface Item {
   /** If it is new, its id is made from this name. */
   name: string
   text: string
-  marks?: string
+  /** What else tells it from others, such as the right answers. */
+  details?: string
   /** What the author calls it with `id:`, often its former text. */
   formerText?: string
   /** An id that the author has set. */
@@ -64,7 +65,7 @@ class Claimant {
   ) {}
 
   readonly text = shortLine(this.item.text)
-  readonly marks = shortLine(this.item.marks ?? '')
+  readonly details = shortLine(this.item.details ?? '')
   readonly depth: number = this.parent ? this.parent.depth + 1 : 0
   get parentId() {
     return this.parent?.id
@@ -130,11 +131,11 @@ class IdSearch {
   }
 
   findUnchanged() {
-    this.findByLines(({ parentId, text, marks }) => [parentId, text, marks])
+    this.findByLines(({ parentId, text, details }) => [parentId, text, details])
   }
 
   findMoved() {
-    this.findByLines(({ text, marks }) => [text, marks])
+    this.findByLines(({ text, details }) => [text, details])
   }
 
   private findByLines(linesOf: (each: Claimant | ListedItem) => unknown[]) {
@@ -183,8 +184,8 @@ class IdSearch {
   }
 
   result(): KeptIds {
-    const kept = this.claimants.map(({ id, text, marks, depth, parentId }) => {
-      return { id: id!, text, marks, depth, parentId, isGone: false }
+    const kept = this.claimants.map(({ id, text, details, depth, parentId }) => {
+      return { id: id!, text, details, depth, parentId, isGone: false }
     })
     const gone = this.free.filter(item => this.listedById.get(item.id) === item)
     return {
@@ -195,8 +196,10 @@ class IdSearch {
   }
 
   /** Whether the author has followed the advice about a reworded question, and replaced the id of the draft. */
-  private isReplaced({ text, marks }: ListedItem) {
-    return this.claimants.some(each => each.item.id && each.text === text && each.marks === marks)
+  private isReplaced({ text, details }: ListedItem) {
+    return this.claimants.some(
+      each => each.item.id && each.text === text && each.details === details,
+    )
   }
 }
 

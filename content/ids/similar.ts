@@ -3,7 +3,7 @@ import { likeness } from '../../shared/basics/likeness'
 /** The lines of an item, and to what it belongs. */
 interface Lines {
   text: string
-  marks: string
+  details: string
   parentId?: string
 }
 
@@ -31,17 +31,17 @@ export function findSimilar<New extends Lines, Old extends Lines>(
     .map(({ item, other }) => [item, other])
 }
 
-/** `common` has the texts and marks that don't tell anything, since several items have them. */
+/** `common` has the texts and details that don't tell anything, since several items have them. */
 function rankOf(item: Lines, other: Lines, common: ReadonlySet<string>) {
   const text = likeness(item.text, other.text)
   const isWithin = item.parentId === other.parentId
-  if (likeness(item.marks, other.marks) < 0.5) {
+  if (likeness(item.details, other.details) < 0.5) {
     // Forty signs can have the same question, and two sums differ only by a number.
     const isOwn = !common.has(other.text) && numbersIn(item.text) === numbersIn(other.text)
     return isOwn && text > nearlySame ? text : 0
   }
   if (!isWithin) return text < leastElsewhere ? 0 : text
-  const isOwnAnswer = item.marks && item.marks === other.marks && !common.has(item.marks)
+  const isOwnAnswer = item.details && item.details === other.details && !common.has(item.details)
   const rank = text + (isOwnAnswer ? ownAnswer : 0)
   // Those of the same topic come first.
   return rank < leastWithin ? 0 : rank + 1
@@ -54,7 +54,7 @@ function repeated(lists: readonly (readonly Lines[])[]) {
   const found = new Set<string>()
   for (const list of lists) {
     const seen = new Set<string>()
-    for (const line of list.flatMap(({ text, marks }) => [text, marks])) {
+    for (const line of list.flatMap(({ text, details }) => [text, details])) {
       if (seen.has(line)) found.add(line)
       seen.add(line)
     }

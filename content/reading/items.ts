@@ -24,7 +24,7 @@ export const itemsOf = ({ courses, tabs, topics }: ParsedContent): Item[] => [
     parts: course.lessons.map(lesson => ({
       name: lessonName(course, lesson),
       text: lesson.name,
-      marks: lesson.markup.replace(/<[^>]+>/g, ' '),
+      details: lesson.markup.replace(/<[^>]+>/g, ' '),
       formerText: propertyOf(lesson, 'id'),
     })),
   })),
@@ -53,7 +53,7 @@ function questionItem(question: Question, path: string): Item {
   return {
     name: cardName(path),
     text: text || picture || '',
-    marks: [...answers, text && picture, notes, sounds?.front].filter(Boolean).join(' / '),
+    details: [...answers, text && picture, notes, sounds?.front].filter(Boolean).join(' / '),
     ...(isNumber ? { id: givenId } : { formerText: givenId }),
     parts: parts.map(part => questionItem(part, `${path}/${part.key}`)),
   }

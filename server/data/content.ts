@@ -34,10 +34,10 @@ export class Content {
   cardSets() {
     if (this.sets) return this.sets
     const all = new Map(this.select(Topic, 'status = 1').map(topic => [topic.id, topic]))
-    const texts = new Set(this.select(Card, 'hasChild = 1').map(({ parentId }) => parentId))
+    const withPassages = new Set(this.select(Card, 'hasChild = 1').map(({ parentId }) => parentId))
     this.sets = [...all.values()]
       .filter(({ childrentIds, totalCardNum }) => {
-        return totalCardNum > 0 && !childrentIds.some(id => texts.has(id))
+        return totalCardNum > 0 && !childrentIds.some(id => withPassages.has(id))
       })
       .map(set => {
         const folder = all.get(set.parentId)?.name ?? ''

@@ -82,7 +82,7 @@ export class Live {
     const own = this.streamsOf(owner)
     if (own.length >= mostStreams) this.end(own[0]!)
     const { group } = caller
-    this.makeRoom(group, own.length, this.most[kindOf(caller)])
+    this.makeRoom(group, own.length, this.most[learnersOrGuests(caller)])
     const stream: Stream = {
       id: randomUUID(),
       caller,
@@ -143,7 +143,7 @@ export class Live {
     const [, kind = '', id = ''] = pathForm.exec(path) ?? []
     const rules = this.kinds.get(kind)
     const heard = this.streamsOf(owner).reduce((sum, other) => sum + other.paths.size, 0)
-    if (!rules || paths.has(path) || heard >= mostHeard[kindOf(caller)]) return
+    if (!rules || paths.has(path) || heard >= mostHeard[learnersOrGuests(caller)]) return
     if (!(await rules.isOpenTo(id, caller)) || signal.aborted) return
     const listening = new AbortController()
     paths.set(path, listening)
@@ -210,7 +210,7 @@ export class Live {
   }
 }
 
-const kindOf = ({ account }: Caller) => (account ? 'learners' : 'guests')
+const learnersOrGuests = ({ account }: Caller) => (account ? 'learners' : 'guests')
 
 const controlOf = (session: string, stream: string) => `stream/${session}/${stream}`
 

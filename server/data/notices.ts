@@ -48,7 +48,7 @@ interface Delivery {
   readonly time: number
 }
 
-interface News {
+interface NoticeContent {
   readonly event: NoticeName
   /** The id of what a tap on the notice opens. */
   readonly objectId?: string
@@ -63,13 +63,13 @@ interface News {
 export async function notify(
   carriers: NoticeCarriers,
   delivery: Delivery,
-  newsFor: (receiverId: string) => News,
+  contentFor: (receiverId: string) => NoticeContent,
 ) {
   const { appId, sender, time: sentAt } = delivery
   const name = noticeNameOf(sender)
   const friends = await carriers.people.whoKnow(sender.id, delivery.receivers)
   for (const { id: receiverId, language } of await receiversOf(carriers, delivery)) {
-    const { details, event, objectId = '' } = newsFor(receiverId)
+    const { details, event, objectId = '' } = contentFor(receiverId)
     const { kind, text, type } = noticeEvents[event]
     const message = `${isolated(name)} ${allMessages[messagesOf(language ?? LanguageId.english)][text]}`
     const content = { target: sender.id, type, message, app_id: Number(appId), event }
@@ -77,9 +77,9 @@ export async function notify(
       ...{ appId, kind, objectId, receiverId, senderId: sender.id, sentAt },
       content: JSON.stringify({ ...content, FRIEND_NAME: name, ...details }),
     }
-    const isNews = await leave(carriers, notice, friends.has(receiverId))
+    const mustRing = await addToList(carriers, notice, friends.has(receiverId))
     carriers.live.tell(`user/${receiverId}`, { kind })
-    if (isNews) carriers.push?.tell(receiverId, message, end => isUnseen(carriers, notice, end))
+    if (mustRing) carriers.push?.tell(receiverId, message, end => isUnseen(carriers, notice, end))
   }
 }
 
@@ -129,7 +129,7 @@ interface Notice {
  * Puts a notice into the receiver's list. Returns whether it is news for their phone: not a repeated one or the next
  * in a burst. Whom the receiver doesn't know can ring it only once, until the receiver has looked.
  */
-async function leave(
+async function addToList(
   carriers: NoticeCarriers,
   notice: Notice,
   isFromFriend: boolean,

@@ -20,7 +20,7 @@ const compressed = /@cp@[\w+/=]{1,10000}(?![\w+/=])/g
 /** A table whose texts may name files, and the column by which it is read in steps. */
 type Texts = readonly [table: string, key: string, ...columns: readonly string[]]
 
-const otherTexts: readonly Texts[] = [
+const otherTables: readonly Texts[] = [
   ['Challenge', 'id', 'dataJson'],
   ['ChallengePair', 'id', 'answers'],
   ['Discussion', 'id', 'content', 'image'],
@@ -32,7 +32,7 @@ export function textsWithFiles({ cards, notes, profiles, settings, topics }: Tab
   return [
     ...[cards, topics].map((table): Texts => [table.name, 'id', ...table.texts]),
     ...[notes, profiles, settings].map((table): Texts => [table.name, 'userId', ...table.texts]),
-    ...otherTexts,
+    ...otherTables,
   ]
 }
 

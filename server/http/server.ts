@@ -10,7 +10,7 @@ import { markHeader, writeException } from '../../shared/wire/wire'
 import { Refused } from '../basics/refused'
 import { headersOf } from '../callers/caller'
 import type { Lookups } from '../outside/lookups'
-import type { OutsideServices } from '../outside/outside-sources'
+import type { OutsideSources } from '../outside/outside-sources'
 import type { PushSettings } from '../outside/push'
 import { SocialNetwork, type SocialSettings } from '../outside/social-network'
 import { maxBytes } from '../requests/request-limits'
@@ -30,7 +30,7 @@ export interface Settings {
   /** The built app. */
   appFolder?: string
   /** Services with card sets that learners can import. */
-  outside?: OutsideServices
+  outsideSources?: OutsideSources
   /** Where pictures and recordings of learners lie; processes of one service share it. */
   uploadFolder?: string
   /** The social network whose accounts can sign in. */
@@ -72,7 +72,7 @@ export async function startServer({
   host = '127.0.0.1',
   appFolder = builtApp,
   uploadFolder = uploadsBeside(database),
-  outside,
+  outsideSources,
   social,
   lookups,
   apps,
@@ -85,7 +85,7 @@ export async function startServer({
     database,
     appFolder,
     uploadFolder,
-    outside,
+    outsideSources,
     socialNetwork,
     lookups,
     push,

@@ -43,8 +43,8 @@ export async function saveActivities(
       VALUES(?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`
     const values = [await store.newId(), appId, account.id, userName && nameOf(account), message]
     await store.run(sql, ...values, Math.min(time ?? now, now))
-    const unseen = `SELECT id FROM Activity WHERE userId = ? AND appId = ?
+    const older = `SELECT id FROM Activity WHERE userId = ? AND appId = ?
       ORDER BY time DESC, id DESC LIMIT 500 OFFSET ${mostShown}`
-    await store.run(`DELETE FROM Activity WHERE id IN (${unseen})`, account.id, appId)
+    await store.run(`DELETE FROM Activity WHERE id IN (${older})`, account.id, appId)
   }
 }

@@ -9,7 +9,7 @@ import { feedback, ratings } from './feedback'
 import { friends } from './friends'
 import { lookups } from './lookups'
 import type { Methods } from './method'
-import { messages } from './notices'
+import { notices } from './notices'
 import { profiles, settings } from './profiles'
 import { allProgress, cardProgress, days, topicProgress } from './progress'
 import { scores, statistics } from './statistics'
@@ -32,8 +32,8 @@ export const allMethods: Methods = {
   ...friends,
   ...lookups,
   ...members,
-  ...messages,
   ...news,
+  ...notices,
   ...ownAccount,
   ...ownTopics,
   ...posts,

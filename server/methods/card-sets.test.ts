@@ -8,15 +8,15 @@ import { SetSource } from '../../shared/records/codes'
 import { refusals } from '../../shared/wire/refusals'
 import { databasePlans } from '../../src/storage/databases'
 import { startServer } from '../http/server'
-import { outsideServices } from '../outside/outside-sources'
+import { outsideSources } from '../outside/outside-sources'
 import { openStore } from '../store/open-store'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
-import { startOutside } from '../testing/outside-source'
+import { startOutsideSource } from '../testing/outside-source'
 
 const folder = mkdtempSync(join(tmpdir(), 'card-sets-'))
 let data: Awaited<ReturnType<typeof emptyDatabase>>
-let outside: Awaited<ReturnType<typeof startOutside>>
+let outside: Awaited<ReturnType<typeof startOutsideSource>>
 let server: Awaited<ReturnType<typeof startServer>>
 
 const rivers = { id: '4600000000000001', parentId: '46', name: 'Rivières', totalCardNum: 2 }
@@ -38,12 +38,12 @@ beforeAll(async () => {
   mkdirSync(join(folder, 'content'))
   writeFileSync(join(folder, 'content', databasePlans.content.file), bytes)
   data = await emptyDatabase()
-  outside = await startOutside()
+  outside = await startOutsideSource()
   server = await startServer({
     port: 0,
     database: data.database,
     appFolder: folder,
-    outside: outsideServices(outside.settings),
+    outsideSources: outsideSources(outside.settings),
   })
 })
 afterAll(async () => {

@@ -20,8 +20,8 @@ export const cardSets = defineMethods({
     way: 'read',
     callers: everyone,
     asksOtherServices: true,
-    run: (_caller, _args, { outside }) =>
-      [...outside].map(([code, { signInPage }]) =>
+    run: (_caller, _args, { outsideSources }) =>
+      [...outsideSources].map(([code, { signInPage }]) =>
         AuthorizationInfo.create({ authValue6: code, authText1: signInPage }),
       ),
   },
@@ -123,8 +123,8 @@ async function openHere(id: string, { content, tables }: ServiceContext) {
   return shared && { ...shared, cards: await tables.cards.select(condition, id) }
 }
 
-function serviceWith({ outside }: OtherServices, source: number) {
-  const service = outside.get(source)
+function serviceWith({ outsideSources }: OtherServices, source: number) {
+  const service = outsideSources.get(source)
   if (!service) throw new Refused('notOffered', 'This service has no such card sets')
   return service
 }

@@ -107,7 +107,7 @@ export const challenges = defineMethods({
       }
       const delivery = { sender, receivers: opponents, appId, time: Date.now() }
       await notify(context, delivery, opponent =>
-        newsOf('challenge', coupleIdOf(opponent), opponent),
+        contentOf('challenge', coupleIdOf(opponent), opponent),
       )
       return ids
     },
@@ -280,7 +280,7 @@ async function couplesOf(
 }
 
 /** The app finds the challenge by its id. */
-const newsOf = (event: NoticeName, gameId: string, target: string) => ({
+const contentOf = (event: NoticeName, gameId: string, target: string) => ({
   event,
   objectId: gameId,
   details: { target, gameId },
@@ -294,7 +294,7 @@ const tellHost = (
   event: NoticeName,
 ) =>
   notify(context, { sender, receivers: [hostId], appId, time: Date.now() }, () =>
-    newsOf(event, id, hostId),
+    contentOf(event, id, hostId),
   )
 
 const findGame = (store: Store, id?: Id) =>

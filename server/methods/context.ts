@@ -7,7 +7,7 @@ import type { Talks } from '../data/talks'
 import type { TopicChanges } from '../data/topic-changes'
 import type { Uploads } from '../data/uploads'
 import type { Lookups } from '../outside/lookups'
-import type { OutsideServices } from '../outside/outside-sources'
+import type { OutsideSources } from '../outside/outside-sources'
 import type { Push } from '../outside/push'
 import type { SocialNetwork } from '../outside/social-network'
 import type { Store } from '../store/store'
@@ -36,7 +36,7 @@ export interface ServiceContext {
 /** Services of others, which only methods with `asksOtherServices` can use. */
 export interface OtherServices {
   /** Services with card sets, by their codes. */
-  readonly outside: OutsideServices
+  readonly outsideSources: OutsideSources
   /** Missing if no social network is configured. */
   readonly socialNetwork?: SocialNetwork
   readonly lookups: Lookups

@@ -18,7 +18,7 @@ export const friends = defineMethods({
     callers: everyone,
     async run(caller, { userId }, { people, store }) {
       const own = await caller.own(userId)
-      const friendIds = await friendsOf(store, own)
+      const friendIds = await addedBy(store, own)
       const followers = 'SELECT userId AS id FROM Friend WHERE friendId = ? ORDER BY since'
       const followerIds = (await store.all<{ id: string }>(followers, own)).map(({ id }) => id)
       const facebookFriendIds = await people.social.friendsOf(own)
@@ -54,7 +54,7 @@ export const friends = defineMethods({
       const own = sender.id
       if (own === friendId) throw new Refused('impossible', 'Nobody is their own friend')
       await people.mustExist(friendId)
-      const known = await friendsOf(store, own)
+      const known = await addedBy(store, own)
       if (known.includes(friendId)) return
       if (known.length >= mostFriends) throw new Refused('impossible', 'The list is full')
       await limitStrangers(context, own, [friendId])
@@ -76,7 +76,8 @@ export const friends = defineMethods({
   },
 })
 
-async function friendsOf(store: Store, userId: string) {
+/** Without friends from the social network. */
+async function addedBy(store: Store, userId: string) {
   const sql = 'SELECT friendId AS id FROM Friend WHERE userId = ? ORDER BY since'
   return (await store.all<{ id: string }>(sql, userId)).map(({ id }) => id)
 }

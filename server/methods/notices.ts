@@ -11,9 +11,9 @@ const pageSize = 10
 /** The oldest of them: the device asks for those after them with its next page. */
 const mostNewer = 100
 
-/** What learners are told about each other. */
-export const messages = defineMethods({
-  /** What came since the newest message that the device has, and the next older page. */
+/** What learners are told about each other. The wire and the tables call notices messages. */
+export const notices = defineMethods({
+  /** What came since the newest notice that the device has, and the next older page. */
   getMessageByUser: {
     way: 'read',
     callers: everyone,
@@ -58,11 +58,11 @@ export const messages = defineMethods({
 function versionNotices(newestApp: string | undefined, last: MessageInfo | undefined) {
   if (!newestApp) return []
   const notice = {
-    // No other message has this id.
+    // No other notice has this id.
     id: '1',
     content: JSON.stringify({ appversion: newestApp }),
     noticeClass: versionNotice,
-    // Devices ask for messages that are newer than those they have.
+    // Devices ask for notices that are newer than those they have.
     sendTime: last?.sendTime ?? 0,
   }
   return [MessageInfo.create(notice)]
@@ -70,7 +70,7 @@ function versionNotices(newestApp: string | undefined, last: MessageInfo | undef
 
 type Row = Partial<MessageInfo> & { account: string | null; name: string }
 
-/** The messages to somebody that fit a condition. */
+/** The notices to somebody that fit a condition. */
 async function find(
   store: Store,
   receiver: string,

@@ -8,7 +8,7 @@ import type { ServiceContext } from './context'
 import { mapOf } from './map-of'
 import { defineMethods } from './method'
 
-/** RecordTable per statement, so that none takes long. */
+/** Cards per statement, so that none takes long. */
 const mostAtOnce = 1000
 /** How often a learner's answers to the same question count for what others see. */
 const mostOfOne = { most: 20, periodMs: 86_400_000 }

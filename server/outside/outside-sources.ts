@@ -12,25 +12,25 @@ export interface OutsideSettings {
   clientSecret: string
 }
 
-export type OutsideServices = ReadonlyMap<number, OutsideService>
+export type OutsideSources = ReadonlyMap<number, OutsideSource>
 
 const names = { QUIZLET: SetSource.quizlet, COURSEHERO: SetSource.courseHero }
 
 /** Those that the settings name. */
-export function outsideServices(settings: NodeJS.ProcessEnv): OutsideServices {
-  const services = new Map<number, OutsideService>()
+export function outsideSources(settings: NodeJS.ProcessEnv): OutsideSources {
+  const sources = new Map<number, OutsideSource>()
   for (const [name, code] of Object.entries(names)) {
     const address = settings[`${name}_URL`]
     if (!address) continue
-    const service = new OutsideService({
+    const source = new OutsideSource({
       address,
       signInPage: settings[`${name}_SIGN_IN`] ?? '',
       clientId: settings[`${name}_CLIENT`] ?? 'Lz8Fv3Xc6B',
       clientSecret: settings[`${name}_SECRET`] ?? '',
     })
-    services.set(code, service)
+    sources.set(code, source)
   }
-  return services
+  return sources
 }
 
 interface OutsideSet {
@@ -47,7 +47,7 @@ const mostFound = 50
 const mostCards = 2000
 
 /** Another service with card sets. */
-export class OutsideService {
+export class OutsideSource {
   constructor(private readonly settings: OutsideSettings) {}
 
   get signInPage() {

@@ -30,7 +30,7 @@ export async function openContext({
   uploadFolder,
   push,
   newestApp,
-  outside = new Map(),
+  outsideSources = new Map(),
   socialNetwork,
   lookups = {},
 }: ContextSettings): Promise<ServiceContext & OtherServices> {
@@ -53,7 +53,7 @@ export async function openContext({
     uploads: new Uploads(store, uploadFolder),
     push: push && new Push(store, push),
     newestApp,
-    outside,
+    outsideSources,
     socialNetwork,
     lookups,
   }

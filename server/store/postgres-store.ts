@@ -197,8 +197,8 @@ export class PostgresStore extends Store<pg.PoolClient> {
     await this.run("SELECT setval('ids', ?) FROM ids WHERE last_value < ?", now, now - 1000)
   }
 
-  protected async spread(topic: string, text: string) {
-    const send = () => this.run('SELECT pg_notify(?, ?)', channel, JSON.stringify([topic, text]))
+  protected async spread(path: string, text: string) {
+    const send = () => this.run('SELECT pg_notify(?, ?)', channel, JSON.stringify([path, text]))
     // Listeners don't notice a gap when only this connection breaks, so it is sent again.
     await send().catch(() => setTimeout(retryMs).then(send))
   }
@@ -222,8 +222,8 @@ export class PostgresStore extends Store<pg.PoolClient> {
       const end = () => void client.end().catch(() => {})
       signal.addEventListener('abort', end)
       client.on('notification', ({ payload = '[]' }) => {
-        const [topic, text] = JSON.parse(payload) as [string, string]
-        this.deliver(topic, text)
+        const [path, text] = JSON.parse(payload) as [string, string]
+        this.deliver(path, text)
       })
       // The loop below handles it.
       client.on('error', () => {})

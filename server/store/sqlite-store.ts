@@ -247,8 +247,8 @@ export class SqliteStore extends Store<Connection> {
     return this.mark('ids')
   }
 
-  protected async spread(topic: string, text: string) {
-    this.deliver(topic, text)
+  protected async spread(path: string, text: string) {
+    this.deliver(path, text)
   }
 
   private get isShared() {

@@ -64,7 +64,7 @@ export abstract class Store<Connection = unknown> {
   /** Numbers that were never given out before. */
   protected abstract nextNumbers(count: number): Promise<number[]>
   /** Hands news to `deliver` at every process of the service. */
-  protected abstract spread(topic: string, text: string): Promise<void>
+  protected abstract spread(path: string, text: string): Promise<void>
 
   async first<T>(sql: string, ...values: Argument[]): Promise<T | undefined> {
     return (await this.all<T>(sql, ...values))[0]
@@ -185,8 +185,8 @@ export abstract class Store<Connection = unknown> {
   }
 
   /** Sends a text to the subscribers at all processes once the transaction is committed; some 7 KB at most. */
-  publish(topic: string, text: string) {
-    this.afterwards(() => this.spread(topic, text).catch(console.error))
+  publish(path: string, text: string) {
+    this.afterwards(() => this.spread(path, text).catch(console.error))
   }
 
   /** Begins something once the transaction has ended well, or at once where there is none. */
@@ -202,17 +202,17 @@ export abstract class Store<Connection = unknown> {
   }
 
   /** Calls the listener with what is published after this has resolved. What came before is in the tables. */
-  async subscribe(topic: string, listener: Listener, signal: AbortSignal) {
+  async subscribe(path: string, listener: Listener, signal: AbortSignal) {
     if (signal.aborted) return
-    const listeners = this.listeners.get(topic) ?? new Set()
-    this.listeners.set(topic, listeners.add(listener))
+    const listeners = this.listeners.get(path) ?? new Set()
+    this.listeners.set(path, listeners.add(listener))
     signal.addEventListener('abort', () => {
       listeners.delete(listener)
-      if (!listeners.size && this.listeners.get(topic) === listeners) this.listeners.delete(topic)
+      if (!listeners.size && this.listeners.get(path) === listeners) this.listeners.delete(path)
     })
   }
 
-  protected deliver(topic: string, text: string) {
-    for (const listener of [...(this.listeners.get(topic) ?? [])]) listener(text)
+  protected deliver(path: string, text: string) {
+    for (const listener of [...(this.listeners.get(path) ?? [])]) listener(text)
   }
 }

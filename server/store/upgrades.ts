@@ -4,13 +4,15 @@ import type { Store } from './store'
 import { Words } from './words'
 
 /**
- * The tables whose names aren't those of records:
+ * What tables hold whose names don't say it:
  *
  * - `Answer`: the replies to requests that must not be carried out twice (`requests/receipts.ts`), not those of
  *   learners to questions; its earlier name stays
  * - `Device`: where push messages find a session's user
  * - `KnownDevice`: where a learner has signed in before
  * - `Guest`: which session a guest's id belongs to, once something is stored under it
+ * - `Message`: notices; messages of a conversation are in `Discussion`, beside comments and posts
+ * - `Member`: who takes part in a conversation; `Membership` is about courses
  * - `ImportedSet`: which topic of a learner is a copy of which card set; the copies that everybody finds
  *   belong to nobody
  */

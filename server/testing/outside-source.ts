@@ -12,7 +12,7 @@ const terms = [
 ]
 
 /** Stands in for another service with card sets. Its sign-in page lets everybody in at once. */
-export async function startOutside() {
+export async function startOutsideSource() {
   const server = createServer((request, response) => {
     const url = new URL(request.url!, 'http://outside')
     const mayAll = request.headers.authorization === 'Bearer token of mia'

@@ -3,6 +3,7 @@ export const TopicType = {
   tests: 1,
   cards: 2,
   vocabulary: 3,
+  /** A learner's own topic or, in the content, a category of courses. */
   own: 4,
   grammar: 11,
   /** One of several packages of an edition; its children are the tabs of the home screen. */
