@@ -2,7 +2,8 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { oldest } from '../scripts/oldest-browsers.ts'
 import { AppConstants } from '../shared/basics/constants.ts'
-import { config, dark, keyFiles, languages } from './config.ts'
+import { languageCodes } from '../shared/texts/index.ts'
+import { config, dark, keyFiles } from './config.ts'
 import { buildNumber, copy, edit, insert, removeFrom, replace } from './project-files.ts'
 
 const permissions = ['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'POST_NOTIFICATIONS']
@@ -36,7 +37,7 @@ const messageIcon = `        <meta-data
 /** The languages that learners can choose for this app in the settings of their phone. */
 const languageList = `<?xml version="1.0" encoding="utf-8"?>
 <locale-config xmlns:android="http://schemas.android.com/apk/res/android">
-${languages.map(code => `    <locale android:name="${code}" />\n`).join('')}</locale-config>
+${languageCodes.map(code => `    <locale android:name="${code}" />\n`).join('')}</locale-config>
 `
 
 /** What lies behind the status bar and the navigation bar, beside the page. */

@@ -6,9 +6,6 @@ import { appFolder, edition, editionName } from '../shared/editions/chosen.ts'
 
 export const dark = '#131731'
 
-/** The languages of the user interface. */
-export const languages = ['en', 'fr', 'vi'] as const
-
 /** The configuration files of the push service. Each edition has its own. */
 export const keyFiles = {
   android: join('phone/keys', editionName, 'google-services.json'),

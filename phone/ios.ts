@@ -2,11 +2,12 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { oldest } from '../scripts/oldest-browsers.ts'
 import { AppConstants } from '../shared/basics/constants.ts'
-import { config, keyFiles, languages } from './config.ts'
+import { type Language, languageCodes } from '../shared/texts/index.ts'
+import { config, keyFiles } from './config.ts'
 import { buildNumber, copy, edit, insert, removeFrom, replace } from './project-files.ts'
 
 /** What iPhones show when they ask for a permission. */
-const reasons: Record<string, Record<(typeof languages)[number], string>> = {
+const reasons: Record<string, Record<Language, string>> = {
   NSCameraUsageDescription: {
     en: 'You can put photos on your cards.',
     fr: 'Vous pouvez mettre des photos sur vos cartes.',
@@ -29,7 +30,7 @@ const translatedReasons = {
   sourceLanguage: 'en',
   strings: Object.fromEntries(
     Object.entries(reasons).map(([key, texts]) => {
-      const units = languages.map(code => {
+      const units = languageCodes.map(code => {
         return [code, { stringUnit: { state: 'translated', value: texts[code] } }]
       })
       return [key, { extractionState: 'manual', localizations: Object.fromEntries(units) }]
@@ -101,7 +102,7 @@ export function prepareIos({ hostname }: URL) {
   writeFileSync(join(app, 'InfoPlist.xcstrings'), JSON.stringify(translatedReasons, null, 2))
   edit(project, text => withFile(text, 'InfoPlist.xcstrings', '2058CBB7', 'text.json.xcstrings'))
   edit(project, text =>
-    text.replace(/(?<=knownRegions = \()[^)]*/, `${[...languages, 'Base'].join(', ')}, `),
+    text.replace(/(?<=knownRegions = \()[^)]*/, `${[...languageCodes, 'Base'].join(', ')}, `),
   )
   const hasPush = existsSync(keyFiles.ios)
   writeFileSync(join(app, 'App.entitlements'), entitlements(hostname, hasPush))

@@ -9,6 +9,8 @@ const translations = {
 
 export type Language = keyof typeof translations
 
+export const languageCodes = Object.keys(translations) as readonly Language[]
+
 /** Messages that contain HTML. They are sanitised; all others are used as plain text. */
 type MarkupKey = 'preferredGames' | 'wrongAnswersRetry'
 
@@ -59,9 +61,7 @@ export function language() {
 
 /** The language of the messages for an id from the list of languages. English is the default. */
 export const messagesOf = (languageId: number): Language =>
-  (Object.keys(translations) as Language[]).find(
-    name => translations[name].languageId === languageId,
-  ) ?? 'en'
+  languageCodes.find(code => translations[code].languageId === languageId) ?? 'en'
 
 /**
  * Loads the messages for an id from the list of languages. If called again meanwhile, only the last

@@ -1,7 +1,7 @@
-import { language } from '../../../shared/texts/index'
+import { type Language, language } from '../../../shared/texts/index'
 import { contentLicences } from './licences'
 
-const welcome = {
+const welcome: Readonly<Record<Language, string>> = {
   en: `<p><b>Dear learner,</b></p>
 <p>Welcome! This app was made for people who want to prepare for their exam a little every day, at home or on the way. Its questions come from <b>freely licensed collections</b> and from texts written for this app.</p>
 <p>What we want to give you:</p>

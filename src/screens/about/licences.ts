@@ -1,4 +1,4 @@
-import { language } from '../../../shared/texts/index'
+import { type Language, language } from '../../../shared/texts/index'
 
 /** The sources of questions and words, with their licences. */
 const collections = [
@@ -7,7 +7,7 @@ const collections = [
   ['Twemoji', 'Twitter, Inc and other contributors', 'CC-BY 4.0'],
 ]
 
-const introductions = {
+const introductions: Readonly<Record<Language, string>> = {
   en: 'The questions, words and pictures use these collections:',
   fr: 'Les questions, les mots et les images utilisent ces collections :',
   vi: 'Các câu hỏi, từ vựng và hình ảnh sử dụng những bộ dữ liệu sau:',
