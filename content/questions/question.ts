@@ -11,7 +11,7 @@ export const cardTypes = {
 /** The types of card lists, with the games for their cards. Each kind of question is also a type. */
 export const listTypes = new Map<string, readonly number[]>([
   ...Object.entries(kinds).flatMap(([name, { gameType }]): [string, number[]][] =>
-    gameType === 0 || name in cardTypes ? [] : [[name, [gameType]]],
+    gameType === 0 || name in cardTypes ? [] : [[name.toLowerCase(), [gameType]]],
   ),
   // For choosing, matching and true/false, but not for spelling.
   ['pairs', [GameType.choice, GameType.matching, GameType.statement]],
