@@ -13,6 +13,10 @@ import { appFolder } from './shared/editions/chosen.ts'
 /** Hides the timings of the plug-ins. */
 const rolldownOptions = { checks: { pluginTimings: false } }
 
+/** For `npm run dev`: the address of a running study service, which answers the app's calls. */
+const { SERVICE } = process.env
+const servicePaths = ['/getcountry', '/tavrin', '/upload', '/web/uploadmedia']
+
 export default defineConfig({
   plugins: [
     appPage(),
@@ -24,6 +28,9 @@ export default defineConfig({
     offline(),
     compress(),
   ],
+  server: SERVICE
+    ? { proxy: Object.fromEntries(servicePaths.map(path => [path, SERVICE])) }
+    : undefined,
   build: {
     target: buildTargets,
     outDir: appFolder,
