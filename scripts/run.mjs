@@ -47,6 +47,9 @@ const commands = {
   dev() {
     run('npx', ['vite', ...rest])
   },
+  format() {
+    run('npx', ['biome', 'check', '--write', '.'])
+  },
   check() {
     return runTogether([
       ['tsc', '-p', '.'],
@@ -126,13 +129,19 @@ function run(command, args, env = process.env) {
   if (signal || status !== 0) process.exit(status ?? 1)
 }
 
-/** Runs commands at the same time, and shows what each has printed when it ends. */
+/**
+ * Runs commands at the same time, and shows what each has printed when it ends. Lines of an earlier one are
+ * left out, since both type checks find most errors.
+ */
 async function runTogether(all) {
+  const shown = new Set()
   const ends = all.map(
     command =>
       new Promise(resolve => {
         execFile('npx', command, { maxBuffer: Infinity }, (error, output, mistakes) => {
-          process.stdout.write(output + mistakes)
+          const lines = (output + mistakes).split('\n')
+          process.stdout.write(lines.filter(line => !line || !shown.has(line)).join('\n'))
+          for (const line of lines) shown.add(line)
           resolve(error)
         })
       }),
