@@ -11,7 +11,7 @@ export const refusals = {
   /** The account is locked, so the app logs out. */
   locked: 423,
   tooManyAttempts: 429,
-  /** The account has reached its storage limit for files. */
+  /** The account has reached one of its storage limits. */
   noRoom: 507,
   /** Another service that is needed for the request doesn't respond. */
   noAnswer: 502,
