@@ -1,6 +1,9 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { withPictures } from '../../../shared/basics/media'
+import { plainText } from '../../../shared/basics/plain-text'
+import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
+import type { Explanation } from '../../../shared/questions/parts/question'
 import type { CardStatistic } from '../../../shared/records'
 import { labelled, text } from '../../../shared/texts'
 import { controls } from '../../widgets/controls/controls'
@@ -8,9 +11,6 @@ import '../../widgets/controls/icon-button'
 import '../../widgets/signs/icons'
 import '../../widgets/media/markup'
 import '../../widgets/signs/progress-bar'
-import { plainText } from '../../../shared/basics/plain-text'
-import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
-import type { Explanation } from '../../../shared/questions/parts/question'
 
 /** With less space than this, in rem, the explanation starts closed and opens on tap. */
 const leastRoom = 4

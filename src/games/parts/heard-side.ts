@@ -1,12 +1,12 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { withPictures } from '../../../shared/basics/media'
+import type { Side } from '../../../shared/questions/parts/sides'
 import { text } from '../../../shared/texts'
 import { player } from '../../data/media/player'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/media/markup'
 import '../../widgets/signs/icons'
-import type { Side } from '../../../shared/questions/parts/sides'
 import { tell } from '../../widgets/tell'
 import { heardOf } from './side'
 

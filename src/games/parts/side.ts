@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { mediaAddress, withPictures } from '../../../shared/basics/media'
+import type { Side } from '../../../shared/questions/parts/sides'
 import { text } from '../../../shared/texts'
 import { hearsWords } from '../../core/settings'
 import type { Heard } from '../../data/media/player'
@@ -10,7 +11,6 @@ import { showAlert } from '../../widgets/dialogs/alert'
 import '../../widgets/media/markup'
 import '../../widgets/media/picture'
 import '../../widgets/media/sound'
-import type { Side } from '../../../shared/questions/parts/sides'
 
 /** Long texts are left-aligned, since centred paragraphs are hard to read. */
 const isLong = (text: string) => text.split(/\s+/).length > 14

@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit'
-import { appId } from '../../core/edition'
-import './game-types'
 import { isListeningEdition } from '../../../shared/editions/config'
 import type { UserSetting } from '../../../shared/records'
 import { text } from '../../../shared/texts'
+import { appId } from '../../core/edition'
+import './game-types'
 import '../../widgets/controls/switch'
 
 /** Called with the settings that the learner changed. */

@@ -1,9 +1,9 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { mixedKinds } from '../../../shared/questions/kinds/kinds'
 import { markupText, text } from '../../../shared/texts'
 import '../../widgets/controls/checkbox'
 import '../../widgets/media/markup'
-import { mixedKinds } from '../../../shared/questions/kinds/kinds'
 import { playedTypes } from '../../games/asking/mix'
 import { tell } from '../../widgets/tell'
 

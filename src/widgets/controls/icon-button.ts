@@ -1,10 +1,10 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { labelled } from '../../../shared/texts'
 import '../signs/badge'
 import type { IconName } from '../signs/icons'
 import { controls } from './controls'
 import '../signs/icons'
-import { labelled } from '../../../shared/texts'
 
 /** A button with an icon. `label` is its accessible name. */
 @customElement('app-icon-button')

@@ -1,7 +1,7 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import './icons'
 import { text } from '../../../shared/texts'
+import './icons'
 
 /**
  * A progress ring, in percent, with a tick when it is full. The slot replaces its text, for instance by a

@@ -1,15 +1,15 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { withPictures } from '../../../../shared/basics/media'
+import type { FlipQuestion } from '../../../../shared/questions/kinds/flip'
+import { isSameText } from '../../../../shared/questions/parts/sides'
 import { text } from '../../../../shared/texts'
 import { player } from '../../../data/media/player'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
 import '../../../widgets/media/markup'
-import { withPictures } from '../../../../shared/basics/media'
-import { isSameText } from '../../../../shared/questions/parts/sides'
 import { fillsHeight } from '../../parts/card-look'
 import '../../parts/side'
-import type { FlipQuestion } from '../../../../shared/questions/kinds/flip'
 import { tell } from '../../../widgets/tell'
 
 /** Shows one side of a card. A tap turns it over and fires `change`; a tap on its hint fires `hint`. */

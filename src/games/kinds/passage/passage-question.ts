@@ -1,19 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { withPictures } from '../../../../shared/basics/media'
-import { text } from '../../../../shared/texts'
-import { ui } from '../../../core/ui'
-import '../../../widgets/controls/button'
-import { controls } from '../../../widgets/controls/controls'
-import '../../../widgets/controls/icon-button'
-import '../../../widgets/media/markup'
 import { choice } from '../../../../shared/questions/kinds/choice'
-import type { Verdict } from '../../../../shared/questions/parts/question'
-import { isShown } from '../../../../shared/questions/parts/sides'
-import { paper } from '../../parts/card-look'
-import '../question-view'
-import { QuestionElement } from '../../parts/question-element'
-import '../../parts/side'
 import {
   judgePart,
   type Part,
@@ -21,6 +9,18 @@ import {
   type PassageResponse,
 } from '../../../../shared/questions/kinds/passage'
 import { spelling, type Written } from '../../../../shared/questions/kinds/spelling'
+import type { Verdict } from '../../../../shared/questions/parts/question'
+import { isShown } from '../../../../shared/questions/parts/sides'
+import { text } from '../../../../shared/texts'
+import { ui } from '../../../core/ui'
+import '../../../widgets/controls/button'
+import { controls } from '../../../widgets/controls/controls'
+import '../../../widgets/controls/icon-button'
+import '../../../widgets/media/markup'
+import { paper } from '../../parts/card-look'
+import '../question-view'
+import { QuestionElement } from '../../parts/question-element'
+import '../../parts/side'
 
 /** Seconds to read the questions before the recording starts. */
 const countdown = 20

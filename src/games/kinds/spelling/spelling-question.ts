@@ -2,6 +2,12 @@ import { css, html, nothing } from 'lit'
 import { customElement, query } from 'lit/decorators.js'
 import { classMap } from 'lit/directives/class-map.js'
 import { isAdmin } from '../../../../shared/people/users'
+import {
+  offeredLetters,
+  type SpellingQuestion,
+  spelling,
+  type Written,
+} from '../../../../shared/questions/kinds/spelling'
 import { labelled, text } from '../../../../shared/texts'
 import { currentUser } from '../../../core/session'
 import { ui } from '../../../core/ui'
@@ -13,12 +19,6 @@ import type { TextField } from '../../../widgets/controls/text-field'
 import { asked, fillsHeight, paper, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
-import {
-  offeredLetters,
-  type SpellingQuestion,
-  spelling,
-  type Written,
-} from '../../../../shared/questions/kinds/spelling'
 
 /** The most letters that get a place each. */
 const mostPlaces = 30

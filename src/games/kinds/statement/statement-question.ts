@@ -1,14 +1,14 @@
 import { css, html, nothing } from 'lit'
 import { customElement } from 'lit/decorators.js'
+import { borrowsAnswers } from '../../../../shared/questions/kinds/choice'
+import type { StatementQuestion } from '../../../../shared/questions/kinds/statement'
+import type { Side } from '../../../../shared/questions/parts/sides'
 import { text } from '../../../../shared/texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
-import type { Side } from '../../../../shared/questions/parts/sides'
 import { fillsHeight, paper, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
-import { borrowsAnswers } from '../../../../shared/questions/kinds/choice'
-import type { StatementQuestion } from '../../../../shared/questions/kinds/statement'
 
 /**
  * A question with an answer that is either right or wrong, and two buttons. Afterwards it shows the

@@ -1,6 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement } from 'lit/decorators.js'
 import { withPictures } from '../../../../shared/basics/media'
+import type { TaskQuestion } from '../../../../shared/questions/kinds/writing'
 import { TalkType } from '../../../../shared/records/codes'
 import { text } from '../../../../shared/texts'
 import { ensureAccount, panels } from '../../../core/panels'
@@ -11,7 +12,6 @@ import { fillsHeight } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
 import './task'
-import type { TaskQuestion } from '../../../../shared/questions/kinds/writing'
 
 /** A writing task, with an example that the learner can open. */
 @customElement('app-writing-question')
