@@ -1,4 +1,4 @@
-import { likeness, remembered, wordsIn } from '../../shared/basics/likeness'
+import { likeness, memoised, wordsIn } from '../../shared/basics/likeness'
 
 /**
  * Rates the choices of a question by their letters, numbers and lengths alone. Somebody who knows nothing
@@ -23,7 +23,7 @@ function sameEnd(a: string, b: string) {
   return length
 }
 
-const numbersIn = remembered(text =>
+const numbersIn = memoised(text =>
   (text.replaceAll('−', '-').match(/-?\d+(?:[.,]\d+)*/g) ?? []).map(number =>
     Number(number.replaceAll(',', '')),
   ),

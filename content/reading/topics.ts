@@ -1,4 +1,4 @@
-import { remembered } from '../../shared/basics/likeness'
+import { memoised } from '../../shared/basics/likeness'
 import { askForSimilar, type Files } from '../files/files'
 import type { Mistakes } from '../files/mistakes'
 import { findDrawing, pictureProblem } from '../files/pictures'
@@ -82,7 +82,7 @@ const generatedPrefix = 'generated:'
 export const isGenerated = (source: string) => source.startsWith(generatedPrefix)
 
 /** These take a while, and are always the same. */
-const generateOnce = remembered(generate)
+const generateOnce = memoised(generate)
 
 function generatedTopic(source: string) {
   if (!isGenerated(source)) return undefined

@@ -2,6 +2,7 @@ import { createHash, createHmac } from 'node:crypto'
 import type { IncomingHttpHeaders } from 'node:http'
 import type { FastifyRequest } from 'fastify'
 import { isPlainName } from '../../shared/people/checks'
+import { PermissionCode } from '../../shared/records/codes'
 import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../../shared/wire/wire'
 import { noConnection, type RequestConnection } from '../basics/connection'
 import { Refused } from '../basics/refused'
@@ -174,7 +175,9 @@ export class Caller {
     const { account, hasEnded } = this
     if (!account) return hasEnded ? 'ended' : 'guest'
     if (account.status === -1) return 'locked'
-    return permissionsOf(account).includes(1) ? 'administrator' : 'learner'
+    return permissionsOf(account).includes(PermissionCode.administrator)
+      ? 'administrator'
+      : 'learner'
   }
 
   get isAdmin() {

@@ -1,5 +1,5 @@
 /** Keeps the results, since the same texts are compared again and again. */
-export function remembered<T>(compute: (text: string) => T) {
+export function memoised<T>(compute: (text: string) => T) {
   const known = new Map<string, T>()
   return (text: string): T => {
     const before = known.get(text)
@@ -10,10 +10,10 @@ export function remembered<T>(compute: (text: string) => T) {
   }
 }
 
-export const wordsIn = remembered(text => text.toLowerCase().match(/[\p{L}\d]+/gu) ?? [])
+export const wordsIn = memoised(text => text.toLowerCase().match(/[\p{L}\d]+/gu) ?? [])
 
 /** The neighbouring letters of a text, and where its words begin and end. */
-const pairsIn = remembered(text => {
+const pairsIn = memoised(text => {
   const letters = ` ${wordsIn(text).join(' ')} `
   return new Set(Array.from({ length: letters.length - 1 }, (_, at) => letters.slice(at, at + 2)))
 })

@@ -75,7 +75,7 @@ export function withDraft(card: Card, draft: CardDraft): Card {
 
 const isSame = (a: DraftSide, b: DraftSide) => a.text === b.text && a.image === b.image
 
-/** Choices are plain texts, so the picture is put before the text. */
+/** A choice is stored as one text, so its picture is written before its words. */
 const choiceFrom = ({ text, image }: DraftSide) =>
   `${image ? `@PS@${image}@PE@ ` : ''}${toMarkup(text.trim())}`
 

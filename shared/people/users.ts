@@ -9,10 +9,12 @@ import {
   UserInfo,
   UserSocial,
 } from '../records'
+import { PermissionCode } from '../records/codes'
 import { recordTypeOf } from '../records/record'
 import { levelForExperience } from './experience'
 
-export const isAdmin = ({ permission }: UserInfo) => permission?.codes.includes(1) ?? false
+export const isAdmin = ({ permission }: UserInfo) =>
+  permission?.codes.includes(PermissionCode.administrator) ?? false
 
 export function withExperience(profile: Profile, points: number, now = Date.now()) {
   const experience = Math.max(profile.experience + points, 1)
@@ -45,8 +47,9 @@ export function withoutSecrets<T>(reply: T): T {
     const type = recordTypeOf(value)
     if (seen.has(value) || holdsNoUsers.has(type)) return
     seen.add(value)
-    if ((type as unknown) === UserInfo)
+    if ((type as unknown) === UserInfo) {
       Object.assign(value, { password: undefined, facebookToken: '' })
+    }
     if (value instanceof Map || Array.isArray(value)) value.forEach(visit)
     else Object.values(value).forEach(visit)
   }

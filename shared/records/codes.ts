@@ -1,3 +1,6 @@
+/** The values in `codes` of an account's permission. */
+export const PermissionCode = { administrator: 1 } as const
+
 /** The types of topics. Learners can create topics of the last three. */
 export const TopicType = {
   tests: 1,

@@ -16,5 +16,5 @@ async function earlierContent() {
 /** Call before a screen shows the topics of somebody who begins to use the app. */
 export const renewLocalIds = async () => (await earlierContent())?.replaceLocalIds()
 
-/** Call after a synchronisation. */
+/** Deletes what the service has twice from that time. Call after a synchronisation. */
 export const deleteCopies = async () => (await earlierContent())?.deleteCopies()

@@ -1,5 +1,6 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
+import { formatMinutesSeconds } from '../../../shared/basics/day'
 import type { ChallengeAnswer } from '../../../shared/learning/challenges'
 import type { Question } from '../../../shared/questions/kinds/kinds'
 import { text } from '../../../shared/texts'
@@ -63,13 +64,12 @@ export class ChallengeGameView extends View {
   private clock() {
     const { seconds } = this
     if (seconds === undefined) return html`<app-icon name="challenge"></app-icon>`
-    const clock = `${pad(Math.floor(seconds / 60))}:${pad(seconds % 60)}`
     return html`<span
       class="clock ${seconds <= 5 ? 'late' : ''}"
       role="timer"
       aria-label=${text('time')}
       style=${`--share: ${this.share}`}
-      ><span>${clock}</span></span
+      ><span>${formatMinutesSeconds(seconds)}</span></span
     >`
   }
 
@@ -283,8 +283,6 @@ export class ChallengeGameView extends View {
     `,
   ]
 }
-
-const pad = (number: number) => String(number).padStart(2, '0')
 
 declare global {
   interface HTMLElementTagNameMap {

@@ -139,14 +139,14 @@ export class NewChallengeView extends View {
 
   /** A button that selects or deselects everybody in the list. */
   private everybody() {
-    const list = this.showsOthers ? this.others : this.friends
-    const shown = (list?.items ?? []).filter(person => this.isShown(person))
+    const listing = this.showsOthers ? this.others : this.friends
+    const shown = (listing?.items ?? []).filter(person => this.isShown(person))
     if (shown.length < 2) return nothing
     const areAll =
       shown.every(person => this.isChosen(person)) || this.chosen.length >= mostOpponents
     const choose = () => {
-      const others = shown.filter(person => !this.isChosen(person))
-      this.chosen = areAll ? [] : [...this.chosen, ...others].slice(0, mostOpponents)
+      const more = shown.filter(person => !this.isChosen(person))
+      this.chosen = areAll ? [] : [...this.chosen, ...more].slice(0, mostOpponents)
     }
     return html`<app-button look="plain" @click=${choose}>${text(areAll ? 'selectNoneOption' : 'selectAllOption')}</app-button>`
   }
@@ -216,8 +216,8 @@ export class NewChallengeView extends View {
       .person=${person}
       .chosen=${isChosen}
       @person=${() => {
-        const others = this.chosen.filter(({ userId }) => userId !== person.userId)
-        this.chosen = isChosen ? others : [...others, person].slice(0, mostOpponents)
+        const rest = this.chosen.filter(({ userId }) => userId !== person.userId)
+        this.chosen = isChosen ? rest : [...rest, person].slice(0, mostOpponents)
       }}
     ></app-person>`
   }

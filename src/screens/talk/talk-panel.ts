@@ -11,6 +11,7 @@ import type { TalkView } from './talk'
 @customElement('app-talk-panel')
 export class TalkPanel extends Dialog {
   @property({ attribute: false }) talk!: Talk
+  /** How the talk looks; `look` is that of the dialog. */
   @property({ reflect: true }) kind: TalkView['look'] = 'comments'
   @property({ attribute: false }) about?: unknown
   /** The comment that a notice is about. */
