@@ -59,6 +59,17 @@ export async function tapInTab(target: Locator) {
   await target.tap()
 }
 
+const svg =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="600"><rect width="900" height="600" fill="teal"/><circle cx="450" cy="300" r="200" fill="gold"/></svg>'
+
+/** Chooses a wide picture, where the app asks for one. */
+export async function choosePicture(page: Page) {
+  const chooser = page.waitForEvent('filechooser')
+  await button(page, 'Album').tap()
+  const file = { name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(svg) }
+  await (await chooser).setFiles(file)
+}
+
 /** Waits until the service worker has stored the whole app. */
 export async function keepApp(page: Page) {
   await page.evaluate(() => navigator.serviceWorker.ready)

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { en } from '../shared/texts/en'
-import { button, open, tapFirstWord, test } from './app'
+import { button, choosePicture, open, tapFirstWord, test } from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
 
@@ -20,15 +20,9 @@ async function signUp(page: Page) {
   await expect(tab(page, en.myData)).toHaveAttribute('aria-selected', 'true')
 }
 
-const svg =
-  '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="600"><rect width="900" height="600" fill="teal"/><circle cx="450" cy="300" r="200" fill="gold"/></svg>'
-
 async function addPicture(page: Page, position: number) {
   await page.locator('app-side-editor').nth(position).getByRole('button', { name: 'Picture' }).tap()
-  const chooser = page.waitForEvent('filechooser')
-  await button(page, 'Album').tap()
-  const file = { name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(svg) }
-  await (await chooser).setFiles(file)
+  await choosePicture(page)
 }
 
 /** The widths of the loaded pictures. A missing picture has none. */

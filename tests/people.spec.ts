@@ -6,7 +6,16 @@ import { startSocialNetwork } from '../server/testing/social-network'
 import { Card, Discussion } from '../shared/records'
 import { TalkType } from '../shared/records/codes'
 import { newDevice, newLearner, openMenu, register, signIn } from './accounts'
-import { button, heading, keepApp, open, serviceAddress, tapInTab, test } from './app'
+import {
+  button,
+  choosePicture,
+  heading,
+  keepApp,
+  open,
+  serviceAddress,
+  tapInTab,
+  test,
+} from './app'
 import { startLine } from './line'
 
 const message = (page: Page, words: string) =>
@@ -57,6 +66,15 @@ test('two learners find each other, chat, and talk about a question', async ({ b
   await bob.locator('app-list-item', { hasText: 'Hello Bob' }).tap()
   await write(bob, 'Hello Ann')
   await expect(message(ann, 'Hello Ann')).toBeVisible()
+
+  await button(ann, 'Picture').tap()
+  await choosePicture(ann)
+  const picture = bob.locator('app-message').getByRole('button', { name: 'Picture' })
+  const width = async () => (await picture.locator('img').boundingBox())?.width ?? 0
+  await expect.poll(width).toBeGreaterThan(200)
+  const before = await width()
+  await picture.tap()
+  await expect.poll(width).toBeGreaterThan(before + 50)
 
   // Bob has read the messages, but not yet the friend request.
   await open(bob)

@@ -142,6 +142,10 @@ export class Comment extends LitElement {
         flex: none;
         padding-top: 2px;
       }
+      /* An enlarged picture takes the whole width. */
+      .author:has(+ .body > .text > [large]) {
+        display: none;
+      }
       .body {
         flex: 1;
         min-width: 0;

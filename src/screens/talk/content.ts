@@ -1,5 +1,5 @@
 import { css, html, LitElement } from 'lit'
-import { customElement, property, state } from 'lit/decorators.js'
+import { customElement, property } from 'lit/decorators.js'
 import { mediaAddress } from '../../../shared/basics/media'
 import { text } from '../../../shared/texts'
 import { imageOf, type TalkEntry } from '../../data/people/talk'
@@ -11,7 +11,8 @@ import '../../widgets/media/picture'
 @customElement('app-entry-content')
 export class EntryContent extends LitElement {
   @property({ attribute: false }) entry!: TalkEntry
-  @state() private isLarge = false
+  /** Whoever shows the entry then makes room. */
+  @property({ type: Boolean, reflect: true, attribute: 'large' }) isLarge = false
 
   protected override render() {
     const image = imageOf(this.entry)

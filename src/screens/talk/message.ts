@@ -90,6 +90,13 @@ export class ChatMessage extends LitElement {
         flex: none;
         width: var(--avatar-size);
       }
+      /* An enlarged picture takes the whole width. */
+      .row:has([large]) {
+        padding-inline: 0;
+      }
+      .row:has([large]) .author {
+        display: none;
+      }
       .text {
         min-width: 0;
         padding: var(--space-2) var(--space-3);
