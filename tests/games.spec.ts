@@ -126,7 +126,11 @@ test('studying changes no box', async ({ page }) => {
 const question = (page: Page) =>
   page.locator('app-question').evaluate(element => {
     const { question } = element as unknown as {
-      question: { tiles: { cardId: string }[]; words: string[]; sentences: string[] }
+      question: {
+        tiles: { cardId: string; side: { text: string } }[]
+        words: string[]
+        sentences: string[]
+      }
     }
     return { tiles: question.tiles, words: question.words, sentences: question.sentences }
   })
@@ -152,6 +156,44 @@ test('pairs are found in time, and each card of them is recorded', async ({ page
   expect((await kept(page)).noted).toBe(2)
   await leaveGame(page)
   expect((await kept(page)).histories).toEqual(['1', '1'])
+})
+
+test('words to be heard are read only where they are found, or if there is no voice', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const speechSynthesis = {
+      getVoices: () => [],
+      cancel() {},
+      speak({ onerror, onend, text }: SpeechSynthesisUtterance) {
+        const end = text.startsWith('Capital') ? onend : onerror
+        setTimeout(() => end?.call(this as never, new Event('end') as never))
+      },
+    }
+    Object.defineProperty(window, 'speechSynthesis', { value: speechSynthesis })
+  })
+  await page.goto(`${address}?game=6`)
+  await page.locator('app-question').evaluate(element => {
+    const shown = element as unknown as {
+      question: { tiles: { side: { text: string; isHeard?: boolean } }[] }
+    }
+    const { question } = shown
+    for (const { side } of question.tiles) side.isHeard = true
+    shown.question = { ...question }
+  })
+  const { tiles } = await question(page)
+  const shown = page.locator('.tile > button')
+  const isAsked = ({ side }: { side: { text: string } }) => side.text.startsWith('Capital')
+  const first = tiles.findIndex(isAsked)
+  const partner = tiles.findIndex(
+    ({ cardId }, at) => at !== first && cardId === tiles[first]!.cardId,
+  )
+  await shown.nth(first).tap()
+  await expect(shown.nth(first)).toHaveAttribute('aria-pressed', 'true')
+  await expect(shown.nth(first)).toContainText('Sound')
+  await shown.nth(partner).tap()
+  await expect(shown.nth(first)).toContainText(tiles[first]!.side.text)
+  await expect(shown.filter({ hasText: 'Sound' }), 'the answer has no voice').toHaveCount(0)
 })
 
 test('words are tapped and dragged into a sentence', async ({ page }) => {

@@ -8,7 +8,7 @@ import { isShown } from '../../../../shared/questions/parts/sides'
 import { GameType } from '../../../../shared/records/codes'
 import { text } from '../../../../shared/texts'
 import { hearsWords } from '../../../core/settings'
-import { player } from '../../../data/media/player'
+import { type Heard, player } from '../../../data/media/player'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/media/sound'
 import { fillsHeight, paper, tones } from '../../parts/card-look'
@@ -33,6 +33,8 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
   @state() private isPreview = false
   /** Whether the marks of a wrong pair were removed. */
   @state() private isForgotten = false
+  /** Set if the device can't play the words that are only heard, so that they have to be read. */
+  @state() private isRead = false
 
   private timer = 0
 
@@ -85,7 +87,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
   }
 
   private tile(position: number, { matched, selected, wrong }: Grid) {
-    const { answered, isForgotten, isMemory, isPreview, question } = this
+    const { answered, isForgotten, isMemory, isPreview, isRead, question } = this
     const { cardId, side } = question.tiles[position]!
     const isMatched = matched.has(cardId)
     const isSelected = position === selected
@@ -93,7 +95,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     const isDown = isMemory && !(answered || isPreview || isMatched || isSelected || isWrong)
     const pair = cardsOf(question).findIndex(({ id }) => id === cardId)
     const name = answered || isMatched ? 'found' : isWrong ? 'wrong' : isSelected ? 'selected' : ''
-    const isHidden = side.isHeard === true && !name && heardOf(side) !== undefined
+    const isHidden = side.isHeard && !isRead && name !== 'found' && heardOf(side) !== undefined
     const shown = isHidden || !isShown(side) ? { ...side, text: this.soundName(position) } : side
     const heard = isDown || !(side.sound || isHidden) ? undefined : heardOf(side)
     return html`<div class="tile ${heard ? 'heard' : ''}">
@@ -125,8 +127,12 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     player.stop()
     const { side } = this.question.tiles[position]!
     const heard = (side.isHeard || side.sound || hearsWords()) && heardOf(side)
-    if (heard) void player.play(heard)
+    if (heard) void this.play(heard)
     this.respond([...(this.response ?? []), position])
+  }
+
+  private async play(heard: Heard) {
+    if ((await player.play(heard)) === 'failed') this.isRead = true
   }
 
   static override styles = [
