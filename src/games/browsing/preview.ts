@@ -3,7 +3,7 @@ import { customElement, property, state } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
 import { isAdmin } from '../../../shared/people/users'
 import { cardsOf } from '../../../shared/questions/parts/question'
-import type { CardStatistic } from '../../../shared/records'
+import type { CardStatistic, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { currentUser } from '../../core/session'
@@ -18,6 +18,7 @@ import { useCardLook } from '../parts/card-look'
 import { Swipe } from '../parts/swipe'
 import type { QuestionState } from '../playing/round'
 import '../../widgets/controls/button'
+import { useTone } from '../../widgets/topics/topic-picture'
 
 /** Shows answered questions one at a time, with the learner's response and the right answer. */
 @customElement('app-question-preview')
@@ -25,6 +26,8 @@ export class QuestionPreview extends Dialog {
   declare readonly tells: { ignored: undefined }
 
   @property({ attribute: false }) states: readonly QuestionState[] = []
+  /** Gives the questions their colour. */
+  @property({ attribute: false }) topic?: Topic
   /** The position of the current question. */
   @property({ type: Number }) index = 0
   /** Content that is shown below each question. */
@@ -52,6 +55,7 @@ export class QuestionPreview extends Dialog {
 
   protected override willUpdate() {
     useCardLook(this, settings())
+    if (this.topic) useTone(this, this.topic)
     const { length } = this.states
     const question = this.states[this.index]?.question
     if (this.own && question) this.kept.show(question)

@@ -93,7 +93,8 @@ export class ResultActivity extends Activity<'result'> {
 
   /** The learner may ignore or bookmark some of the questions. */
   private async review() {
-    await fill(new QuestionPreview(), { states: this.states, own: true }).show()
+    const { states, view } = this
+    await fill(new QuestionPreview(), { states, topic: view.played, own: true }).show()
     await Promise.all([this.countBoxes(), this.countToday()])
   }
 

@@ -118,9 +118,13 @@ export class ResultView extends View {
   private topic({ name, title, mood, percent, counts }: TopicResult) {
     return html`<section class="topic">
       <h2>${name}</h2>
-      <p>
-        ${mood ? html`<img alt="" src=${pictureAddress(`images/icon/${mood}.png`)} />` : nothing}${title}
-      </p>
+      ${
+        title
+          ? html`<p>
+              ${mood ? html`<img alt="" src=${pictureAddress(`images/icon/${mood}.png`)} />` : nothing}${title}
+            </p>`
+          : nothing
+      }
       <app-progress-bar .value=${percent} .label=${text('percent', percent)}></app-progress-bar>
       ${
         counts

@@ -2,7 +2,7 @@ import { html } from 'lit'
 import { withPictures } from '../../../shared/basics/media'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
 import { isPlayable } from '../../../shared/questions/kinds/kinds'
-import type { Card } from '../../../shared/records'
+import type { Card, Topic } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { prepareCard } from '../../games/asking/prepare'
 import { QuestionPreview } from '../../games/browsing/preview'
@@ -11,11 +11,11 @@ import '../../widgets/media/markup'
 import { fill } from '../../widgets/tell'
 
 /** Shows a question with its answer. Nothing is recorded. */
-export async function showQuestion(card: Card) {
+export async function showQuestion(card: Card, topic?: Topic) {
   const question = isPlayable(card) && (await prepareCard(card))
   if (!question) return showWhole(card)
   const states = [{ question, state: 0, points: 0, first: { right: true, response: undefined } }]
-  await fill(new QuestionPreview(), { states }).show()
+  await fill(new QuestionPreview(), { states, topic }).show()
 }
 
 /** For cards that no game can ask, shows their text. */

@@ -188,7 +188,7 @@ export class TopicActivity extends Activity<'topic'> {
 
   /** Speaking and writing tasks are started instead of being shown. */
   private show(card: Card) {
-    if (!isPlayable(card) || isJudged(card)) return showQuestion(card)
+    if (!isPlayable(card) || isJudged(card)) return showQuestion(card, this.topic)
     return goTo({ name: 'game', ...this.practiceOf([card.id!]), previous: this.place })
   }
 
