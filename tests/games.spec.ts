@@ -292,3 +292,14 @@ test('while the dictionary is on, keys give answers, but no tap beside the words
   await choices(page).first().press('Enter')
   await expect(choices(page).first()).toBeDisabled()
 })
+
+test('the dictionary names a word to screen readers only once it can be seen', async ({ page }) => {
+  await page.goto(`${address}?mode=study&language=24`)
+  await page.getByRole('button', { name: 'Dictionary' }).tap()
+  const words = page.locator('app-word-list').getByRole('option')
+  await expect(words).toHaveCount(3)
+  await expect(words.first()).toHaveAccessibleName('Capital')
+  await page.getByRole('button', { name: 'Flip' }).tap()
+  await expect(words).toHaveCount(1)
+  await expect(words).toHaveAccessibleName(/Lima|Santiago|Quito/)
+})

@@ -112,10 +112,15 @@ export class WordTaps implements ReactiveController {
     this.view.requestUpdate()
   }
 
-  /** Collects the visible words, and again after each change of the text. */
+  /** Collects the visible words, and again after each change of the text or its visibility. */
   private collect() {
     this.watcher.disconnect()
-    const changes = { childList: true, characterData: true, subtree: true }
+    const changes = {
+      childList: true,
+      characterData: true,
+      subtree: true,
+      attributeFilter: ['class'],
+    }
     this.words = wordsWithin(this.view.renderRoot, root => this.watcher.observe(root, changes))
     this.view.requestUpdate()
   }

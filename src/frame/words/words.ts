@@ -52,5 +52,10 @@ export function wordsWithin(root: ParentNode & Node, visit: (root: Node) => void
   })
 }
 
-/** Leaves out the hidden text of formulas, which is only for screen readers. */
-const isShown = ({ range }: Word) => range.getBoundingClientRect().width > 2
+/**
+ * Leaves out answers that only appear later, and the hidden text of formulas, which is only for screen
+ * readers.
+ */
+const isShown = ({ range }: Word) =>
+  getComputedStyle(range.startContainer.parentElement!).visibility === 'visible' &&
+  range.getBoundingClientRect().width > 2
