@@ -23,6 +23,7 @@ export class Stage implements Navigator {
 
   private visits = 0
   private readonly scrollPositions = new WeakMap<Place, number>()
+  private readonly searches = new WeakMap<Place, string>()
   /** Folders keep their position however they are opened again. */
   private readonly folderPositions = new Map<Id, number>()
 
@@ -60,6 +61,8 @@ export class Stage implements Navigator {
     noteChange()
     this.track(typeof route.track === 'string' ? route.track : route.track(place))
     const started = activity.start()
+    const search = this.searches.get(place)
+    if (search) await activity.view.searchAgain(search)
     const position =
       (place.name === 'folder'
         ? this.folderPositions.get(place.topic.id!)
@@ -84,7 +87,8 @@ export class Stage implements Navigator {
 
   private leave() {
     if (!this.current || !this.activity) return
-    const { scrollPosition } = this.activity.view
+    const { scrollPosition, searchWords } = this.activity.view
+    this.searches.set(this.current, searchWords)
     if (this.current.name === 'folder') {
       this.folderPositions.set(this.current.topic.id!, scrollPosition)
     } else this.scrollPositions.set(this.current, scrollPosition)

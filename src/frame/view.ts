@@ -9,7 +9,6 @@ import '../widgets/layout/header'
 import type { Header } from '../widgets/layout/header'
 import '../widgets/layout/message'
 import type { Failed } from '../widgets/layout/message'
-import { tell } from '../widgets/tell'
 import '../widgets/topics/topic-picture'
 
 /** Styles for views whose parts scroll separately and use the full width. */
@@ -59,6 +58,7 @@ export abstract class View extends LitElement {
   /** Set if the content has no controls, so that it can be scrolled with the keyboard. */
   protected isText = false
 
+  @query('app-header') private header?: Header
   @query('main') private scroller!: HTMLElement
 
   protected abstract content(): unknown
@@ -111,12 +111,22 @@ export abstract class View extends LitElement {
     scroller.addEventListener('blur', () => scroller.removeAttribute('tabindex'), { once: true })
   }
 
+  /** What the learner searches for; empty if there is no search. */
+  get searchWords() {
+    return this.header?.words ?? ''
+  }
+
+  /** Repeats a search, without opening the keyboard. */
+  async searchAgain(words: string) {
+    await this.updateComplete
+    this.header!.searching = true
+    this.header!.search(words)
+  }
+
   /** Returns whether a search was open. */
   endSearch() {
-    const header = this.renderRoot.querySelector('app-header')
-    if (!header?.searching) return false
-    header.searching = false
-    tell(this, 'search', '')
+    if (!this.header?.searching) return false
+    this.header.endSearch()
     return true
   }
 

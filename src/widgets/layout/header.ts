@@ -24,6 +24,8 @@ export class Header extends LitElement {
   /** The placeholder of the search field; without it there is no search. */
   @property() searchFor?: string
   @property({ type: Boolean }) searching = false
+  /** The text in the search field. */
+  @property() words = ''
 
   protected override render() {
     return html`<div class="bar">
@@ -67,16 +69,27 @@ export class Header extends LitElement {
       enterkeyhint="search"
       aria-label=${text('search')}
       placeholder=${this.searchFor ?? ''}
-      @input=${(event: Event) => tell(this, 'search', (event.target as HTMLInputElement).value)}
+      .value=${this.words}
+      @input=${(event: Event) => this.search((event.target as HTMLInputElement).value)}
       @keydown=${(event: KeyboardEvent) => {
         if (event.key === 'Enter') (event.target as HTMLInputElement).blur()
       }}
     />`
   }
 
+  search(words: string) {
+    this.words = words
+    tell(this, 'search', words)
+  }
+
+  endSearch() {
+    this.searching = false
+    this.search('')
+  }
+
   private async toggleSearch() {
-    this.searching = !this.searching
-    if (!this.searching) tell(this, 'search', '')
+    if (this.searching) this.endSearch()
+    else this.searching = true
     await this.updateComplete
     this.renderRoot.querySelector('input')?.focus()
   }
