@@ -33,6 +33,7 @@ test('two learners play the same questions, and the line to one of them is cut f
   await button(page, 'Play · duel-rob').dblclick()
   await play(page, 1, 1)
   await expect(page.getByText('Points for speed')).toBeVisible()
+  await expect(button(page, /^Notifications/)).toHaveCount(0)
   // After the app was closed, the challenge continues at its current time.
   await open(page)
   await play(page, 2, 10, answerWrong)

@@ -48,6 +48,9 @@ export class ChallengeGameView extends View {
 
   @query('main') private screenElement!: HTMLElement
 
+  /** Notices would cover the question while its time runs. */
+  protected override hasBell = false
+
   protected override content() {
     const { ending, index, question, response } = this
     if (!question) return nothing
