@@ -12,7 +12,7 @@ export class PostActivity extends Activity<'post'> {
   protected override async loadData() {
     const { post } = this.place
     const talk = talkAbout({ parentId: post.id!, type: TalkType.post })
-    fill(this.view, { heading: text('post'), post: { ...post, replies: [] }, talk })
+    fill(this.view, { heading: text('writeComment'), post: { ...post, replies: [] }, talk })
     watchCommentCount(post.id!, comments => fill(this.view, { comments }), this.signal)
   }
 }
