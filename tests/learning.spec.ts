@@ -62,6 +62,7 @@ test('after many wrong answers, the result offers to repeat them', async ({ page
 
 test('a question comes up for review when its days are over', async ({ page }) => {
   await button(page, /^Review calendar/).tap()
+  await button(page, 'Next month').tap()
   await button(page, 'Calendar settings').tap()
   const days = page.getByRole('spinbutton')
   await days.nth(1).fill('1')
@@ -70,6 +71,8 @@ test('a question comes up for review when its days are over', async ({ page }) =
   await days.nth(1).fill('2')
   await button(page, 'Save').tap()
   await expect(button(page, 'Save')).toBeHidden()
+  await button(page, 'Back').tap()
+  await expect(button(page, 'Today'), 'the month is still the next one').toBeVisible()
 
   await open(page)
   await beginSingles(page)

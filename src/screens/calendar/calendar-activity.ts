@@ -1,6 +1,6 @@
 import { Day } from '../../../shared/basics/day'
 import { CardDaily } from '../../../shared/records'
-import { goTo } from '../../core/places'
+import { goTo, type Place } from '../../core/places'
 import { attempt } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { askToNotify } from '../../data/learner/reminders'
@@ -9,11 +9,19 @@ import { loadToday, review } from '../../games/asking/today'
 import { daysAround } from './calendar-days'
 import { ReviewCalendarView } from './calendar-view'
 
+/** The last shown month, for when the learner comes back to this place. */
+const lastMonths = new WeakMap<Place, number>()
+
 /** Shows the number of reviews on each day, and starts the reviews of a day. */
 export class CalendarActivity extends Activity<'calendar'> {
   readonly view = new ReviewCalendarView()
 
   private isStarting = false
+
+  constructor(place: Place<'calendar'>) {
+    super(place)
+    this.view.month = lastMonths.get(place) ?? Date.now()
+  }
 
   protected override bindEvents() {
     super.bindEvents()
@@ -69,6 +77,7 @@ export class CalendarActivity extends Activity<'calendar'> {
 
   private turnTo(month: number) {
     this.view.month = month
+    lastMonths.set(this.place, month)
     return this.reload()
   }
 
