@@ -15,6 +15,7 @@ test('card sets are found, looked at and copied; one that failed is tried again'
   await button(page, /^Capitals of Europe/).tap()
   await expect(page.getByText('France').first()).toBeVisible()
   await page.getByRole('dialog').getByRole('button', { name: 'Back' }).tap()
+  await expect(page.locator('[aria-current]'), 'the row is marked').toHaveText(/Capitals of Europe/)
   await page.getByRole('checkbox', { name: 'Capitals of Europe' }).check()
   await page.getByRole('checkbox', { name: 'Europe', exact: true }).check()
 

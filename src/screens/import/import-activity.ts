@@ -121,6 +121,7 @@ export class ImportActivity extends Activity<'import'> {
 
   private async preview(set: Topic) {
     const { search } = this.view
+    this.view.opened = set
     await attempt(async () => {
       set.cards = await loadSetCards(set, search.source)
       if (this.signal.aborted) return

@@ -52,6 +52,8 @@ export class ImportView extends View {
   @property({ attribute: false }) chosen: ReadonlySet<Id> = new Set()
   @property({ attribute: false }) failed: ReadonlySet<Id> = new Set()
   @property({ attribute: false }) running?: Running
+  /** The set that the learner has opened last. */
+  @property({ attribute: false }) opened?: Topic
 
   /** The selected service. */
   get source() {
@@ -172,6 +174,7 @@ export class ImportView extends View {
       icon="cards"
       heading=${name}
       text="${text('cardCount', totalCardNum)}${by}"
+      ?current=${set === this.opened}
       @click=${() => tell(this, 'preview', set)}
     >
       ${this.failed.has(id!) ? html`<small class="failed">${text('notImported')}</small>` : nothing}
