@@ -5,9 +5,13 @@ const quality = 0.72
 
 export const canReadClipboard = () => 'read' in (globalThis.navigator?.clipboard ?? {})
 
-/** The picture in the clipboard, if there is one. */
+/** The picture in the clipboard, if there is one and the learner allows the app to read it. */
 export async function copiedPicture(): Promise<Blob | undefined> {
-  for (const item of await navigator.clipboard.read()) {
+  const items = await navigator.clipboard.read().catch(error => {
+    if (error.name === 'NotAllowedError') return []
+    throw error
+  })
+  for (const item of items) {
     const type = item.types.find(name => name.startsWith('image/'))
     if (type) return item.getType(type)
   }
