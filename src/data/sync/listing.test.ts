@@ -89,6 +89,7 @@ test('what changes during a request outlives its reply, as does what is being se
   list.put({ id: 'f' })
   list.put({ id: 'f', state: 'sent' }, '2')
   expect(ids()).toBe('fedc')
+  expect(list.items.map(list.keyOf), 'rows stay when the service gives ids').toEqual([...'2e1c'])
 })
 
 test('a failed request keeps the list and can be tried again', async () => {

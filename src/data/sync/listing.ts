@@ -67,12 +67,20 @@ export class Listing<T, C = unknown> {
   private readonly next = new Map<Step, Promise<void>>()
   /** Changes made during a request. They are applied again to its response, which may not contain them. */
   private changes: Change<T>[] = []
+  /** The first ids of items that got another one, by their new id. */
+  private readonly firstIds = new Map<unknown, unknown>()
   private readonly listeners = new EventTarget()
 
   constructor(private readonly source: ListingSource<T, C>) {}
 
   get idOf() {
     return this.source.idOf
+  }
+
+  /** Identifies an item's row, which must not be made anew when the item gets another id. */
+  readonly keyOf = (item: T) => {
+    const id = this.idOf(item)
+    return this.firstIds.get(id) ?? id
   }
 
   async loadMore() {
@@ -102,6 +110,7 @@ export class Listing<T, C = unknown> {
    */
   put(item: T, instead = this.idOf(item)) {
     const ids = [this.idOf(item), instead]
+    if (instead !== ids[0]) this.firstIds.set(ids[0], instead)
     const isSame = (other: T) => ids.includes(this.idOf(other))
     this.change(items => {
       const position = Math.max(items.findIndex(isSame), 0)

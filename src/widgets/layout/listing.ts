@@ -63,7 +63,9 @@ export class ListingView<T = unknown> extends LitElement {
   private entries(items: readonly T[]) {
     const sorted = this.order ? items.toSorted(this.order) : items
     const shown = this.newestLast ? sorted.toReversed() : sorted
-    return repeat(shown, this.listing.idOf, (item, position) => this.row(item, shown[position - 1]))
+    return repeat(shown, this.listing.keyOf, (item, position) =>
+      this.row(item, shown[position - 1]),
+    )
   }
 
   private pullable(content: unknown) {
