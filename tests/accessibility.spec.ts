@@ -1,24 +1,7 @@
-import { readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import { expect, type Page } from '@playwright/test'
-import type { AxeResults } from 'axe-core'
 import { openMenu, register } from './accounts'
 import { answerWrong, button, heading, open, tapInTab, test } from './app'
-
-const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-
-/** What axe finds on the page: missing names and headings, low contrasts, areas that keys can't scroll. */
-async function problemsOn(page: Page) {
-  await page.evaluate(axe)
-  const { violations } = (await page.evaluate('axe.run()')) as AxeResults
-  return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join('\n')}`)
-}
-
-/** Repeated for a while, since contrasts and places are wrong while something fades in. */
-const expectNone = (find: () => Promise<string[]>, screen: string) =>
-  expect.configure({ soft: true }).poll(find, { message: screen, timeout: 20_000 }).toEqual([])
-
-const check = (page: Page, screen: string) => expectNone(() => problemsOn(page), screen)
+import { check, expectNone } from './axe'
 
 test('screens can be used with keys and screen readers', async ({ page }) => {
   test.slow()

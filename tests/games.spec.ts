@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { answerRight, answerWrong, leaveGame } from './app'
+import { check } from './axe'
 
 /** Only the game screens, with a learner in memory. */
 const address = '/tests/pages/game.html'
@@ -270,6 +271,18 @@ for (const [width, height] of [
     }
   })
 }
+
+test('everything can be read on dark cards of the learner', async ({ page }) => {
+  const rules = { runOnly: ['color-contrast'] }
+  for (const game of [3, 4, 5, 6, 15, 17, 18, 19]) {
+    await page.goto(`${address}?dark&game=${game}`)
+    await expect(page.locator('app-question').first()).toBeVisible()
+    await check(page, `game ${game}`, rules)
+    if (game > 17) continue
+    await answerWrong(page)
+    await check(page, `game ${game}, answered`, rules)
+  }
+})
 
 test('while the dictionary is on, keys give answers, but no tap beside the words does', async ({
   page,

@@ -92,6 +92,7 @@ speakThrough(speaker)
 useSettings(settings())
 settings().gameTypes = [game || 3]
 settings().nativeLangId = Number(options.get('language') ?? 16)
+if (options.has('dark')) Object.assign(settings(), { cardBackground: '#204060' })
 // There is no service that could have cards for an empty topic.
 if (!cards.length) practice.loadGameCards = async () => []
 if (options.has('full')) practice.save = () => Promise.reject(new Error('disk full'))

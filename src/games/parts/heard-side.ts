@@ -137,7 +137,7 @@ export class HeardSide extends LitElement {
       }
       p {
         margin: 0;
-        color: var(--color-text-soft);
+        color: var(--card-color, var(--color-text-soft));
         font-size: var(--text-s);
       }
       div {

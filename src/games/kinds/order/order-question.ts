@@ -192,7 +192,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
       }
       p {
         margin: 0;
-        color: var(--color-text-soft);
+        color: var(--card-color, var(--color-text-soft));
         font-size: var(--text-s);
         text-align: center;
       }

@@ -139,7 +139,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
         align-items: center;
         gap: var(--space-2);
         margin: calc(-1 * var(--space-2)) 0 0 calc(-1 * var(--space-2));
-        color: var(--color-action);
+        color: var(--card-color, var(--color-action));
         font-size: var(--text-s);
         font-variant-numeric: tabular-nums;
       }

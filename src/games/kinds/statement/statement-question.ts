@@ -149,7 +149,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         justify-content: center;
         gap: var(--space-2);
         padding-top: var(--space-1);
-        color: var(--color-right-text);
+        color: var(--card-color, var(--color-right-text));
         font-size: max(0.875rem, 0.65 * var(--question-size));
         line-height: var(--line-tight);
         animation: appear var(--calm) var(--ease);

@@ -79,6 +79,7 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
       --picture-height: min(26dvh, 14rem);
     }
     app-expander {
+      color: var(--color-text);
       border-radius: var(--radius-m);
       box-shadow: var(--shadow-1);
       font-size: 1rem;
