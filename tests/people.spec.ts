@@ -179,6 +179,11 @@ test('whoever was put out by a new password hears of it, and what they wrote goe
   await button(page, 'Save').tap()
   await expect(button(page, 'Save')).toBeHidden()
 
+  // A post may have several lines, also on a phone.
+  const post = ann.getByRole('textbox', { name: 'Write a post' })
+  await post.fill('One')
+  await post.press('Enter')
+  await expect(post).toHaveValue('One\n')
   await write(ann, 'Who learns with me?')
   const alert = ann.locator('app-alert')
   await expect(alert).toContainText('You were logged out')

@@ -21,6 +21,8 @@ export class Composer extends LitElement {
   @property() placeholder = text('writeComment')
   /** Shows the learner's picture, where others see the text with it. */
   @property({ type: Boolean }) signed = false
+  /** For longer texts: Enter starts a new line, and only the button sends. */
+  @property({ type: Boolean }) long = false
 
   @state() private hasEmoticons = false
   private sentAt = 0
@@ -89,9 +91,9 @@ export class Composer extends LitElement {
     this.dispatchEvent(new Event('input'))
   }
 
-  /** Enter sends; Shift+Enter starts a new line. */
+  /** Shift+Enter always starts a new line, but phones don't have it. */
   private pressed(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
+    if (event.key !== 'Enter' || this.long || event.shiftKey || event.isComposing) return
     event.preventDefault()
     this.send()
   }

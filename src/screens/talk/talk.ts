@@ -105,12 +105,17 @@ export class TalkView extends LitElement {
       </div>
       <app-composer
         ?signed=${look !== 'chat'}
+        ?long=${this.isAboutPosts}
         .value=${talk.draft}
         placeholder=${text(this.invitation)}
         @input=${this.type}
         @send=${this.send}
         @send-picture=${this.sendPicture}
       ></app-composer>`
+  }
+
+  private get isAboutPosts() {
+    return this.talk.subject.type === TalkType.post
   }
 
   private get invitation() {
@@ -179,8 +184,7 @@ export class TalkView extends LitElement {
       await work()
     } catch (error) {
       const isGone = (error as CallFailure).code === refusals.impossible
-      const isPost = this.look === 'posts' || this.talk.subject.type === TalkType.post
-      const gone = isGone ? text(isPost ? 'postRemoved' : 'commentRemoved') : undefined
+      const gone = isGone ? text(this.isAboutPosts ? 'postRemoved' : 'commentRemoved') : undefined
       tellFailure(error, gone, unreachable)
     }
   }
