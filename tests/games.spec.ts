@@ -306,6 +306,16 @@ test('while the dictionary is on, keys give answers, but no tap beside the words
   await expect(choices(page).first()).toBeDisabled()
 })
 
+test('while the dictionary is on, a card only turns over with its button', async ({ page }) => {
+  await page.goto(`${address}?mode=study&language=24`)
+  const front = page.getByText(/^Capital of/)
+  await page.getByRole('button', { name: 'Dictionary' }).tap()
+  await page.locator('app-flip-card').tap({ position: { x: 20, y: 20 } })
+  await expect(front).toBeVisible()
+  await page.getByRole('button', { name: 'Flip' }).tap()
+  await expect(front).toBeHidden()
+})
+
 test('the dictionary names a word to screen readers only once it can be seen', async ({ page }) => {
   await page.goto(`${address}?mode=study&language=24`)
   await page.getByRole('button', { name: 'Dictionary' }).tap()

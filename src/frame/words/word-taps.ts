@@ -22,11 +22,16 @@ import { type Word, wordAt, wordsWithin } from './words'
 const slipPx = 10
 
 /**
- * Answers have the attribute `data-answer`. Even a tap beside their words does nothing, so that nobody
- * answers by accident.
+ * Answers, and cards that turn over, have the attribute `data-answer`. Even a tap beside their words does
+ * nothing, so that nobody answers by accident. Buttons on such a card still work.
  */
-const isAnswer = (event: Event) =>
-  event.composedPath().some(node => node instanceof HTMLElement && 'answer' in node.dataset)
+function isAnswer(event: Event) {
+  const elements = event.composedPath().filter(node => node instanceof HTMLElement)
+  const tapped = elements.find(
+    ({ dataset, localName }) => localName === 'button' || 'answer' in dataset,
+  )
+  return tapped !== undefined && 'answer' in tapped.dataset
+}
 
 async function loadParts() {
   const [parts] = await Promise.all([import('./word-parts'), import('./word-list')])

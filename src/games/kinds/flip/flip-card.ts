@@ -28,7 +28,7 @@ export class FlipCard extends LitElement {
     const { front, back } = question
     const hint = this.hintWhen(turned)
     const look = turned ? 'turned' : this.wasTurned ? 'returned' : ''
-    return html`<div class="card ${look}" @click=${this.turn}>
+    return html`<div class="card ${look}" data-answer @click=${this.turn}>
       <div class="sides">
         <app-side zoom class=${turned ? 'hidden' : ''} .side=${front}></app-side>
         <app-side zoom class=${turned ? '' : 'hidden'} .side=${back}></app-side>
