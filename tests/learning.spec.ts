@@ -212,6 +212,8 @@ test('pairs are shared, and played again with their tiles face down', async ({ p
 
   await open(page, link(16))
   await expect(button(page, 'Tile 6')).toBeEnabled()
+  const tile = await button(page, 'Tile 6').boundingBox()
+  expect(tile!.height, 'the tiles are as large as in a game').toBeGreaterThan(120)
   await answerRight(page)
   await button(page, 'Share').tap()
   await expect

@@ -1,4 +1,4 @@
-import { html, nothing } from 'lit'
+import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
 import type { Verdict } from '../../../shared/questions/parts/question'
@@ -64,7 +64,16 @@ export class SharedQuestion extends Dialog {
     }
   }
 
-  static override styles = [Dialog.styles, questionDialog]
+  static override styles = [
+    Dialog.styles,
+    questionDialog,
+    css`
+      /* Takes the height that it has in a game, with room for what follows the answer. */
+      .question {
+        grid-template-rows: minmax(min-content, 65dvh) auto;
+      }
+    `,
+  ]
 }
 
 /** Shows the cards of a shared link as one question, if they can be asked. */
