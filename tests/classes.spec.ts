@@ -37,6 +37,14 @@ test('a guest reads a lesson, joins the course, and has all of it without a netw
   await talk.getByRole('button', { name: 'Send' }).tap()
   await expect(page.getByRole('tab', { name: 'Discussion (1)' })).toBeVisible()
 
+  await button(page, 'Back').tap()
+  const courses = page.locator('app-course-item')
+  await page.getByRole('combobox').selectOption('My courses')
+  await expect(courses).toHaveCount(1)
+  await button(page, 'Search').tap()
+  await page.getByRole('searchbox').fill('memory')
+  await expect(courses, 'the search finds other courses too').toContainText('How memory works')
+
   await goOffline(page)
   await open(page)
   await openCourse(page)

@@ -97,10 +97,19 @@ export class ClassesActivity extends Activity<'classes'> {
     )
     const category = this.categories[position]
     if (category) lastCategories.set(this.place, category.id)
+    const { words } = this
+    // A search finds courses of all categories.
+    const isWanted = (course: Course) =>
+      words ? course.name.toLowerCase().includes(words) : category?.has(course)
     const courses = this.courses
       .filter(course => isPublished(course) || isJoined(course))
-      .filter(course => category?.has(course) && course.name.toLowerCase().includes(this.words))
+      .filter(isWanted)
       .sort((a, b) => a.name.localeCompare(b.name))
-    fill(this.view, { courses, category: position, joined: new Set(courses.filter(isJoined)) })
+    fill(this.view, {
+      courses,
+      category: position,
+      joined: new Set(courses.filter(isJoined)),
+      isSearch: words !== '',
+    })
   }
 }

@@ -29,14 +29,16 @@ export class ClassesView extends View {
   @property({ type: Number }) category = 0
   @property({ attribute: false }) courses: readonly Course[] = []
   @property({ attribute: false }) joined: ReadonlySet<Course> = new Set()
+  /** Whether the courses are the results of a search, which are shown alone. */
+  @property({ type: Boolean }) isSearch = false
 
   protected override content() {
-    const { categories, courses, news } = this
+    const { categories, courses, isSearch, news } = this
     return html`<app-refresher>
       <div class="column">
-        ${news.length ? this.slider(news) : nothing}
+        ${news.length && !isSearch ? this.slider(news) : nothing}
         ${
-          categories.length > 1
+          categories.length > 1 && !isSearch
             ? html`<app-select
                 label=${text('allCourses')}
                 .options=${categories.map((name, position) => [position, name] as const)}
