@@ -78,6 +78,16 @@ test('what is bookmarked or ignored in the review counts at once', async ({ page
   await expect(page.getByText('1/2')).toBeVisible()
 })
 
+test('a note that was just written is seen, even where there is little room', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 560 })
+  await page.goto(address)
+  await answerWrong(page)
+  await page.getByRole('button', { name: 'Note' }).tap()
+  await page.getByRole('textbox').fill('Think of beans')
+  await page.getByRole('button', { name: 'Save' }).tap()
+  await expect(page.getByText('Think of beans')).toBeInViewport({ ratio: 1 })
+})
+
 test('leaving in the middle saves what was answered', async ({ page }) => {
   await page.goto(address)
   await answerRight(page)

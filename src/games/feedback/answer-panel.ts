@@ -1,4 +1,4 @@
-import { css, html, LitElement, nothing } from 'lit'
+import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { withPictures } from '../../../shared/basics/media'
 import { plainText } from '../../../shared/basics/plain-text'
@@ -79,6 +79,11 @@ export class AnswerPanel extends LitElement {
     if (left + (this.wantsMore ? shown : 0) < 0) this.brief = true
     else this.room = left + (shown || -Number.parseFloat(getComputedStyle(this).rowGap))
     await this.updateComplete
+  }
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    // The learner has just written the note, and wants to see it.
+    if (this.hasUpdated && changed.has('note') && this.note) this.wantsMore = true
   }
 
   /** The explanation can be focused, so that keys scroll it. */
