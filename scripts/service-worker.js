@@ -6,15 +6,22 @@ const files = __FILES__
 const cacheName = `app-${version}`
 const all = new Set(Object.values(files).flat())
 
+/**
+ * A new version takes over as soon as this one has no work. In Chromium, a page that was answered just before
+ * sometimes stays empty, so this one goes on until the page has surely arrived.
+ */
+const deliveryMs = 5000
+
 addEventListener('install', event => event.waitUntil(keepFirst()))
 addEventListener('activate', event => event.waitUntil(dropOldVersions()))
 addEventListener('message', event => event.waitUntil(keepLater()))
 addEventListener('fetch', event => {
-  const { method, url } = event.request
+  const { method, mode, url } = event.request
   const { origin, pathname } = new URL(url)
   const isOurs = all.has(pathname) || pathname.startsWith('/assets/')
   if (method === 'GET' && origin === location.origin && isOurs) {
     event.respondWith(answer(event.request, pathname))
+    if (mode === 'navigate') event.waitUntil(new Promise(done => setTimeout(done, deliveryMs)))
   }
 })
 
