@@ -29,7 +29,7 @@ function wakeNext() {
 }
 
 /** Runs work that may be long step by step, and returns its result. `begun` is when its call began. */
-export async function inTurns<T>(steps: Generator<void, T>, begun = 0): Promise<T> {
+export async function inTurns<T>(steps: Generator<void, T>, begun: number): Promise<T> {
   let start = performance.now()
   for (let step = steps.next(); ; step = steps.next()) {
     if (step.done) return step.value

@@ -105,10 +105,11 @@ export class Queue {
    * others.
    */
   private fits({ busyMs, running }: Lane, caller: string) {
+    const free = this.limit - running.length
+    if (free <= 0 || free > Math.floor(this.limit / 4) || !caller) return free > 0
     const times = [...busyMs.values()]
     const average = times.reduce((sum, ms) => sum + ms, 0) / times.length
-    const isGreedy = running.includes(caller) || (busyMs.get(caller) ?? 0) > average
-    return running.length < this.limit - (caller && isGreedy ? Math.floor(this.limit / 4) : 0)
+    return !running.includes(caller) && !((busyMs.get(caller) ?? 0) > average)
   }
 
   private beginWaiting(lane: Lane) {
@@ -116,7 +117,7 @@ export class Queue {
     if (waiting.length > 1) {
       waiting.sort((a, b) => (busyMs.get(a.caller) ?? 0) - (busyMs.get(b.caller) ?? 0))
     }
-    for (let at = 0; at < waiting.length; ) {
+    for (let at = 0; at < waiting.length && lane.running.length < this.limit; ) {
       const next = waiting[at]!
       if (this.fits(lane, next.caller)) {
         waiting.splice(at, 1)

@@ -162,8 +162,8 @@ export class Service {
     const { name, method } = request
     const args = request.args as never
     const known = parseKnown(caller.headers.fields)
-    const begun = performance.now()
-    const reply = (result: unknown) => inTurns(replySteps(name, result as never, known), begun)
+    const reply = (result: unknown) =>
+      inTurns(replySteps(name, result as never, known), context.store.begun)
     switch (method.way) {
       case 'read':
         return reply(await method.run(caller, args, context))

@@ -80,7 +80,7 @@ export class RecordTable<T extends object> {
   async select(...[condition, ...values]: Condition): Promise<T[]> {
     const limit = condition.includes(' LIMIT ') ? '' : ` LIMIT ${mostRead}`
     const rows = await this.store.lists(this.selection + condition + limit, ...values)
-    return inTurns(this.records(rows))
+    return inTurns(this.records(rows), this.store.begun)
   }
 
   private *records(rows: readonly Value[][]) {

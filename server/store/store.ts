@@ -82,7 +82,7 @@ export abstract class Store<Connection = unknown> {
   }
 
   /** When the present call began. */
-  protected get begun() {
+  get begun() {
     return this.surroundings.getStore()?.call?.begun ?? performance.now()
   }
 

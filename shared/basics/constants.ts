@@ -1,13 +1,11 @@
+import { buildSettings } from '../editions/config'
 import type { Id } from '../records/fields'
-
-// Set when the app is built; empty when the code runs in Node.
-const settings: Record<string, string | undefined> = import.meta.env ?? {}
 
 /**
  * The address of the service. In a browser, the service also delivers the page; the phone app needs
  * the full address.
  */
-const serviceBaseUrl = settings.VITE_SERVICE_URL ?? '/'
+const serviceBaseUrl = buildSettings.VITE_SERVICE_URL ?? '/'
 
 export const AppConstants = {
   version: '1.1.6',
@@ -22,7 +20,7 @@ export const AppConstants = {
 
   serviceBaseUrl,
   /** The address of the content's pictures and sounds, with a slash at the end. */
-  storageBaseUrl: settings.VITE_MEDIA_URL ?? `${serviceBaseUrl}media/`,
+  storageBaseUrl: buildSettings.VITE_MEDIA_URL ?? `${serviceBaseUrl}media/`,
 
   minuteMs: 60_000,
   dayMs: 86_400_000,

@@ -3,8 +3,8 @@ import type { Edition } from './edition'
 import { general } from './general'
 import { listening } from './listening'
 
-// Set when the app is built; empty when the code runs in Node.
-const settings: Record<string, string | undefined> = import.meta.env ?? {}
+/** Set when the app is built; empty when the code runs in Node. */
+export const buildSettings: Record<string, string | undefined> = import.meta.env ?? {}
 
 /** The name of the edition, set when the app is built. */
 declare const __EDITION__: string
@@ -14,7 +14,7 @@ export const EditionConfig = {
   ...(name === 'listening' ? listening : (general as Edition)),
   productFamily: 'learning',
   /** The id for the analytics; while it is empty, nothing is sent. */
-  trackerId: settings.VITE_TRACKER_ID ?? '',
+  trackerId: buildSettings.VITE_TRACKER_ID ?? '',
 }
 
 const listeningApps = new Set<Id>([
