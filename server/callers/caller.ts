@@ -36,6 +36,16 @@ type MarkedAccount = Account & {
 /** Whether it has the form of `randomUUID`. Devices name their guests in another way. */
 export const isAccountId = (id: string) => /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id)
 
+/**
+ * Whether an account has this id, or had it: one that was deleted has left its data here, and its clock. An account
+ * that a restore from a backup has lost left nothing, so its learner can take the id back.
+ */
+export async function isTaken(store: Store, id: string): Promise<boolean> {
+  const sql =
+    'SELECT id FROM Account WHERE id = ? UNION ALL SELECT owner FROM OwnerClock WHERE owner = ?'
+  return (await store.first(sql, id, id)) !== undefined
+}
+
 /** The name that others see. */
 export const nameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) => name || account
 
@@ -214,7 +224,7 @@ export class Caller {
       'SELECT session FROM Guest WHERE id = ?',
       userId,
     )
-    if (guest ? guest.session === this.session : !(await this.isAccount(userId))) return userId
+    if (guest ? guest.session === this.session : !(await isTaken(this.store, userId))) return userId
     throw notYours()
   }
 
@@ -222,10 +232,6 @@ export class Caller {
   markOf(owner: string): number | Promise<number> {
     const { account, store } = this
     return account?.id === owner ? (account.newestMark ?? 0) : store.mark(owner)
-  }
-
-  private async isAccount(id: string) {
-    return (await this.store.first('SELECT 1 FROM Account WHERE id = ?', id)) !== undefined
   }
 
   /**

@@ -37,8 +37,11 @@ export class Talks {
   /** Everybody reads everything except the conversations of others. */
   async isOpenTo(parentId: Id, caller: Caller): Promise<boolean> {
     const top = (await pathUp(this.store, 'Discussion', parentId)).at(-1)!
-    const members = await this.membersOf(top)
-    return !members.length || members.includes(caller.account?.id ?? '')
+    // Also finds a conversation that all members have left because their accounts were deleted.
+    const sql = `SELECT userId FROM Conversation LEFT JOIN Member ON conversationId = Conversation.id
+      WHERE Conversation.id = ?`
+    const found = await this.store.all<{ userId: string | null }>(sql, top)
+    return !found.length || found.some(({ userId }) => userId && userId === caller.account?.id)
   }
 
   /** Whether the caller may subscribe. Otherwise somebody could listen to a conversation before it begins. */

@@ -8,6 +8,7 @@ import {
   type Caller,
   everyone,
   isAccountId,
+  isTaken,
   learners,
   nameOf,
   newSession,
@@ -50,7 +51,7 @@ export const signingIn = defineMethods({
     callers: anybody,
     storesMore: false,
     async run(caller, { session: next = '', user, wasSignedIn }, context) {
-      const { attempts, store, words } = context
+      const { attempts, store } = context
       const session = newSession(next, caller.headers)
       const { account, password, email } = user
       const name = tidyName(user.name)
@@ -65,15 +66,7 @@ export const signingIn = defineMethods({
         return async () => {
           if (await accountNamed(store, account)) return refusedUser(taken)
           const id = (wasSignedIn && (await lostId(store, user.id))) || randomUUID()
-          await store.put('Account', {
-            id,
-            account,
-            name,
-            email,
-            password: hash,
-            since: store.now(),
-          })
-          await words.save('account', id, nameOf({ account, name }))
+          await open({ id, account, name, email, password: hash }, context)
           return openSession(caller, id, session, context)
         }
       })
@@ -102,7 +95,7 @@ export const signingIn = defineMethods({
     storesMore: true,
     asksOtherServices: true,
     async run(caller, { session: next = '', user }, context) {
-      const { people, store, words } = context
+      const { people } = context
       const session = newSession(next, caller.headers)
       const person = await tried(caller, context, () =>
         askSocialNetwork(context, user.facebookToken),
@@ -115,8 +108,7 @@ export const signingIn = defineMethods({
         if (!known) {
           const name = tidyName(person.name).slice(0, longestName) || 'Learner'
           const email = isEmail(person.email) ? person.email : ''
-          await store.put('Account', { id, account: id, name, email, password, since: store.now() })
-          await words.save('account', id, name)
+          await open({ id, account: id, name, email, password }, context)
         }
         await people.social.connect(id, person)
         return openSession(caller, id, session, context)
@@ -209,15 +201,18 @@ export const ownAccount = defineMethods({
   },
 })
 
-/**
- * The id, if nobody has it: a restore from a backup has lost the account, and all of the learner's devices
- * have data under this id. An account that was deleted has left its data here, so its id stays taken.
- */
-async function lostId(store: Store, id = '') {
-  if (!isAccountId(id)) return undefined
-  const sql =
-    'SELECT id FROM Account WHERE id = ? UNION ALL SELECT owner FROM OwnerClock WHERE owner = ?'
-  return (await store.first(sql, id, id)) ? undefined : id
+/** The id, if nobody has it: all devices of a learner whose account got lost have data under this id. */
+const lostId = async (store: Store, id = '') =>
+  isAccountId(id) && !(await isTaken(store, id)) ? id : undefined
+
+type NewAccount = Pick<Account, 'id' | 'account' | 'name' | 'email' | 'password'>
+
+async function open(account: NewAccount, { store, words }: ServiceContext) {
+  const { id } = account
+  await store.put('Account', { ...account, since: Date.now() })
+  // From now on, the id is taken for good.
+  await store.nextMark(id)
+  await words.save('account', id, nameOf(account))
 }
 
 const refusedUser = (loginResult: number) => UserInfo.create({ loginResult })

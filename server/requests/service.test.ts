@@ -19,7 +19,7 @@ import {
   UserInfo,
   UserSetting,
 } from '../../shared/records'
-import type { ArgumentsOf, MethodName } from '../../shared/wire/methods'
+import { type ArgumentsOf, type MethodName, methods } from '../../shared/wire/methods'
 import { refusals } from '../../shared/wire/refusals'
 import {
   markHeader,
@@ -502,6 +502,33 @@ test('nobody gets or changes what belongs to somebody else', async () => {
   await expect(
     stranger.call('getMyCardIdsData', { userId: guest.id, appId, since: -1 }),
   ).rejects.toEqual(refusedFor('notAllowed'))
+})
+
+test('what a deleted account has left belongs to nobody else', async () => {
+  const [gone, friend, other] = [await newLearner(), await newLearner(), await newLearner()]
+  const { userId } = gone
+  await gone.call('addFriends', { userId, friendId: friend.userId })
+  const names = { userName: '', otherName: '' }
+  const chat = await gone.call('getConversation', { userId, otherId: friend.userId, ...names })
+  const store = openStore(data.database)
+  await store.run('DELETE FROM Account WHERE id = ?', userId)
+  await store.run('DELETE FROM Member WHERE conversationId = ?', chat!.id)
+  await store.close()
+  const messages = { time: 0, limit: 10, parentId: chat!.id }
+  await expect(other.call('getDiscussions', messages)).rejects.toEqual(refusedFor('notAllowed'))
+  // These tell what everybody sees, don't look at the id, or refuse with a result.
+  const answers = /^(getProfile|getPostsOfUser|getDocuments|getImportCardSets|logOut|approveTopic)$/
+  const answered: string[] = []
+  for (const device of [new Device(server.address), other]) {
+    for (const { name, request } of everyCall(userId)) {
+      const isAbout = ['userId', 'ownerId'].some(one => one in methods[name].parameters)
+      if (!isAbout || !request.includes(userId) || answers.test(name)) continue
+      const reply = readReply(name, await (await device.post(request)).text())
+      const code = 'exception' in reply ? reply.exception.code : 0
+      if (code !== refusals.needsAccount && code !== refusals.notAllowed) answered.push(name)
+    }
+  }
+  expect(answered).toEqual([])
 })
 
 test('a locked account can do nothing but hear of it and log out', async () => {

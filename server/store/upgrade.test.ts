@@ -97,6 +97,7 @@ test('published upgrades never change: new ones come last, and their checksums h
     3942920466,
     2771419721,
     1999554179,
+    1042428247,
   ])
 })
 

@@ -272,6 +272,16 @@ export const upgrades: readonly Upgrade[] = [
     seenAt INTEGER NOT NULL,
     trustedFrom INTEGER NOT NULL
   )`,
+  // An id that has a clock belongs to an account, also after this was deleted.
+  `INSERT INTO OwnerClock(owner, mark)
+    SELECT id, 0 FROM (
+      SELECT id FROM Account
+      UNION SELECT userId FROM Activity
+      UNION SELECT userId FROM Friend
+      UNION SELECT userId FROM Membership
+      UNION SELECT receiverId FROM Message
+    ) AS learners WHERE true
+    ON CONFLICT DO NOTHING`,
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */
