@@ -50,7 +50,7 @@ test('a report stays in its form until the service has it', async ({ page }) => 
   await expect(page.getByText('Email is invalid')).toBeVisible()
   await page.getByLabel('Email').fill('a@b.org')
   await button(page, 'Send').tap()
-  await expect(page.getByText('Email, title and description can not be empty')).toBeVisible()
+  await expect(page.getByText('Email, title and description cannot be empty')).toBeVisible()
   await page.getByLabel('Description').fill('On the map')
 
   await page.context().setOffline(true)
@@ -98,7 +98,7 @@ test('recordings come online by themselves, and without a network once they were
   await open(page, line.address)
   const sound = page.locator('app-question app-sound')
   const isHeard = async () => {
-    await sound.getByRole('button', { name: 'Play' }).tap()
+    await sound.getByRole('button', { name: 'Listen' }).tap()
     await expect(sound.getByRole('slider')).toBeVisible()
     await button(page, 'Back').tap()
     await button(page, 'Ok').tap()

@@ -164,7 +164,7 @@ test('a conversation is heard, each line in the voice of its speaker, and can be
   await page.getByRole('tab', { name: 'Conversations' }).tap()
   await openTest(page, 'Conversations 1')
   await expect(page.getByText("What is the woman's problem?")).toBeVisible()
-  await button(page, 'Play').tap()
+  await button(page, 'Listen').tap()
   await expect.poll(async () => (await said(page)).length).toBe(4)
   expect((await said(page))[0]).toMatch(/^Hello, I ordered a desk lamp/)
   await expect(page.getByText(/Hello, I ordered a desk lamp/)).toHaveCount(0)

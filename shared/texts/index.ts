@@ -96,14 +96,14 @@ const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 export const isolated = (name = '') => (rightToLeft.test(name) ? `\u2068${name}\u2069` : name)
 
 /**
- * French has a space before some punctuation marks. It is made non-breaking, so that they don't start
- * a line.
+ * French has a space before some punctuation marks and after an opening quotation mark. It is made
+ * non-breaking, so that they don't start or end a line.
  */
 const keepSigns = (messages: Messages) =>
   Object.fromEntries(
     Object.entries(messages).map(([key, message]) => [
       key,
-      message.replace(/ (?=[:;?!»%])/g, '\u00a0'),
+      message.replace(/ (?=[:;?!»%])/g, '\u00a0').replace(/« /g, '«\u00a0'),
     ]),
   ) as Messages
 

@@ -8,6 +8,9 @@ export const vi: Messages = {
   // Common words, buttons and notices
   account: 'Tài khoản',
   timeAgo: '{0} trước',
+  seconds: '{0} giây',
+  minutes: '{0} phút',
+  hours: '{0} giờ',
   anonymous: 'Ẩn danh',
   at: 'Lúc',
   cancel: 'Huỷ bỏ',
@@ -56,7 +59,7 @@ export const vi: Messages = {
   // Native language
   selectNativeLanguageTitle: 'Chọn ngôn ngữ của bạn (cho dữ liệu và từ điển)',
   restartForLanguage: 'Bạn cần khởi động lại ứng dụng để đổi ngôn ngữ',
-  selectLanguageForDictionary: 'Hãy chọn ngôn ngữ của bạn',
+  selectLanguageForDictionary: 'Hãy chọn ngôn ngữ của bạn để dùng từ điển',
 
   // Login, registration and logout
   usernameExists: 'Tên tài khoản đã được sử dụng',
@@ -71,7 +74,7 @@ export const vi: Messages = {
   displayName: 'Tên hiển thị',
   confirmGuestDataTakeOver:
     'Đã có dữ liệu luyện tập trên thiết bị này, bạn có muốn đồng bộ với tài khoản mới đăng nhập ({0})?',
-  loginFailed: 'Đăng nhập thất bại {0}',
+  loginFailed: 'Đăng nhập thất bại',
   hello: 'Xin chào {0}',
   loginWithFacebook: 'ĐĂNG NHẬP VỚI FACEBOOK',
   stillOnlyHere:
@@ -87,13 +90,13 @@ export const vi: Messages = {
   accountMissing: 'Vui lòng nhập tên tài khoản',
   passwordMissing: 'Vui lòng nhập mật khẩu',
   emailMissing: 'Vui lòng nhập email',
-  registerFailed: 'Đăng ký thất bại {0}',
+  registerFailed: 'Đăng ký thất bại',
   invalidAccountName:
     'Tên tài khoản không hợp lệ. Tên tài khoản phải có ít nhất 6 ký tự và không chứa các ký tự đặc biệt',
   wrongPassword: 'Sai mật khẩu',
   accountNameInvalid: 'Tài khoản không hợp lệ',
   accountBenefits: 'Khi đăng ký/đăng nhập, bạn có thể:',
-  accountKeepsProgress: 'Sao lưu/đồng bộ tiến trình học tập lên máy chủ',
+  accountKeepsProgress: 'Sao lưu/đồng bộ tiến độ học tập lên máy chủ',
   accountMeetsOthers: 'Giao lưu với cộng đồng',
 
   // Profile
@@ -164,13 +167,13 @@ export const vi: Messages = {
   updatingNewData: 'Đang cập nhật dữ liệu mới',
   myData: 'Dữ liệu của tôi',
   noCorrectAnswer: 'Chưa nhập đáp án đúng',
-  topicHasNoCards: 'Chủ đề này chưa có câu hỏi nào, xin hãy tạo câu hỏi.',
+  topicHasNoCards: 'Chủ đề này chưa có thẻ nào, hãy tạo thẻ trước',
   addCard: 'Thêm thẻ',
-  noCardsYet: 'Chưa có dữ liệu. Hãy tạo câu hỏi ngay!',
+  noCardsYet: 'Bạn chưa có thẻ nào. Hãy thêm thẻ ngay!',
   noQuestion: 'Chưa nhập câu hỏi',
   noContent: 'Chưa có nội dung',
   noTopicTitle: 'Chưa có tiêu đề',
-  seeAll: 'Xem chi tiết',
+  seeAll: 'Chi tiết',
   start: 'Bắt đầu',
   dataSynchronized: 'Đồng bộ dữ liệu thành công',
   confirmSynchronize: 'Bạn có muốn đồng bộ dữ liệu lên máy chủ không?',
@@ -203,8 +206,8 @@ export const vi: Messages = {
   boxOneHint: 'Câu hỏi đã trả lời đúng 1 lần',
   boxTwoHelp: 'Câu hỏi trả lời đúng 2 lần',
   boxTwoLabel: '2 đúng',
-  boxTwoHint: 'Câu hỏi đã trả lời đúng 2 lần liên tiếp',
-  boxThreeHint: 'Câu hỏi đã trả lời đúng 3 lần liên tiếp',
+  boxTwoHint: 'Câu hỏi trả lời đúng 2 lần',
+  boxThreeHint: 'Câu hỏi trả lời đúng 3 lần',
   boxFourHelp: 'Câu hỏi trả lời đúng 4 lần',
   boxAllLabel: 'Tất cả',
   bookmarksLabel: 'Đánh dấu',
@@ -282,7 +285,7 @@ export const vi: Messages = {
   bookmarkRemoved: 'Câu hỏi đã được bỏ đánh dấu',
   confirmSubmitUnanswered: 'Bạn có {0} câu hỏi chưa trả lời, bạn có muốn nộp bài?',
   questionPassed: 'Làm tốt lắm!',
-  noMoreTries: 'Bạn đã hết số lần chơi!',
+  noMoreTries: 'Chưa đúng, chúc bạn may mắn lần sau!',
   yourAnswer: 'Trả lời của bạn',
   wrongSeeAgain: 'Trả lời sai! Bạn sẽ sớm gặp lại câu hỏi này!',
   nextQuestion: 'Câu sau',
@@ -298,7 +301,7 @@ export const vi: Messages = {
   levelCompletionNote:
     'Chú ý: Một cấp độ hoặc chủ đề hoàn thành khi tất cả câu hỏi của nó ở trạng thái đã thuộc.',
   hasPassedYou: 'đã vượt qua bạn',
-  exercisePassed: 'Bạn đã vượt qua bài học này!',
+  exercisePassed: 'Bạn đã thuộc chủ đề này!',
   practiceResult: 'Kết quả học',
   rightOf: 'Đúng {0}/{1} câu',
   firstAnswersCount: 'Chỉ câu trả lời đầu tiên cho mỗi câu hỏi được tính vào điểm số.',
@@ -511,7 +514,7 @@ export const vi: Messages = {
   shareTitle: 'Chia sẻ',
 
   // Import of card sets
-  cardCount: '{0} câu',
+  cardCount: '{0} thẻ',
   courseHeroHelp: 'Trợ giúp Course Hero',
   courseHeroHelpIntro:
     'Có thể bạn phải thiết lập hồ sơ CourseHero để nhập dữ liệu theo tên người dùng, hoặc dùng mã người dùng CourseHero. Để thiết lập hồ sơ CourseHero, hãy làm theo các bước sau:',
@@ -529,7 +532,7 @@ export const vi: Messages = {
   waitingSets: 'Đang chờ duyệt',
   shareWithAll: 'Chia sẻ với mọi người học',
   sharedWithAll: 'Cảm ơn bạn! Mọi người sẽ tìm thấy sau khi được duyệt.',
-  includePrivateCards: 'Bao gồm cả dữ liệu riêng',
+  includePrivateCards: 'Bao gồm cả thẻ riêng tư',
   keyword: 'Từ khoá',
   keywordEmpty: 'Từ khoá không được để trống',
   selectImportSource: 'Hãy chọn nguồn dữ liệu',
@@ -565,7 +568,7 @@ export const vi: Messages = {
   tutorialStatisticsTitle: 'Thống kê',
   tutorialOptionsTitle: 'Tuỳ chọn luyện tập',
   tutorialOpenTopic: 'Nhấn vào một chủ đề để mở',
-  tutorialStatistics: 'Thống kê cho biết lịch sử luyện tập, tiến trình và trạng thái của chủ đề.',
+  tutorialStatistics: 'Thống kê cho biết lịch sử luyện tập, tiến độ và trạng thái của chủ đề.',
   tutorialBoxCounts: 'Số câu hỏi bạn đã trả lời sai, trả lời đúng một lần, hai lần, ba lần, ...',
 
   hintCalendar:
@@ -575,8 +578,9 @@ export const vi: Messages = {
   hintFlashcard:
     'Hàng ngàn câu hỏi sẽ giúp bạn học và nhớ các khái niệm và từ vựng một cách hiệu quả',
   hintSettingGame:
-    'Bạn có thể thay đổi thông số luyện tập và chọn các loại hình luyện tập yêu thích',
-  hintPracticeButton: 'Luyện tập với nhiều cơ chế khác nhau sẽ giúp việc học của bạn hiệu quả hơn.',
+    'Bạn có thể thay đổi cài đặt luyện tập và chọn các loại hình luyện tập yêu thích',
+  hintPracticeButton:
+    'Luyện tập với nhiều dạng trò chơi khác nhau sẽ giúp việc học của bạn hiệu quả hơn',
 
   // Dictionary, speech, pictures and notes
   pickFromLibrary: 'Album',
@@ -651,6 +655,7 @@ export const vi: Messages = {
   menu: 'Trình đơn',
   nextMonth: 'Tháng sau',
   previousMonth: 'Tháng trước',
+  listen: 'Nghe',
   pause: 'Tạm dừng',
   showPassword: 'Hiện mật khẩu',
   hidePassword: 'Ẩn mật khẩu',

@@ -17,7 +17,10 @@ export const formatDayAndMonth = (time: number) =>
 function elapsed(time: number, now: number) {
   const seconds = Math.trunc((now - time) / 1000)
   if (seconds > 86_400) return undefined
-  if (seconds <= 60) return text('timeAgo', `${Math.max(seconds, 1)}s`)
+  if (seconds <= 60) return text('timeAgo', text('seconds', Math.max(seconds, 1)))
   const minutes = Math.trunc(seconds / 60)
-  return text('timeAgo', minutes > 60 ? `${Math.trunc(minutes / 60)}h` : `${minutes}m`)
+  return text(
+    'timeAgo',
+    minutes > 60 ? text('hours', Math.trunc(minutes / 60)) : text('minutes', minutes),
+  )
 }

@@ -63,7 +63,7 @@ export async function signUp(form: Registration, markField?: MarkField): Promise
     const accepted = await call('signUp', args, { request })
     if (!(await accept(accepted, next, { isNew: true, markField }))) return false
   } catch (error) {
-    return failed(error, text('registerFailed', '1'))
+    return failed(error, text('registerFailed'))
   }
   const data = learner()
   const isSame = data.owner.userId === before.id

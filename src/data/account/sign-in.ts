@@ -24,7 +24,7 @@ export async function signIn(
     })
     if (!(await accept(user, next, { markField }))) return false
   } catch (error) {
-    return failed(error, text('loginFailed', '1'))
+    return failed(error, text('loginFailed'))
   }
   await withLoading(() => atMost(5, meetService()))
   return isLoggedIn()

@@ -40,7 +40,7 @@ export async function signInSocially(facebookToken: string): Promise<boolean> {
     const args = { session: next, user, friendIds: [], appId: appId() }
     if (!(await accept(await call('loginWith3RD', args), next))) return false
   } catch (error) {
-    return failed(error, text('loginFailed', ''))
+    return failed(error, text('loginFailed'))
   }
   await withLoading(() => atMost(5, meetService()))
   return isLoggedIn()

@@ -66,7 +66,7 @@ export class HeardSide extends LitElement {
     const countdown = this.isPlaying ? player.status.countdown : 0
     return html`<button
       class="play ${isOnPicture ? 'corner' : ''} ${this.isSilent ? 'top' : ''}"
-      aria-label=${countdown ? `${text('play')} (${countdown})` : text('play')}
+      aria-label=${countdown ? `${text('listen')} (${countdown})` : text('listen')}
       aria-pressed=${this.isPlaying}
       @click=${this.tap}
     >

@@ -22,16 +22,16 @@ const welcome: Readonly<Record<Language, string>> = {
 <p>Ce que nous voulons vous offrir&nbsp;:</p>
 <ul>
 <li>un endroit calme pour étudier, avec ou sans réseau&nbsp;;</li>
-<li>des révisions le jour où vous êtes sur le point d'oublier&nbsp;;</li>
+<li>des révisions le jour où vous êtes sur le point d’oublier&nbsp;;</li>
 <li>une vue claire de ce que vous savez et de ce qui vient ensuite.</li>
 </ul>
 <p>Ce que vous pouvez attendre des questions&nbsp;:</p>
 <ul>
-<li>elles suivent les sujets de l'examen, du plus facile au plus difficile&nbsp;;</li>
+<li>elles suivent les sujets de l’examen, du plus facile au plus difficile&nbsp;;</li>
 <li>elles sont expliquées là où cela aide&nbsp;;</li>
-<li>elles reviennent jusqu'à ce que vous les ayez <b>réussies</b>.</li>
+<li>elles reviennent jusqu’à ce qu’elles soient <b>acquises</b>.</li>
 </ul>
-<p>Si vous trouvez une erreur ou s'il vous manque quelque chose, dites-le-nous avec « Votre avis&nbsp;». Merci d'étudier avec nous, et bonne chance pour votre examen&nbsp;!</p>`,
+<p>Si vous trouvez une erreur ou s’il vous manque quelque chose, dites-le-nous avec «&nbsp;Votre avis&nbsp;». Merci d’étudier avec nous, et bonne chance pour votre examen&nbsp;!</p>`,
   vi: `<p><b>Bạn học thân mến,</b></p>
 <p>Chào mừng bạn! Ứng dụng này dành cho những ai muốn ôn thi mỗi ngày một chút, ở nhà hay trên đường. Các câu hỏi lấy từ <b>những bộ dữ liệu có giấy phép tự do</b> và từ các bài do chúng tôi biên soạn.</p>
 <p>Chúng tôi mong muốn mang đến cho bạn:</p>

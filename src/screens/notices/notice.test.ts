@@ -40,7 +40,7 @@ it.each([
 it('speaks the language of the app, whatever the service has sent', async () => {
   const content = { type: 'add_friend', event: 'friend', FRIEND_NAME: 'Mai' }
   await setLanguage(21)
-  expect(read({}, content)?.text).toBe('Mai voudrait être votre ami')
+  expect(read({}, content)?.text).toBe('Mai vous demande en ami')
   await setLanguage(LanguageId.english)
   expect(read({}, { ...content, event: 'of a later version' })?.text).toBe('m')
 })

@@ -100,7 +100,7 @@ export class ResultView extends View {
       <h2>${text('rightOf', corrects, total)}</h2>
       <dl>
         ${this.row('wrong', text('incorrectsLabel'), total - corrects)}
-        ${this.row('time', text('totalTime'), `${seconds}s`)}
+        ${this.row('time', text('totalTime'), text('seconds', seconds))}
         ${this.row('points', text('pointsUnit'), points < 0 ? `${points}` : `+${points}`)}
         ${this.row('experience', text('experienceShort'), experience)}
       </dl>

@@ -48,7 +48,7 @@ export class Sound extends LitElement {
     const canPause = state === 'playing' && !isText
     return html`<app-icon-button
         icon=${isPaused ? 'play' : canPause ? 'pause' : 'sound'}
-        label=${text(canPause ? 'pause' : 'play')}
+        label=${text(canPause ? 'pause' : 'listen')}
         .pressed=${this.isPlaying && !isPaused}
         @click=${this.tap}
       ></app-icon-button>

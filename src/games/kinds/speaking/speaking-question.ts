@@ -72,7 +72,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
     return html`<div class="reader">
       <app-icon-button
         icon=${isReading ? 'pause' : 'play'}
-        label=${text(isReading ? 'pause' : 'play')}
+        label=${text(isReading ? 'pause' : 'listen')}
         @click=${() => (isReading ? this.stop() : this.readFrom(current))}
       ></app-icon-button>
       <input
