@@ -3,6 +3,7 @@ import { isEmail, isPlainName, isUserName, tidyName } from './checks'
 
 test.each([
   ['a.b-c_d@mail.example.com', true],
+  ['a+exam@mail.com', true],
   ['a@b', false],
   ['a b@mail.com', false],
   ['@mail.com', false],

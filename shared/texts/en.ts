@@ -372,6 +372,7 @@ export const en = {
   findingOpponent: 'Finding an Opponent',
   surrender: 'Surrender',
   quitChallengeWarning: 'If you quit, the result will not be saved',
+  loseChallengeWarning: 'If you quit, you lose this challenge',
   noOpponentFound: 'No Opponent found',
   opponentsUnreachable: 'Opponents can’t be looked for right now',
   challengeGone: 'This challenge no longer exists',

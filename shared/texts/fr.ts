@@ -377,6 +377,7 @@ export const fr: Messages = {
   findingOpponent: 'Recherche d’un adversaire',
   surrender: 'Abandon',
   quitChallengeWarning: 'Si vous quittez, le résultat ne sera pas sauvegardé',
+  loseChallengeWarning: 'Si vous quittez, vous perdez ce défi',
   noOpponentFound: 'Aucun adversaire trouvé',
   opponentsUnreachable: 'Impossible de chercher des adversaires pour le moment',
   challengeGone: 'Ce défi n’existe plus',

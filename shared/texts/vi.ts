@@ -374,6 +374,7 @@ export const vi: Messages = {
   findingOpponent: 'Đang chọn đối thủ',
   surrender: 'Bỏ cuộc',
   quitChallengeWarning: 'Nếu bạn thoát, kết quả sẽ không được tính',
+  loseChallengeWarning: 'Nếu bạn thoát, bạn sẽ thua lượt thách đấu này',
   noOpponentFound: 'Không tìm thấy đối thủ',
   opponentsUnreachable: 'Hiện không thể tìm đối thủ',
   challengeGone: 'Thách đấu này không còn nữa',

@@ -138,7 +138,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     if (this.view.state !== 'ready') return super.onBack()
     const answer = await ui.ask({
       title: text('confirmQuitGame'),
-      text: text('quitChallengeWarning'),
+      text: text(this.run.received ? 'loseChallengeWarning' : 'quitChallengeWarning'),
       buttons: [text('ok'), text('cancel')],
     })
     // The clock runs on, so the game may have ended meanwhile.

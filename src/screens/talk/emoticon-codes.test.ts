@@ -9,14 +9,16 @@ const shown = (text: string) =>
     )
     .join('')
 
-test('codes become pictures, the longest first, and all the rest stays text', () => {
+test('codes become pictures, where they stand alone, and all the rest stays text', () => {
   const cases = {
     'Hi :-) :)': 'Hi [smile] [smile]',
     '(santasmile)(santa)': '[santasmile][santa]',
     '=8-0 8-0': '[shock] [shock]',
-    '<3<b>(&)</b>': '[love]<b>[dog]</b>',
+    '<3 <b> (&)!': '[love] <b> [dog]!',
     '(y) :d': '(y) :d',
     ':\\ :-\\': '[thinking] [thinking]',
+    'Is (A) or (B) right? (angel)': 'Is (A) or (B) right? [angel]',
+    'x=(2+3), f(x)=3:4, 8-0.': 'x=(2+3), f(x)=3:4, [shock].',
     '': '',
   }
   for (const [text, expected] of Object.entries(cases)) expect(shown(text)).toBe(expected)

@@ -1,4 +1,7 @@
-/** The emoticons and their codes, in the order in which they are offered. */
+/**
+ * The emoticons and their codes, in the order in which they are offered. (A) to (D) are none, since answers
+ * are called so.
+ */
 const table: readonly (readonly [picture: string, ...codes: string[]])[] = [
   ['smile', ':)', ':-)', '=)'],
   ['smile-big', ':D', ':-D'],
@@ -19,7 +22,7 @@ const table: readonly (readonly [picture: string, ...codes: string[]])[] = [
   ['lying', ':--)', '(lying)'],
   ['glasses-nerdy', '8-|'],
   ['teeth', '8o|'],
-  ['angel', '(A)'],
+  ['angel', '(angel)'],
   ['bye', '(bye)'],
   ['clap', '(clap)'],
   ['hug-left', '({)'],
@@ -34,10 +37,10 @@ const table: readonly (readonly [picture: string, ...codes: string[]])[] = [
   ['brb', '(brb)'],
   ['pizza', '(P)', '(pi)'],
   ['rain', '(st)', '(rain)'],
-  ['coffee', '(C)'],
+  ['coffee', '(coffee)'],
   ['computer', '(comp)'],
-  ['drink', '(D)'],
-  ['beer', '(B)'],
+  ['drink', '(drink)'],
+  ['beer', '(beer)'],
   ['cat', '(@)'],
   ['dog', '(&)'],
   ['sun', '(#)'],
@@ -85,17 +88,23 @@ export const offeredEmoticons = emoticons.filter(
   ({ picture }, position) => picture !== emoticons[position - 1]?.picture,
 )
 
+const byCode = new Map(emoticons.map(emoticon => [emoticon.code, emoticon]))
+
 /** Longest first, so that ":-)" isn't read as ":" and "-)". */
-const longestFirst = emoticons.toSorted((a, b) => b.code.length - a.code.length)
+const anyCode = [...byCode.keys()]
+  .sort((a, b) => b.length - a.length)
+  .map(code => code.replace(/\W/g, '\\$&'))
+  .join('|')
+
+/** Codes count only where they stand alone, so that formulas stay as they are: "x=(2+3)". */
+const standingAlone = new RegExp(`(?<=^|\\s)((?:${anyCode})+)(?=[\\s.,!?…)]|$)`)
 
 /** Splits a text into emoticons and plain text. */
-export function withEmoticons(text: string): readonly (string | Emoticon)[] {
-  return longestFirst.reduce<readonly (string | Emoticon)[]>(
-    (parts, emoticon) =>
-      parts.flatMap(part => {
-        if (typeof part !== 'string' || !part.includes(emoticon.code)) return part
-        return part.split(emoticon.code).flatMap((text, index) => (index ? [emoticon, text] : text))
-      }),
-    [text],
-  )
-}
+export const withEmoticons = (text: string): readonly (string | Emoticon)[] =>
+  text
+    .split(standingAlone)
+    .flatMap((part, index) =>
+      index % 2
+        ? (part.match(new RegExp(anyCode, 'g')) ?? []).flatMap(code => byCode.get(code) ?? code)
+        : part,
+    )
