@@ -54,21 +54,21 @@ test('who turned the setting off is found by nobody, and only friends of theirs 
   const seenBy = async (device: Device) => {
     const found = await device.call('findProfiles', { userId: device.userId, search: 'mai-anh' })
     const activities = await device.call('getFriendsActivities', { friendId: userId, appId })
-    const topics = await device.call('getTopicProgress', { userId }).catch(() => [])
+    const topics = await device.call('getTopicProgress', { userId })
     const profile = await device.call('getProfile', { userId, appId })
     for (const { userName } of activities) expect(userName).toBe('mai-anh')
     expect(profile).toMatchObject({ userId, userName: 'mai-anh' })
     const progress = topics.map(topic => topic?.progress)
-    return [found.length, activities.length, progress, profile!.experience]
+    return [found.length, activities.length, progress, profile!.experience, profile!.privacy]
   }
-  expect(await seenBy(eve)).toEqual([1, 1, [40], 300])
+  expect(await seenBy(eve)).toEqual([1, 1, [40], 300, 1])
   expect(await eve.call('getTopicProgress', { userId })).toMatchObject([{ testScore: 0 }])
 
   const setting = UserSetting.create({ userId, privacy: 0, lastUpdate: time })
   await mai.call('updateUserSetting', { records: [setting] })
   await add(mai, leo)
   await add(eve, mai)
-  expect(await seenBy(eve)).toEqual([0, 0, [], 0])
-  expect(await seenBy(leo)).toEqual([0, 1, [40], 300])
-  expect(await seenBy(mai)).toEqual([0, 1, [40], 300])
+  expect(await seenBy(eve)).toEqual([0, 0, [], 0, 0])
+  expect(await seenBy(leo)).toEqual([0, 1, [40], 300, 1])
+  expect(await seenBy(mai)).toEqual([0, 1, [40], 300, 1])
 })

@@ -41,7 +41,7 @@ export class People {
 
   /**
    * One for each account, in the order of the ids; that of somebody who hasn't studied yet, or whom the
-   * caller doesn't see, only has the name. That is the account's, whatever the device wrote into the profile.
+   * caller doesn't see (`privacy` is 0), only has the name. That is the account's, whatever the device wrote into the profile.
    */
   async profilesOf(
     userIds: readonly string[],
@@ -64,8 +64,8 @@ export class People {
       const account = byId.get(userId)
       if (!account) return []
       const profile = account.isShown ? known.get(userId) : undefined
-      const { name: userName } = account
-      const own = { userId, userName, topicId: appId, id: `${userId}_${appId}` }
+      const { name: userName, isShown: privacy } = account
+      const own = { userId, userName, privacy, topicId: appId, id: `${userId}_${appId}` }
       return { ...(profile ?? Profile.create()), ...own }
     })
   }
@@ -85,8 +85,12 @@ export class People {
     return new Set(found.map(({ id }) => id))
   }
 
+  async exists(userId: string) {
+    return (await this.store.first('SELECT 1 FROM Account WHERE id = ?', userId)) !== undefined
+  }
+
   async mustExist(userId: string) {
-    if (!(await this.store.first('SELECT 1 FROM Account WHERE id = ?', userId))) {
+    if (!(await this.exists(userId))) {
       throw new Refused('impossible', 'There is nobody with this id')
     }
   }

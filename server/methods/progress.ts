@@ -128,9 +128,10 @@ export const topicProgress = defineMethods({
     way: 'read',
     callers: everyone,
     async run(caller, { userId = '' }, { people, tables }) {
-      if (userId === caller.account?.id || !(await people.isShown(userId, caller))) {
+      if (userId === caller.account?.id || !(await people.exists(userId))) {
         return tables.topicProgress.select('userId = ?', await caller.own(userId))
       }
+      if (!(await people.isShown(userId, caller))) return []
       const found = await tables.topicProgress.select('userId = ?', userId)
       return found.map(({ id, appId, courseId, topicId, categoryName, progress, passed }) =>
         TopicProgress.create({

@@ -14,6 +14,7 @@ import '../../widgets/layout/list-item'
 import '../../widgets/layout/listing'
 import '../../widgets/layout/message'
 import '../../widgets/people/person'
+import { joined, levelOf } from '../../widgets/people/standing'
 import '../../widgets/controls/segments'
 import type { Segments } from '../../widgets/controls/segments'
 import { tell } from '../../widgets/tell'
@@ -74,7 +75,7 @@ export class ChallengeView extends View {
     const person = Profile.create({ level: 1, ...opponentProfile, userId: id, userName: name })
     return html`<app-person
       .person=${person}
-      text=${ago(lastUpdate ?? 0, time => `${text('level')} ${person.level} · ${timeAgoLong(time)}`)}
+      text=${ago(lastUpdate ?? 0, time => joined(levelOf(person), timeAgoLong(time)))}
       @click=${() => tell(this, 'open-challenge', couple)}
     ></app-person>`
   }

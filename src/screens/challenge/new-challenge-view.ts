@@ -13,6 +13,7 @@ import '../../widgets/layout/list-item'
 import '../../widgets/layout/listing'
 import '../../widgets/layout/message'
 import '../../widgets/people/person'
+import { joined, levelOf } from '../../widgets/people/standing'
 import '../../widgets/controls/search'
 import type { Search } from '../../widgets/controls/search'
 import '../../widgets/controls/segments'
@@ -183,7 +184,7 @@ export class NewChallengeView extends View {
       (searching
         ? text('searchingOpponent')
         : text(this.unreachable ? 'opponentsUnreachable' : 'noOpponentFound'))
-    const level = random ? `${text('randomOpponent')} · ${text('level')} ${random.level}` : ''
+    const level = random ? joined(text('randomOpponent'), levelOf(random)) : ''
     return html`<app-list-item
       class="random"
       heading=${name}

@@ -26,6 +26,7 @@ import { ownProfile, personOf } from '../../data/people/people'
 import { network } from '../../device/network'
 import { sharing } from '../../device/share'
 import { publicUrl } from '../../device/store'
+import { levelOf } from '../../widgets/people/standing'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/icons'
@@ -185,7 +186,7 @@ export class ChallengeResult extends Dialog {
 
   private levelOf(id = '') {
     const profile = id === userId() ? ownProfile() : this.opponent
-    return profile ? `${text('level')} ${profile.level}` : ''
+    return profile ? levelOf(profile) : ''
   }
 
   protected override footer() {

@@ -25,6 +25,7 @@ import '../../widgets/layout/listing'
 import '../../widgets/people/portrait'
 import '../../widgets/signs/progress-bar'
 import '../../widgets/people/score-panel'
+import { standingOf } from '../../widgets/people/standing'
 import '../../widgets/controls/segments'
 import type { Segments } from '../../widgets/controls/segments'
 import { befriend } from './befriend'
@@ -78,12 +79,12 @@ export class PersonPanel extends Dialog {
   }
 
   protected override content() {
-    const { id: isLoaded, level, experience, userId: id, userName } = this.person
+    const { id: isLoaded, userId: id, userName } = this.person
     return html`<section>
         <app-portrait user-id=${id} name=${userName}></app-portrait>
         <div>
           <h2 class="fits" style=${longestWord(userName || id)}>${userName || id}</h2>
-          <p>${isLoaded ? `${text('level')} ${level} · ${text('experienceAmount', experience)}` : '\u00a0'}</p>
+          <p>${(isLoaded && standingOf(this.person)) || '\u00a0'}</p>
           ${this.whereabouts()}
         </div>
       </section>

@@ -11,6 +11,7 @@ import '../signs/icons'
 import '../layout/list-item'
 import './portrait'
 import { tell } from '../tell'
+import { standingOf } from './standing'
 
 /** A row for a person in a list. Slotted content (slot `end`) is shown last. */
 @customElement('app-person')
@@ -33,12 +34,11 @@ export class Person extends LitElement {
 
   protected override render() {
     const { person, chosen } = this
-    const { userId, userName, level, experience } = person
+    const { userId, userName } = person
     const name = userName || userId
-    const standing = `${text('level')} ${level} · ${text('experienceAmount', experience)}`
     return html`<app-list-item
       heading=${name}
-      text=${this.text ?? standing}
+      text=${this.text ?? standingOf(person)}
       ?current=${chosen}
       ?more=${chosen === undefined && !this.addable}
       @click=${() => tell(this, 'person', person)}
