@@ -1,5 +1,7 @@
 import { expect } from '@playwright/test'
-import { Device } from '../server/testing/device'
+import { appId, Device } from '../server/testing/device'
+import { Discussion } from '../shared/records'
+import { TalkType } from '../shared/records/codes'
 import { openMenu, signUp } from './accounts'
 import {
   answerRight,
@@ -37,6 +39,50 @@ test('notices say what others did, and are new only once', async ({ page }) => {
   await button(page, /^Notifications/).tap()
   await expect(rows).toHaveCount(1)
   await expect(rows.locator('app-badge')).toHaveCount(0)
+})
+
+test('answers are news until their discussion was on the screen', async ({ page }) => {
+  const ask = async (discussion = page.locator('app-talk')) => {
+    await discussion.getByRole('textbox').fill('Who can explain this?')
+    await discussion.getByRole('button', { name: 'Send' }).tap()
+    await expect(discussion.locator('app-comment')).toContainText('Who can')
+  }
+  await signUp(page, 'reader')
+  const writer = new Device(new URL(page.url()).origin)
+  await writer.signUp('writer', { name: 'Wendy' })
+  const answer = async (parentId: string, type: number) => {
+    const discussion = { appId, content: 'I can', parentId, type, userId: writer.userId }
+    await writer.call('insert', { discussion: Discussion.create(discussion) })
+  }
+  const bell = button(page, /^Notifications/)
+
+  await openMenu(page, 'Discussion')
+  await ask()
+  const asked = async () =>
+    (await writer.call('getDiscussions', { time: 0, limit: 1, parentId: appId }))[0]?.id
+  await expect.poll(asked).toBeDefined()
+  await button(page, 'Back').last().tap()
+  await openMenu(page, 'Post')
+  await expect(page.getByText('Nothing here yet')).toBeVisible()
+  await answer((await asked())!, TalkType.reply)
+  await button(page, 'Back').tap()
+  await expect(bell).toHaveText('1')
+
+  await openMenu(page, 'Classes')
+  await button(page, 'Fractions in a week').tap()
+  await page.getByRole('tab', { name: 'Discussion' }).tap()
+  await ask(page.getByRole('tabpanel', { name: 'Discussion' }))
+  await expect(page.getByRole('tab', { name: 'Discussion (1)' })).toBeVisible()
+  await page.getByRole('tab', { name: 'Content' }).tap()
+  const courses = await writer.call('getCourses', { since: -1 })
+  await answer(courses.find(({ name }) => name === 'Fractions in a week')!.id!, TalkType.item)
+  await expect(page.getByRole('tab', { name: 'Discussion (2)' })).toBeVisible()
+  await button(page, 'Back').tap()
+  await button(page, 'Back').tap()
+  await expect(bell).toHaveText('2')
+  await openMenu(page, 'Discussion')
+  await button(page, 'Back').last().tap()
+  await expect(bell).toHaveText('1')
 })
 
 test('a report stays in its form until the service has it', async ({ page }) => {

@@ -173,7 +173,13 @@ export class Talk {
   /** Shows new entries of other people until the signal is aborted. */
   follow(signal: AbortSignal) {
     listen(`talk/${this.path}`, () => this.catchUp(), signal)
-    seeNoticesAbout(this.subject.parentId, signal)
+  }
+
+  /** Marks notices about the entries as seen, as long as the learner sees them. */
+  see(signal: AbortSignal) {
+    const { parentId, postsOf } = this.subject
+    // There are none about posts, and their id is also that of the edition's discussion.
+    if (!postsOf) seeNoticesAbout(parentId, signal)
   }
 
   private async catchUp() {

@@ -47,6 +47,9 @@ export class TalkView extends LitElement {
 
   @query('app-listing') private list?: ListingView
   private life = new AbortController()
+  /** The discussion may be in a tab that isn't shown. */
+  private readonly watcher = new IntersectionObserver(entries => this.see(entries.at(-1)))
+  private sight = new AbortController()
 
   protected override willUpdate(changed: PropertyValues<this>) {
     if (changed.has('talk')) this.follow()
@@ -66,6 +69,8 @@ export class TalkView extends LitElement {
 
   override disconnectedCallback() {
     super.disconnectedCallback()
+    this.watcher.disconnect()
+    this.sight.abort()
     this.life.abort()
   }
 
@@ -80,6 +85,16 @@ export class TalkView extends LitElement {
       this.talk = talk.afterLogin()
     }
     on('OnLoginEvent', goOn, signal)
+    // Tells at once whether it is visible.
+    this.watcher.unobserve(this)
+    this.watcher.observe(this)
+  }
+
+  private see(entry?: IntersectionObserverEntry) {
+    this.sight.abort()
+    if (!entry?.isIntersecting) return
+    this.sight = new AbortController()
+    this.talk.see(this.sight.signal)
   }
 
   protected override render() {
