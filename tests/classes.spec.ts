@@ -21,7 +21,7 @@ test('a guest reads a lesson, joins the course, and has all of it without a netw
   await expect(heading(page, 'Adding and subtracting')).toBeVisible()
   await expect(button(page, /^Adding fractions/)).toBeVisible()
   await button(page, 'Back').tap()
-  const visited = page.locator('app-topic-item').filter({ has: page.locator('.passed') })
+  const visited = page.locator('app-lesson-item').filter({ has: page.locator('.read') })
   await expect(visited).toHaveCount(2)
 
   await page.getByRole('tab', { name: 'Content' }).tap()

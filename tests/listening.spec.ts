@@ -161,7 +161,7 @@ test('a conversation is heard, each line in the voice of its speaker, and can be
   await page.addInitScript(speakAloud)
   await open(page)
   await choose(page, 'Listening')
-  await page.getByRole('tab', { name: 'Conversations' }).tap()
+  await page.getByRole('tab', { name: 'Dialogues' }).tap()
   await openTest(page, 'Conversations 1')
   await expect(page.getByText("What is the woman's problem?")).toBeVisible()
   await button(page, 'Listen').tap()

@@ -103,8 +103,8 @@ test('courses lead to lessons, and these to topics and documents that are there'
 test('topics have the colour of their subject, and a picture that is packed', () => {
   const named = (name: string) => topics.find(topic => topic.name === name)!
   const lookIn = (name: string) => lookOf(named(name))
-  expect(lookIn('Capitals of Europe').color).toBe(lookIn('Geography').color)
-  expect(lookIn('Capitals of Europe').picture).toBe(lookIn('Capitals').picture)
+  expect(lookIn('Currencies of Europe').color).toBe(lookIn('Geography').color)
+  expect(lookIn('Currencies of Europe').picture).toBe(lookIn('Money').picture)
   expect(lookIn('Capitals').picture).not.toBe(lookIn('Geography').picture)
   const pictures = topicPictures(readContent(files), files)
   const shown = topics.filter(({ avatar }) => avatar).map(topic => lookOf(topic).picture)

@@ -165,7 +165,7 @@ export const fr: Messages = {
   broughtBack: 'La question sera de nouveau posée',
   levels: 'niveaux',
   updatingNewData: 'Mise à jour des données',
-  myData: 'Mes données',
+  myData: 'Mes fiches',
   noCorrectAnswer: 'Veuillez entrer une réponse correcte',
   topicHasNoCards: 'Ce sujet n’a pas encore de cartes, créez-en d’abord',
   addCard: 'Ajouter une carte',
@@ -606,6 +606,7 @@ export const fr: Messages = {
   imagesNeedInternet: 'Internet est nécessaire pour charger les images. Veuillez vous connecter.',
   soundNeedsInternet:
     'Cet enregistrement n’est pas encore sur votre appareil. Vous l’entendrez dès qu’il y aura du réseau.',
+  startsIn: 'commence dans {0} s',
   soundNotPlayed: 'Impossible de lire cet enregistrement.',
   installVoice: 'Installer la voix',
   dictionaryLanguageUnsupported: 'Le dictionnaire ne prend pas encore en charge cette langue',

@@ -111,6 +111,7 @@ export const vocabularyRoot = () =>
   Topic.create({
     id: vocabularyId,
     parentId: appId(),
+    avatar: 'images/icon/vocabulary.svg',
     name: text('vocabulary'),
     priority: 1,
     type: TopicType.vocabulary,

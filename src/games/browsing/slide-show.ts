@@ -212,6 +212,10 @@ export class SlideShow extends Dialog {
         font-weight: var(--weight-bold);
         font-variant-numeric: tabular-nums;
       }
+      .clock app-icon {
+        width: 28px;
+        height: 28px;
+      }
     `,
   ]
 }

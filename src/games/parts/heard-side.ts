@@ -66,11 +66,11 @@ export class HeardSide extends LitElement {
     const countdown = this.isPlaying ? player.status.countdown : 0
     return html`<button
       class="play ${isOnPicture ? 'corner' : ''} ${this.isSilent ? 'top' : ''}"
-      aria-label=${countdown ? `${text('listen')} (${countdown})` : text('listen')}
+      aria-label=${countdown ? `${text('listen')} (${text('startsIn', countdown)})` : text('listen')}
       aria-pressed=${this.isPlaying}
       @click=${this.tap}
     >
-      ${countdown > 0 ? html`<b>${countdown}</b>` : html`<app-icon name="sound"></app-icon>`}
+      ${countdown > 0 ? html`<app-icon name="play" filled></app-icon><b>${text('seconds', countdown)}</b>` : html`<app-icon name="sound"></app-icon>`}
     </button>`
   }
 
@@ -118,14 +118,16 @@ export class HeardSide extends LitElement {
       }
       .play {
         display: grid;
-        place-items: center;
+        place-content: center;
+        justify-items: center;
         width: 72px;
         height: 72px;
         border-radius: 50%;
         background: var(--color-theme-soft);
         color: var(--color-action);
-        font-size: var(--text-xl);
+        font-size: min(var(--text-s), 18px);
         font-variant-numeric: tabular-nums;
+        line-height: var(--line-tight);
       }
       .play[aria-pressed='true'] {
         background: var(--color-theme);
@@ -134,6 +136,10 @@ export class HeardSide extends LitElement {
       app-icon {
         width: 32px;
         height: 32px;
+      }
+      [filled] {
+        width: 20px;
+        height: 20px;
       }
       p {
         margin: 0;

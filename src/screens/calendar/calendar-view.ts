@@ -124,8 +124,8 @@ export class ReviewCalendarView extends View {
         font-variant-numeric: tabular-nums;
       }
       .due {
-        background: var(--color-wrong-soft);
-        color: var(--color-wrong-text);
+        background: var(--color-action);
+        color: #fff;
       }
       .studied {
         color: var(--color-right-text);

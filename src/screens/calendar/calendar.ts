@@ -186,8 +186,8 @@ export class Calendar extends LitElement {
         text-align: center;
       }
       .due {
-        background: var(--color-wrong-soft);
-        color: var(--color-wrong-text);
+        background: var(--color-action);
+        color: #fff;
       }
       .studied {
         color: var(--color-right-text);

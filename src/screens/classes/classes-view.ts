@@ -133,7 +133,7 @@ export class ClassesView extends View {
         flex-basis: 100%;
       }
       /* Side by side, as far as they fit. */
-      @container (min-width: 62rem) {
+      @container (min-width: 36rem) {
         .slides {
           margin: 0;
           padding-inline: 2px;
@@ -141,7 +141,11 @@ export class ClassesView extends View {
         }
         .slides button {
           flex-basis: calc((100% - var(--space-3)) / 2);
-          min-height: 15rem;
+          min-height: 0;
+        }
+        .slides button app-cover {
+          flex: none;
+          aspect-ratio: 16 / 9;
         }
       }
       .slides app-cover {
@@ -149,6 +153,7 @@ export class ClassesView extends View {
         aspect-ratio: auto;
       }
       .slides span {
+        flex: 1 0 auto;
         padding: var(--space-3) var(--space-4);
         background: var(--color-surface);
         font-weight: var(--weight-medium);

@@ -17,9 +17,9 @@ import type { Person } from '../../widgets/people/person'
 import '../../widgets/controls/stars'
 import type { Stars } from '../../widgets/controls/stars'
 import { tell } from '../../widgets/tell'
-import '../../widgets/topics/topic-item'
-import type { TopicItem } from '../../widgets/topics/topic-item'
 import './cover'
+import './lesson-item'
+import type { LessonItem } from './lesson-item'
 import { talkPage } from './talk-page'
 import '../../widgets/signs/icons'
 import '../../widgets/signs/dots'
@@ -28,7 +28,7 @@ import '../../widgets/signs/dots'
 @customElement('app-course')
 export class CourseView extends PagedView {
   declare readonly tells: PagedView['tells'] &
-    TopicItem['tells'] &
+    LessonItem['tells'] &
     Person['tells'] & { join: undefined; rate: number }
 
   /** What the learner gave; 0 for nothing. */
@@ -114,7 +114,10 @@ export class CourseView extends PagedView {
     if (!lessons) return html`<app-dots></app-dots>`
     if (!lessons.length)
       return html`<app-empty icon="lesson" text=${text('noLessons')}></app-empty>`
-    return lessons.map(topic => html`<app-topic-item .topic=${topic}></app-topic-item>`)
+    return lessons.map(
+      (topic, position) =>
+        html`<app-lesson-item .topic=${topic} .number=${position + 1}></app-lesson-item>`,
+    )
   }
 
   private memberList() {

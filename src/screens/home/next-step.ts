@@ -1,4 +1,4 @@
-import { css, html, LitElement, nothing } from 'lit'
+import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { EditionConfig } from '../../../shared/editions/config'
 import { standingIn } from '../../../shared/learning/topics'
@@ -10,6 +10,7 @@ import '../../widgets/signs/progress-bar'
 import { fitWords, longestWord } from '../../widgets/layout/fit-words'
 import { tell } from '../../widgets/tell'
 import '../../widgets/topics/topic-picture'
+import { useTone } from '../../widgets/topics/topic-picture'
 import { bigStep, type Next, pathOf } from './next-topic'
 
 const play = html`<span class="play"><app-icon name="play" filled></app-icon></span>`
@@ -28,6 +29,10 @@ export class NextStep extends LitElement {
   /** Undefined while loading. */
   @property({ attribute: false }) today?: Today
 
+  protected override willUpdate(changed: PropertyValues<this>) {
+    if (changed.has('next') && this.next) useTone(this, this.next.topic)
+  }
+
   protected override render() {
     const { next, today } = this
     if (!today) return html`<div class="waiting"></div>`
@@ -37,7 +42,7 @@ export class NextStep extends LitElement {
     if (step === 'learn') return html`${this.topic(next!, true)} ${this.practised(today)} ${rest}`
     if (today.step !== 'done' && !next && !this.isSeen)
       return html`${this.practised(today)} ${rest}`
-    return html`${this.done(today)} ${next ? this.topic(next) : nothing} ${rest}`
+    return html`${this.done(today, next)} ${rest}`
   }
 
   /** Reviews that are too many for today; the learner can do them from the calendar. */
@@ -68,22 +73,23 @@ export class NextStep extends LitElement {
       <span class="texts">
         <small>${text(topic.progress ? 'continueButton' : 'startNow')}</small>
         <strong class="fits" style=${longestWord(topic.name)}>${topic.name}</strong>
-        <small>${pathOf(next)}</small>
+        ${isBig ? html`<small>${pathOf(next)}</small>` : nothing}
       </span>
       <span class="sign"><app-topic-picture .topic=${topic}></app-topic-picture>${play}</span>
-      ${
-        isBig
-          ? html`<app-progress-bar .value=${percent} .label=${EditionConfig.nestsContent ? `${reached}/${levels}` : text('percent', percent)}></app-progress-bar>`
-          : nothing
-      }
+      <app-progress-bar .value=${percent} .label=${EditionConfig.nestsContent ? `${reached}/${levels}` : text('percent', percent)}></app-progress-bar>
     </button>`
   }
 
-  private done({ practised }: Today) {
-    return html`<section role="status">
-      <app-icon name="right"></app-icon>
-      <strong>${text('todayDone')}</strong>
-      ${practised > 0 ? html`<span>${text('practicedToday', practised)}</span>` : nothing}
+  private done({ practised }: Today, next?: Next) {
+    return html`<section>
+      <div role="status">
+        <app-icon name="check"></app-icon>
+        <span class="texts">
+          <strong>${text('todayDone')}</strong>
+          ${practised > 0 ? html`<small>${text('practicedToday', practised)}</small>` : nothing}
+        </span>
+      </div>
+      ${next ? this.topic(next) : nothing}
     </section>`
   }
 
@@ -111,23 +117,48 @@ export class NextStep extends LitElement {
         transform: scale(0.985);
       }
       .big,
-      .more {
+      section {
+        background: var(--color-dark);
+        color: var(--color-on-dark);
+      }
+      .big,
+      [role] {
+        --color-text-soft: var(--color-on-dark-soft);
         display: flex;
-        flex-wrap: wrap;
         align-items: center;
         gap: var(--space-3) var(--space-4);
         padding: var(--space-4) 20px;
       }
       .big {
-        background: var(--color-dark);
-        color: var(--color-on-dark);
         --color-sunken: var(--color-dark-raised);
-        --color-text-soft: var(--color-on-dark-soft);
+        flex-wrap: wrap;
+      }
+      section {
+        padding: var(--space-2);
+        border-radius: var(--radius-l);
+      }
+      [role] {
+        padding: var(--space-3);
+      }
+      [role] app-icon {
+        width: 48px;
+        height: 48px;
+        padding: 12px;
+        border-radius: 50%;
+        background: var(--color-theme);
+        color: var(--color-dark);
       }
       .more {
-        padding-block: var(--space-3);
-        background: var(--color-surface);
-        box-shadow: var(--shadow-1);
+        --color-sunken: var(--color-surface);
+        --progress-color: var(--subject);
+        display: grid;
+        grid-template: auto auto / auto minmax(0, 1fr) auto;
+        align-items: center;
+        gap: var(--space-1) var(--space-3);
+        padding: var(--space-3);
+        border-radius: var(--radius-m);
+        background: var(--subject-soft);
+        color: var(--color-text);
       }
       .rest {
         display: flex;
@@ -199,13 +230,23 @@ export class NextStep extends LitElement {
           margin-left: var(--space-2);
         }
       }
+      .more .sign {
+        display: contents;
+      }
+      .more :is(app-topic-picture, .play) {
+        grid-row: 1 / 3;
+      }
       .more app-topic-picture {
-        display: none;
+        font-size: 56px;
+      }
+      .more .texts {
+        grid-column: 2;
       }
       .more .play {
+        grid-column: 3;
         width: var(--touch);
         height: var(--touch);
-        background: var(--color-theme-soft);
+        background: var(--color-surface);
         color: var(--color-action);
       }
       .play app-icon {
@@ -214,20 +255,6 @@ export class NextStep extends LitElement {
       }
       app-progress-bar {
         flex: 1 0 100%;
-      }
-      section {
-        display: grid;
-        justify-items: center;
-        gap: var(--space-1);
-        padding: var(--space-5) var(--space-4);
-        border-radius: var(--radius-l);
-        background: var(--color-right-soft);
-        color: var(--color-right-text);
-        text-align: center;
-      }
-      section app-icon {
-        width: 40px;
-        height: 40px;
       }
       p {
         display: flex;

@@ -63,6 +63,26 @@ export class ScoreStrip extends LitElement {
         font-size: var(--text-xl);
         font-variant-numeric: tabular-nums;
       }
+      /* With large text, the scores stand one below the other. */
+      @container (max-width: 17.5rem) {
+        button {
+          display: grid;
+          grid-template-columns: auto minmax(0, 1fr);
+          gap: 0 var(--space-4);
+        }
+        app-avatar {
+          grid-row: span 3;
+        }
+        span {
+          grid-template-columns: minmax(2.2em, auto) 1fr;
+          align-items: baseline;
+          justify-items: start;
+          text-align: start;
+        }
+        strong {
+          font-size: var(--text-m);
+        }
+      }
     `,
   ]
 }

@@ -106,7 +106,7 @@ export class ResultView extends View {
       </dl>
       <div class="buttons">
         <app-button look="secondary" icon="list" @click=${() => tell(this, 'review')}>${text('review')}</app-button>
-        <app-button look=${isPerfect ? 'secondary' : 'plain'} icon="replay" @click=${() => tell(this, 'replay')}>${text('replay')}</app-button>
+        <app-button look="secondary" icon="replay" @click=${() => tell(this, 'replay')}>${text('replay')}</app-button>
       </div>
     </section>`
   }
@@ -220,6 +220,8 @@ export class ResultView extends View {
       .score {
         justify-items: center;
         padding-top: var(--space-5);
+        background: var(--subject-soft);
+        box-shadow: none;
       }
       .score h2 {
         font-size: var(--text-2xl);
@@ -229,10 +231,6 @@ export class ResultView extends View {
       .perfect {
         overflow: hidden;
         background: linear-gradient(var(--subject-deep), var(--subject-soft) 70%);
-        box-shadow: none;
-      }
-      .perfect dt {
-        color: inherit;
       }
       .medal {
         position: relative;
@@ -258,24 +256,15 @@ export class ResultView extends View {
       app-topic-picture {
         font-size: 68px;
       }
-      dl {
-        animation: settle 500ms 350ms both;
-      }
-      @keyframes settle {
-        from {
-          opacity: 0;
-        }
-      }
-      :host([moment='coming']) :is(.medal, i, dl) {
+      :host([moment='coming']) :is(.medal, i) {
         animation-play-state: paused;
       }
-      :host([moment='past']) :is(.medal, i, dl) {
+      :host([moment='past']) :is(.medal, i) {
         animation: none;
       }
       @media (prefers-reduced-motion: reduce) {
         .medal,
-        i,
-        dl {
+        i {
           animation: none;
         }
       }
@@ -292,7 +281,6 @@ export class ResultView extends View {
         flex-direction: column-reverse;
       }
       dt {
-        color: var(--color-text-soft);
         font-size: var(--text-s);
       }
       dd {

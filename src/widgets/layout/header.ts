@@ -145,7 +145,7 @@ export class Header extends LitElement {
       }
       /* Long headings need two lines on a phone. */
       h1 {
-        --largest: var(--text-l);
+        --largest: var(--text-m);
         display: -webkit-box;
         -webkit-box-orient: vertical;
         -webkit-line-clamp: var(--heading-lines, 2);
@@ -157,12 +157,6 @@ export class Header extends LitElement {
         color: var(--color-on-dark-soft);
         font-size: var(--text-s);
         font-weight: var(--weight-medium);
-      }
-      /* The same for all headings, so that the size doesn't change from topic to topic. */
-      @container (max-width: 16rem) {
-        h1 {
-          --largest: var(--text-m);
-        }
       }
       /* With large text, or beside many buttons. */
       @container (max-width: 7rem) {

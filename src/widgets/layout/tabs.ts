@@ -175,21 +175,8 @@ export class Tabs extends LitElement {
         min-width: var(--touch);
         max-width: 14rem;
         min-height: 54px;
-        padding: var(--space-1) 0.25rem;
+        padding: var(--space-1) 0.1875rem;
         transition: color var(--fast);
-      }
-      @media (width < 24rem) {
-        button {
-          padding-inline: 2px;
-        }
-      }
-      /* Six tabs fit on most phones. */
-      @media (width < 30rem) {
-        button:nth-last-child(n + 6),
-        button:nth-last-child(n + 6) ~ button {
-          --label: 0.6875rem;
-          padding-inline: 2px;
-        }
       }
       /* In the middle where all tabs have their full width. */
       button:first-child {
@@ -230,7 +217,7 @@ export class Tabs extends LitElement {
         white-space: nowrap;
       }
       :is(app-icon, img) + span {
-        font-size: var(--label, var(--text-xs));
+        font-size: var(--text-xs);
       }
       app-icon,
       img {

@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { formatMinutesSeconds } from '../../../shared/basics/day'
-import { text } from '../../../shared/texts'
+import { capital, text } from '../../../shared/texts'
 import { type Heard, player } from '../../data/media/player'
 import { network } from '../../device/network'
 import '../signs/dots'
@@ -52,7 +52,7 @@ export class Sound extends LitElement {
         .pressed=${this.isPlaying && !isPaused}
         @click=${this.tap}
       ></app-icon-button>
-      ${countdown > 0 ? html`<b>${countdown}</b>` : nothing}
+      ${countdown > 0 ? html`<span>${capital(text('startsIn', countdown))}</span>` : nothing}
       ${state === 'loading' || (state === 'counting' && !countdown) ? html`<app-dots></app-dots>` : nothing}
       ${
         duration > 0 && !this.brief && !isText
@@ -122,9 +122,6 @@ export class Sound extends LitElement {
       max-width: 100%;
       font-size: 1rem;
       color: var(--color-action);
-    }
-    b {
-      font-variant-numeric: tabular-nums;
     }
     input {
       flex: 1;

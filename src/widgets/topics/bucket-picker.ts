@@ -49,43 +49,41 @@ export class BucketPicker extends LitElement {
         min-height: 64px;
         padding: var(--space-2) 2px;
         border: 2px solid transparent;
-        border-bottom-color: var(--color);
         border-radius: var(--radius-m);
-        background: var(--color-surface);
         line-height: var(--line-tight);
         text-align: center;
         transition: border-color var(--fast), background var(--fast);
       }
       button[aria-pressed='true'] {
-        border-color: var(--color);
-        background: color-mix(in srgb, var(--color) 14%, var(--color-surface));
+        border-color: var(--color-action);
+        background: var(--color-surface);
       }
       strong {
         font-size: var(--text-xl);
         font-variant-numeric: tabular-nums;
       }
       span {
-        color: var(--color-text-soft);
         font-size: var(--text-xs);
         overflow-wrap: break-word;
       }
+      /* The colours of the boxes, at a fifth of their strength. */
       .all {
-        --color: var(--color-theme);
+        background: #cceeec;
       }
       .wrong {
-        --color: var(--color-box-1);
+        background: #fce8e1;
       }
       .once {
-        --color: var(--color-box-2);
+        background: #fcf1da;
       }
       .twice {
-        --color: var(--color-box-3);
+        background: #edf5e0;
       }
       .passed {
-        --color: var(--color-box-4);
+        background: #dcf2e8;
       }
       .bookmarks {
-        --color: #396b7d;
+        background: #d7e1e5;
       }
     `,
   ]

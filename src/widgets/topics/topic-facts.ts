@@ -62,8 +62,8 @@ export class TopicFacts extends LitElement {
       gap: var(--space-1);
     }
     app-icon {
-      width: 18px;
-      height: 18px;
+      width: 1.3em;
+      height: 1.3em;
     }
   `
 }

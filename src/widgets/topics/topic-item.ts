@@ -65,7 +65,7 @@ export class TopicItem extends LitElement {
     const { levels, percent } = standingIn(topic)
     const isMeasured = hasProgress && levels > 0
     return html`<div class="row">
-        <app-topic-picture .topic=${topic} ?crowned=${isMeasured && percent === 100}></app-topic-picture>
+        ${this.sign(topic, isMeasured && percent === 100)}
         <button class="main" @click=${() => this.practise(topic)}>
           ${this.path ? html`<small>${this.path}</small>` : nothing}
           <span class="name fits" style=${longestWord(topic.name)}>${topic.name}</span>
@@ -73,8 +73,8 @@ export class TopicItem extends LitElement {
         </button>
         ${this.end(topic, hasProgress)}
         ${isMeasured ? html`<app-progress-bar .value=${percent}></app-progress-bar>` : nothing}
+        ${hasProgress ? nothing : this.facts(topic)}
       </div>
-      ${hasProgress ? nothing : this.facts(topic)}
       ${
         topic.startTime > Date.now()
           ? html`<p class="release">${text('releaseDate', formatDate(topic.startTime))}</p>`
@@ -83,8 +83,12 @@ export class TopicItem extends LitElement {
       ${this.actions(topic)}`
   }
 
+  protected sign(topic: Topic, isFinished: boolean) {
+    return html`<app-topic-picture .topic=${topic} ?crowned=${isFinished}></app-topic-picture>`
+  }
+
   /** Additional buttons, unless a tap on the topic already shows everything. */
-  private end(topic: Topic, hasProgress: boolean) {
+  protected end(topic: Topic, hasProgress: boolean): unknown {
     if (hasProgress && hasPractice(topic)) {
       return html`<button class="end about" @click=${() => this.tellIfReleased('about-topic', topic)}>
         ${text('seeAll')}
@@ -192,8 +196,9 @@ export class TopicItem extends LitElement {
         gap: 2px;
         min-width: 0;
       }
-      /* Without progress, the text is in the middle. */
-      .row:not(:has(app-progress-bar)) :is(.main, .end) {
+      /* With nothing below it, the text is in the middle. */
+      .row:not(:has(app-progress-bar, app-topic-facts)) .main,
+      .row:not(:has(app-progress-bar)) .end {
         grid-row: span 2;
       }
       .name {
@@ -211,6 +216,9 @@ export class TopicItem extends LitElement {
       app-progress-bar {
         grid-column: 2 / -1;
         padding-top: var(--space-2);
+      }
+      app-topic-facts {
+        grid-column: 2;
       }
       .end {
         grid-column: 3;
