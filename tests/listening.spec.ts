@@ -261,7 +261,7 @@ test('a lesson has its film above the text, and something to try below', async (
   await openMenu(page, 'Classes')
   await button(page, /^Know your test/).tap()
   await page.getByRole('tab', { name: 'Lesson' }).tap()
-  await button(page, /^1\. The seven parts/).tap()
+  await button(page, /^The seven parts/).tap()
   const film = page.frameLocator('iframe')
   await expect(film.getByText('1. Photographs')).toBeVisible()
   await openTest(page, 'Photographs 1')

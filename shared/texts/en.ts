@@ -597,7 +597,7 @@ export const en = {
   imagesNeedInternet: 'Internet is required to load images. Please connect to Internet.',
   soundNeedsInternet:
     'This recording is not on your device yet. You hear it as soon as there is a network.',
-  startsIn: 'starts in {0} s',
+  startsIn: 'starts in {0}',
   soundNotPlayed: 'This recording cannot be played.',
   installVoice: 'Install Voice',
   dictionaryLanguageUnsupported: 'The dictionary does not support this language yet',

@@ -606,7 +606,7 @@ export const fr: Messages = {
   imagesNeedInternet: 'Internet est nécessaire pour charger les images. Veuillez vous connecter.',
   soundNeedsInternet:
     'Cet enregistrement n’est pas encore sur votre appareil. Vous l’entendrez dès qu’il y aura du réseau.',
-  startsIn: 'commence dans {0} s',
+  startsIn: 'commence dans {0}',
   soundNotPlayed: 'Impossible de lire cet enregistrement.',
   installVoice: 'Installer la voix',
   dictionaryLanguageUnsupported: 'Le dictionnaire ne prend pas encore en charge cette langue',

@@ -66,7 +66,7 @@ export class HeardSide extends LitElement {
     const countdown = this.isPlaying ? player.status.countdown : 0
     return html`<button
       class="play ${isOnPicture ? 'corner' : ''} ${this.isSilent ? 'top' : ''}"
-      aria-label=${countdown ? `${text('listen')} (${text('startsIn', countdown)})` : text('listen')}
+      aria-label=${countdown ? `${text('listen')} (${text('startsIn', text('seconds', countdown))})` : text('listen')}
       aria-pressed=${this.isPlaying}
       @click=${this.tap}
     >

@@ -52,7 +52,7 @@ export class Sound extends LitElement {
         .pressed=${this.isPlaying && !isPaused}
         @click=${this.tap}
       ></app-icon-button>
-      ${countdown > 0 ? html`<span>${capital(text('startsIn', countdown))}</span>` : nothing}
+      ${countdown > 0 ? html`<span>${capital(text('startsIn', text('seconds', countdown)))}</span>` : nothing}
       ${state === 'loading' || (state === 'counting' && !countdown) ? html`<app-dots></app-dots>` : nothing}
       ${
         duration > 0 && !this.brief && !isText
