@@ -16,7 +16,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'postgres',
-          include: ['server/**/*.test.ts', 'src/data/sync/{own-content,restore}.test.ts'],
+          include: ['server/**/*.test.ts', 'src/data/sync/{deletions,own-content,restore}.test.ts'],
           globalSetup: 'server/testing/postgres.ts',
         },
       },

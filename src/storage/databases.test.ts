@@ -3,7 +3,7 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { expect, it } from 'vitest'
 import { general } from '../../shared/editions/general'
 import { listening } from '../../shared/editions/listening'
-import { Card, CardProgress } from '../../shared/records'
+import { Card, CardProgress, Sent, Topic, Waiting } from '../../shared/records'
 import type { Field } from '../../shared/records/fields'
 import { fromJson, storedFields, toJson } from '../../shared/records/json'
 import type { RecordType } from '../../shared/records/record'
@@ -114,6 +114,33 @@ it('finds all boxes that an earlier version stored', async () => {
   ]
   expect(await boxes()).toEqual(kept)
   expect(await boxes()).toEqual(kept)
+})
+
+it('keeps no rows of deleted topics and cards, but brings back what was added to such a topic', async () => {
+  const { oo1 } = await sqlite3InitModule()
+  const file = new oo1.DB(':memory:')
+  file.exec(`CREATE TABLE Topic(id text PRIMARY KEY NOT NULL UNIQUE, parentId text, name text, userId text,
+      lastUpdate text, status integer);
+    CREATE TABLE Card(id text PRIMARY KEY NOT NULL UNIQUE, parentId text, userId text, lastUpdate text,
+      status integer);
+    INSERT INTO Topic VALUES('1', '-100', 'gone', 'ann', '5', -1), ('2', '-100', 'filled', 'ann', '6', -1),
+      ('3', '-100', 'here', 'ann', '7', 1);
+    INSERT INTO Card VALUES('11', '1', 'ann', '5', -1), ('12', '2', 'ann', '8', 1), ('13', '3', 'ann', '9', -1)`)
+  const { learner } = new Databases(createEngine(async () => file))
+  const topics = await learner.store(Topic).load('true ORDER BY id')
+  expect(topics.map(({ name, lastUpdate, status }) => [name, lastUpdate, status])).toEqual([
+    ['filled', 7, 1],
+    ['here', 7, 1],
+  ])
+  expect((await learner.store(Card).load()).map(({ id }) => id)).toEqual(['12'])
+  const waiting = await learner.store(Waiting).load()
+  expect(waiting).toMatchObject([{ id: 'Topic 2', recordId: '2', userId: 'ann', time: 7 }])
+  const told = await learner.store(Sent).load('true ORDER BY id')
+  expect(told.map(({ id, content }) => [id, fromJson(Topic, JSON.parse(content))])).toMatchObject([
+    ['Card 11', { id: '11', parentId: '1', lastUpdate: 5, status: -1 }],
+    ['Card 13', { id: '13', parentId: '3', lastUpdate: 9, status: -1 }],
+    ['Topic 1', { id: '1', name: 'gone', userId: 'ann', lastUpdate: 5, status: -1 }],
+  ])
 })
 
 it('drops the words that guests looked up where they can not open them', async () => {

@@ -62,7 +62,7 @@ export const databasePlans = {
       GivenAnswer,
     },
     indexes: {
-      CardProgressDue: 'CardProgress(userId, appId, reviewDate, cardType, cardId)',
+      CardProgressPlan: 'CardProgress(userId, appId, reviewDate, cardType, cardId, dataType)',
       CardProgressTime: 'CardProgress(userId, appId, lastUpdate)',
       CardProgressPart: 'CardProgress(realParentId) WHERE cardType = -1',
       CardParent: 'Card(parentId)',

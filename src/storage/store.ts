@@ -1,4 +1,3 @@
-import type { Id } from '../../shared/records/fields'
 import { keyOf, type RecordType } from '../../shared/records/record'
 import {
   fromRow,
@@ -103,35 +102,44 @@ export class Store<T extends object> {
   }
 
   saving(records: readonly T[]): Change[] {
-    const deleted: Id[] = []
-    const values: Value[] = []
-    for (const record of records) {
-      if (isDeleted(this.type, record)) deleted.push(keyOf(this.type, record) ?? '')
-      else for (const value of toRow(this.type, record)) values.push(value)
-    }
-    const changes: Change[] = []
-    if (deleted.length) changes.push(...this.removing(among(keyColumn(this.type)), [deleted]))
-    if (values.length) changes.push({ sql: insertRow(this.table, this.type), values })
-    return changes
+    const { deleted, kept } = this.split(records)
+    const keys = deleted.map(record => keyOf(this.type, record) ?? '')
+    const values = kept.flatMap(record => toRow(this.type, record))
+    return [
+      ...(keys.length ? this.removing(among(keyColumn(this.type)), [keys]) : []),
+      ...(values.length ? [{ sql: insertRow(this.table, this.type), values }] : []),
+    ]
   }
 
-  /** The changes that save only the records for which the condition doesn't hold. */
+  /** The same changes, except for records for which the condition holds. */
   savingUnless(
     condition: string,
     records: readonly T[],
     argumentsOf: (record: T) => readonly Value[],
   ): Change[] {
-    if (!records.length) return []
-    const values = records.flatMap(record => [...toRow(this.type, record), ...argumentsOf(record)])
-    return [{ sql: insertRow(this.table, this.type, condition), values }]
+    const { deleted, kept } = this.split(records)
+    const keys = deleted.flatMap(record => [keyOf(this.type, record) ?? '', ...argumentsOf(record)])
+    const values = kept.flatMap(record => [...toRow(this.type, record), ...argumentsOf(record)])
+    const deletion = `DELETE FROM ${this.table} WHERE ${keyColumn(this.type)} = ? AND NOT (${condition})`
+    return [
+      ...(keys.length ? [{ sql: deletion, values: keys }] : []),
+      ...(values.length ? [{ sql: insertRow(this.table, this.type, condition), values }] : []),
+    ]
   }
 
   removing(where: string, args: readonly Argument[] = []): Change[] {
     return [{ sql: `DELETE FROM ${this.table} WHERE ${where}`, values: args.map(toValue) }]
   }
+
+  private split(records: readonly T[]) {
+    const deleted: T[] = []
+    const kept: T[] = []
+    for (const record of records) (isDeleted(this.type, record) ? deleted : kept).push(record)
+    return { deleted, kept }
+  }
 }
 
-/** Only types with a status field can be deleted this way. */
+/** Only types with a status field can be deleted this way. Their deleted records have no row that anybody could read. */
 const isDeleted = (type: RecordType, record: object) =>
   type.options.status === undefined && (record as { status?: number }).status === -1
 

@@ -14,6 +14,18 @@ const lookedUp = `SELECT id FROM Topic
   WHERE importedId = '${AppConstants.dictionaryTopicMark}' AND appId = '${general.appId}' AND length(id) < 15
     AND NOT EXISTS (SELECT 1 FROM KnownMark WHERE KnownMark.id LIKE '% ' || Topic.userId || ' %')`
 
+const isFilled = `status = -1
+  AND EXISTS (SELECT 1 FROM Card WHERE Card.parentId = Topic.id AND Card.status IS NOT -1)`
+const toldOfCards = ['id', 'parentId', 'userId', 'lastUpdate'] as const
+/**
+ * Deleted topics and cards used to keep their rows. Of a card, its ids are enough for a service that was restored;
+ * a topic may come back as it was.
+ */
+const toldOfDeleted = {
+  Topic: [...toldOfCards, 'type', 'name', 'tag', 'description', 'appId', 'userName', 'importedId'],
+  Card: toldOfCards,
+}
+
 /**
  * Migrates data of earlier versions. Each statement runs only once in a database, so new ones must be
  * added at the end.
@@ -36,9 +48,22 @@ export const learnerUpgrades: readonly string[] = [
   `UPDATE CardIdData SET ${boxLists.map(list => `${list} = '[]'`)}`,
   // A proxy's limit used to count as the service's refusal. What the service itself refuses is refused again.
   'UPDATE WaitingUpload SET isRefused = 0',
-  // `CardProgressDue` replaces it.
+  // `CardProgressPlan` replaces it, and its successor below.
   'DROP INDEX IF EXISTS CardProgressReview',
   `DELETE FROM CardProgress WHERE cardId IN (SELECT id FROM Card WHERE parentId IN (${lookedUp}))`,
   `DELETE FROM Card WHERE parentId IN (${lookedUp})`,
   `DELETE FROM Topic WHERE id IN (${lookedUp})`,
+  'DROP INDEX IF EXISTS CardProgressDue',
+  // Cards could be added to a deleted topic, where nobody found them. It comes back with them.
+  `INSERT OR REPLACE INTO Waiting(id, kind, recordId, userId, content, request, time)
+    SELECT 'Topic ' || id, 'Topic', id, userId, '', '', lastUpdate + 1 FROM Topic WHERE ${isFilled}`,
+  `UPDATE Topic SET status = 1, lastUpdate = lastUpdate + 1 WHERE ${isFilled}`,
+  ...Object.entries(toldOfDeleted).flatMap(([table, columns]) => [
+    `INSERT OR IGNORE INTO Sent(id, kind, recordId, userId, content, request, time, sentAt)
+      SELECT '${table} ' || id, '${table}', id, userId,
+        json_object('status', -1, ${columns.map(name => `'${name}', ${name}`)}),
+        '', lastUpdate, strftime('%s', 'now') || '000'
+      FROM ${table} WHERE status = -1`,
+    `DELETE FROM ${table} WHERE status = -1`,
+  ]),
 ]

@@ -39,12 +39,9 @@ async function makeAsBefore({ createOwnTopic, databases, learner }: Device) {
   return { topic, cards }
 }
 
-const isThere = ({ status }: { status: number }) => status !== -1
-
 async function look({ learner }: Device) {
   const { boxes, histories, notes, ownCards, ownTopics, statistics } = learner()
-  const topics = (await ownTopics.load()).filter(isThere)
-  const cards = (await ownCards.load()).filter(isThere)
+  const [topics, cards] = [await ownTopics.load(), await ownCards.load()]
   cards.sort((a, b) => a.orderIndex! - b.orderIndex!)
   const [{ id: parentId } = Topic.create()] = topics
   const cardIds = cards.map(({ id }) => id!)
@@ -60,12 +57,8 @@ async function look({ learner }: Device) {
   }
 }
 
-test.each([
-  ['never sent', 0],
-  ['sent without getting an answer', 1],
-  ['sent twice, since it was changed in between', 2],
-])('an update takes along what was %s, once and with all progress', async (_, times) => {
-  const account = `updated_${times}`
+/** A phone before its update, whose topic the service has added so many times without the answer arriving. */
+async function openBefore(account: string, times: number) {
   // The phone loads more of its app later, which has to be the one that was opened last.
   const [tablet, phone] = [await openDevice(server.address), await openDevice(server.address)]
   phone.goOnline(true)
@@ -91,7 +84,15 @@ test.each([
   tablet.goOnline(true)
   await tablet.signIn(account, form.password)
   expect((await look(tablet)).topics).toHaveLength(times)
+  return { phone, tablet }
+}
 
+test.each([
+  ['never sent', 0],
+  ['sent without getting an answer', 1],
+  ['sent twice, since it was changed in between', 2],
+])('an update takes along what was %s, once and with all progress', async (_, times) => {
+  const { phone, tablet } = await openBefore(`updated_${times}`, times)
   const expected = {
     topics: ['Animals'],
     cards: [
@@ -111,4 +112,41 @@ test.each([
   expect(await look(phone)).toEqual(expected)
   await tablet.bringUpToDate()
   expect(await look(tablet)).toEqual(expected)
+})
+
+test('copies that are deleted or older take nothing with them, even if the app ends in the middle', async () => {
+  const { phone, tablet } = await openBefore('corrected', 3)
+  const { ownCards, ownTopics } = tablet.learner()
+  const copies = (await ownTopics.load()).sort((a, b) => Number(a.id) - Number(b.id))
+  for (const [copy, frontText] of [
+    [copies[1]!, 'older'] as const,
+    [copies[0]!, 'newest'] as const,
+  ]) {
+    const [cat] = await ownCards.load('parentId = ?', [copy.id])
+    await ownCards.save(Card.copy(cat!, { frontText, lastUpdate: Date.now() }))
+    await tablet.rest()
+  }
+  await tablet.deleteOwnTopic(copies[2]!)
+  await tablet.rest()
+
+  await phone.renewLocalIds()
+  phone.goOnline(true)
+  const run = (sql: string) => phone.databases.learner.write([{ sql, values: [] }])
+  await run("CREATE TABLE Before AS SELECT * FROM Sent WHERE kind = 'local id'")
+  await phone.bringUpToDate()
+  await phone.rest()
+  // Its last step is to forget the local ids.
+  await run('INSERT INTO Sent SELECT * FROM Before')
+  await phone.bringUpToDate()
+  await phone.rest()
+  await tablet.bringUpToDate()
+  for (const device of [phone, tablet]) {
+    expect(await look(device)).toMatchObject({
+      topics: ['Animals'],
+      cards: [
+        ['newest', true],
+        [dogId, true],
+      ],
+    })
+  }
 })

@@ -1,7 +1,7 @@
 import { laterThan } from '../../../shared/basics/merge'
 import { newOwnId } from '../../../shared/basics/own-ids'
 import { type CardLanguages, languagesOf, languageTag } from '../../../shared/learning/own-cards'
-import { Card, CardProgress, Topic } from '../../../shared/records'
+import { Card, Topic } from '../../../shared/records'
 import { SourceCode, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { displayName } from '../../core/session'
@@ -32,7 +32,7 @@ export async function createOwnTopic(
 
 /** Adds a card at the end of one of the learner's topics. */
 export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
-  const { owner, ownCards } = learner()
+  const { owner } = learner()
   const own = Card.copy(card, {
     ...languagesOf(topic, card),
     id: newOwnId(),
@@ -43,7 +43,7 @@ export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
     lastUpdate: Date.now(),
   })
   try {
-    await ownCards.save(own)
+    await saveOwnCard(topic, own)
   } catch (error) {
     topic.totalCardNum--
     throw error
@@ -52,34 +52,40 @@ export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
   return { ...own, database: SourceCode.own }
 }
 
-/** Changes a topic's name and, if given, its languages. The topic's cards get the same languages. */
-export async function changeOwnTopic(
-  topic: Topic,
-  { name, languages }: { name: string; languages?: CardLanguages },
-): Promise<Topic> {
+/** Saves a card. If its topic was deleted on another device meanwhile, it comes back with the card. */
+export async function saveOwnCard(topic: Topic, card: Card): Promise<void> {
   const { ownCards, ownTopics } = learner()
-  const changes = { name, tag: languages ? languageTag(languages) : topic.tag }
-  await ownTopics.save(Topic.copy(topic, { ...changes, lastUpdate: laterThan(topic.lastUpdate) }))
-  const next = { ...topic, ...changes }
-  if (!languages) return next
-  const cards = await ownCards.load('parentId = ?', [topic.id])
-  const changed = (card: Card) =>
-    Card.copy(card, { ...languages, lastUpdate: laterThan(card.lastUpdate) })
-  await ownCards.save(...cards.map(changed))
-  return next
+  const known = await ownTopics.load('id = ?', [topic.id])
+  if (!known.length) {
+    await ownTopics.save(Topic.copy(topic, { lastUpdate: laterThan(topic.lastUpdate) }))
+  }
+  await ownCards.save(card)
 }
 
-/** Deletes cards of the learner, along with their due reviews. */
+/** Changes a topic's name or its languages, which its cards get as well. */
+export async function changeOwnTopic(
+  topic: Topic,
+  { name, languages }: { name?: string; languages?: CardLanguages },
+): Promise<Topic> {
+  const { ownCards, ownTopics } = learner()
+  // Another device may have changed the rest since the topic was shown.
+  const [stored = topic] = await ownTopics.load('id = ?', [topic.id])
+  const changed = Topic.copy(stored, {
+    name: name ?? stored.name,
+    tag: languages ? languageTag(languages) : stored.tag,
+    lastUpdate: laterThan(stored.lastUpdate),
+  })
+  await ownTopics.save(changed)
+  if (languages) await ownCards.speakAs(changed)
+  return { ...topic, name: changed.name, tag: changed.tag }
+}
+
+/** Deletes cards of the learner. Their progress stays, in case another device has corrected them later. */
 export async function deleteOwnCards(cards: readonly Card[]): Promise<void> {
   const { ownCards, progress } = learner()
-  const known = await progress.ofCards(cards.map(({ id }) => id!))
   const deletedAt = (lastUpdate = -1) => ({ status: -1, lastUpdate: laterThan(lastUpdate) })
   await ownCards.save(...cards.map(card => Card.copy(card, deletedAt(card.lastUpdate))))
-  await progress.save(
-    ...[...known.values()].map(record =>
-      CardProgress.copy(record, { reviewDate: 0, lastUpdate: laterThan(record.lastUpdate) }),
-    ),
-  )
+  await progress.endReviews(cards.map(({ id }) => id!))
 }
 
 /** Deletes a topic of the learner and everything in it. */

@@ -23,8 +23,7 @@ export const ownContent: ContentSource = {
 
   async lists(parentIds) {
     const rows = await databases().learner.query(
-      `SELECT parentId, id FROM Card WHERE ${among('parentId')} AND status IS NOT -1
-       ORDER BY orderIndex, lastUpdate`,
+      `SELECT parentId, id FROM Card WHERE ${among('parentId')} ORDER BY orderIndex, lastUpdate`,
       [parentIds],
     )
     const lists = groupBy(rows, ({ parentId }) => String(parentId))
@@ -38,12 +37,16 @@ export const ownContent: ContentSource = {
   cards: ids => loadCardRows(databases().learner, SourceCode.own, ids),
 }
 
+/** Whether the learner has deleted the topic since it was loaded. */
+export const isDeleted = async ({ database, id }: Topic) =>
+  database === SourceCode.own && !(await ownContent.topics([id!])).length
+
 async function load(where: string, ids: readonly Id[]) {
   const { learner: database } = databases()
   const topics = await loadTopicRows(
     database,
     SourceCode.own,
-    `userId = ? AND status IS NOT -1 AND ${where} ORDER BY CAST(lastUpdate AS INTEGER) DESC`,
+    `userId = ? AND ${where} ORDER BY CAST(lastUpdate AS INTEGER) DESC`,
     [learner().owner.userId, ids],
   )
   const lists = await ownContent.lists(topics.map(({ id }) => id!))

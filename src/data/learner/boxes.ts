@@ -6,11 +6,13 @@ import {
   toggleIgnored,
 } from '../../../shared/learning/boxes'
 import { MyCardData, type Waiting } from '../../../shared/records'
+import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { among } from '../../storage/store'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 import type { CardProgressTable } from './card-progress'
+import { ownCardsAmong } from './own-tables'
 
 /** The cards under one parent. */
 export interface CardList {
@@ -55,13 +57,13 @@ export class BoxTable extends SyncedTable<MyCardData> {
   async sort(lists: readonly CardList[]): Promise<MyCardData[]> {
     const [marks, marked, boxOf] = await Promise.all([
       this.marksOf(lists.map(({ parentId }) => parentId)),
-      this.allMarks(),
+      this.marked(),
       this.progress.boxesOf(lists.flatMap(({ cardIds }) => cardIds)),
     ])
     return lists.map(({ parentId, cardIds, database }) => {
       const cardBoxm = [...(this.underReview.get(parentId) ?? [])]
       const own = marks.get(parentId)!
-      const boxes = MyCardData.copy(withMovedMarks(own, marked, cardIds), { cardBoxm, database })
+      const boxes = MyCardData.copy(withMarksOf(own, marked, cardIds), { cardBoxm, database })
       const sorted = sortIntoBoxes(boxes, cardIds, boxOf)
       this.keepReview([sorted])
       return sorted
@@ -85,8 +87,22 @@ export class BoxTable extends SyncedTable<MyCardData> {
     return new Map([...blank, ...stored.map((row): [Id, MyCardData] => [row.parentId!, row])])
   }
 
-  /** All records of the edition that have marks. */
+  /** All marks of the edition, without those of deleted cards. */
   async allMarks(): Promise<MyCardData[]> {
+    const rows = await this.marked()
+    const own = rows.filter(({ database }) => database === SourceCode.own)
+    const marked = own.flatMap(row => [...row.cardBookmarks, ...row.cardIgnores])
+    const left = await ownCardsAmong(this.database, marked)
+    for (const row of own) {
+      for (const field of Object.values(markFields)) {
+        row[field] = row[field].filter(id => left.has(id))
+      }
+    }
+    return rows
+  }
+
+  /** All records of the edition that have marks. Deleted cards keep theirs, as they may come back. */
+  private async marked(): Promise<MyCardData[]> {
     const rows = await this.load('appId = ?', [this.owner.appId])
     return rows.filter(
       ({ cardBookmarks, cardIgnores }) => cardBookmarks.length + cardIgnores.length,
@@ -97,7 +113,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
   async marksOfCard(cardId: Id, parentId: Id): Promise<MyCardData> {
     const own = (await this.marksOf([parentId])).get(parentId)!
     if (hasMark(own, cardId)) return own
-    return (await this.allMarks()).find(marks => hasMark(marks, cardId)) ?? own
+    return (await this.marked()).find(marks => hasMark(marks, cardId)) ?? own
   }
 
   /** Sets or removes a mark. A bookmark removes the ignore mark, and the reverse. */
@@ -134,12 +150,14 @@ export class BoxTable extends SyncedTable<MyCardData> {
   override async receiving(records: readonly MyCardData[]) {
     const known = await this.known(records)
     return records.flatMap(record => {
-      const before = known.get(this.keyOf(record)) ?? MyCardData.create()
+      const key = this.keyOf(record)
+      const before = known.get(key) ?? MyCardData.create()
       const { cardBookmarks, cardIgnores } = before
       const after = this.waitingMarks(MyCardData.create(), record).reduce(
         withMark,
         MyCardData.copy(record, { cardBookmarks, cardIgnores }),
       )
+      known.set(key, after)
       return [
         ...this.store.saving([after]),
         ...this.savingWaiting(this.waitingMarks(before, after)),
@@ -192,15 +210,13 @@ export class BoxTable extends SyncedTable<MyCardData> {
 const hasMark = (marks: MyCardData, cardId: Id) =>
   markNames.some(mark => marks[markFields[mark]].includes(cardId))
 
-/** Adds the marks that these cards got while they belonged to other topics. */
-function withMovedMarks(own: MyCardData, all: readonly MyCardData[], cardIds: readonly Id[]) {
+/** The record with the marks of these cards alone, also of those that got them while they belonged to other topics. */
+function withMarksOf(own: MyCardData, all: readonly MyCardData[], cardIds: readonly Id[]) {
   const isHere = new Set(cardIds)
   const after = MyCardData.copy(own)
-  for (const { id, ...marks } of all) {
-    if (id === own.id) continue
-    for (const field of Object.values(markFields)) {
-      after[field].push(...marks[field].filter(cardId => isHere.has(cardId)))
-    }
+  const others = all.filter(({ id }) => id !== own.id)
+  for (const field of Object.values(markFields)) {
+    after[field] = [own, ...others].flatMap(marks => marks[field]).filter(id => isHere.has(id))
   }
   return after
 }

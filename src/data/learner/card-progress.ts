@@ -1,6 +1,7 @@
 import { Day } from '../../../shared/basics/day'
 import { cardProgressId, scheduleReview, withReviewDate } from '../../../shared/learning/review'
 import { CardProgress } from '../../../shared/records'
+import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { settings } from '../../core/settings'
 import { type Argument, among } from '../../storage/store'
@@ -14,6 +15,9 @@ const earliestTime = Date.UTC(2026, 0)
  * and cards that were never answered, such as looked-up words.
  */
 export const isPractised = `cardType <> 1 AND coalesce(history, '') NOT IN ('', '[]')`
+
+/** Whether an own card exists. */
+const isThere = 'cardId IN (SELECT id FROM Card)'
 
 /** A passage to review, with the number of its questions. */
 export interface DuePassage {
@@ -175,6 +179,22 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return true
   }
 
+  /** Ends the reviews of deleted cards also for earlier versions of the app, which don't look for the cards. */
+  endReviews(cardIds: readonly Id[]): Promise<void> {
+    return this.adjust(`reviewDate >= '1' AND ${among('cardId')}`, [cardIds], () => ({
+      reviewDate: 0,
+    }))
+  }
+
+  /** Lets own cards be due again that came back after their deletion, as another device had changed them later. */
+  resumeReviews(): Promise<void> {
+    return this.adjust(
+      `reviewDate = '0' AND dataType = ${SourceCode.own} AND ${isThere}`,
+      [],
+      record => scheduleReview(record, settings(), Day.start(record.lastUpdate ?? 0)),
+    )
+  }
+
   /** The times in this range at which a card was last answered. */
   async answerTimes(from: number, until: number): Promise<number[]> {
     const { appId, userId } = this.owner
@@ -188,8 +208,8 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
 
   /**
    * Times are stored as texts of equal length, so that the index works. The values 0 and -1 mean no
-   * date. Ignored cards aren't due. Dates from other time zones may begin a day later, so this also
-   * finds some that are due afterwards.
+   * date. Ignored and deleted cards aren't due. Dates from other time zones may begin a day later, so this
+   * also finds some that are due afterwards.
    */
   private dueBefore(until: number): [where: string, args: string[]] {
     const last = until > Day.start(Date.now()) ? Day.add(until, 1) : 1
@@ -197,7 +217,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
       `appId = ? AND reviewDate >= '1' AND reviewDate < ? AND cardId NOT IN (
          SELECT CAST(ignored.value AS TEXT) FROM CardIdData AS marks,
            json_each(iif(json_valid(marks.cardIgnores), marks.cardIgnores, '[]')) AS ignored
-         WHERE marks.userId = ?)`,
+         WHERE marks.userId = ?) AND (dataType IS NOT ${SourceCode.own} OR ${isThere})`,
       [this.owner.appId, String(last), this.owner.userId],
     ]
   }

@@ -125,6 +125,7 @@ export class LearnerData {
     for (const end of ends)
       if (end.status === 'rejected') console.warn(`Synchronised later: ${end.reason}`)
     await this.scores.recount().catch(console.warn)
+    await this.progress.resumeReviews().catch(console.warn)
     const hasArrived = [this.progress, this.topics].every(
       table => ends[this.tables.indexOf(table)]?.status === 'fulfilled',
     )

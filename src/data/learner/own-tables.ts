@@ -1,11 +1,22 @@
 import { AppConstants } from '../../../shared/basics/constants'
-import { Card, Topic, type Waiting } from '../../../shared/records'
+import { justAfter } from '../../../shared/basics/merge'
+import { languagesOf, languageTag } from '../../../shared/learning/own-cards'
+import { Card, Sent, Topic, type Waiting } from '../../../shared/records'
 import { TopicStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
+import { fromJson, type Json } from '../../../shared/records/json'
 import type { RecordType } from '../../../shared/records/record'
-import { among } from '../../storage/store'
+import type { Change } from '../../storage/connection'
+import { among, type Database } from '../../storage/store'
 import type { Owner } from '../sync/owner'
+import { waitingAgain } from '../sync/recovery'
 import { SyncedTable } from '../sync/synced-table'
+
+/** Of these ids, those of own cards that aren't deleted. */
+export async function ownCardsAmong(database: Database, ids: readonly Id[]): Promise<Set<Id>> {
+  const { values } = await database.read(`SELECT id FROM Card WHERE ${among('id')}`, [ids])
+  return new Set(values.map(String))
+}
 
 /** Topics or cards that the learner created. */
 class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
@@ -21,6 +32,41 @@ class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
     return this.take(records)
   }
 
+  /**
+   * Deleted records have no row, but what tells of them is kept: a change made here has to be later, and a service
+   * that was restored gets the deletion again.
+   */
+  protected override async merging(records: readonly T[]): Promise<Change[]> {
+    const sentAt = Date.now()
+    const deleted = records
+      .filter(({ status }) => status === -1)
+      .map(record => Sent.create({ ...this.toWaiting(record), sentAt }))
+    return [...(await super.merging(records)), ...this.sent.saving(deleted)]
+  }
+
+  protected override async known(records: readonly T[]) {
+    const ids = records.map(record => this.waitingId(this.keyOf(record)))
+    const sent = await this.sent.load(among('id'), [ids])
+    return new Map([
+      ...sent.map(({ content, recordId }): [Id, T] => [
+        recordId,
+        fromJson(this.options.type, JSON.parse(content) as Json),
+      ]),
+      ...(await super.known(records)),
+    ])
+  }
+
+  protected override async allAsWaiting(): Promise<Waiting[]> {
+    const { userId } = this.owner
+    const left = await super.allAsWaiting()
+    const isLeft = new Set(left.map(({ id }) => id))
+    const fetched = await this.sent.load("userId = ? AND kind = ? AND request = ''", [
+      userId,
+      this.kind,
+    ])
+    return [...left, ...fetched.filter(({ id }) => !isLeft.has(id)).map(waitingAgain)]
+  }
+
   /** A lost deletion doesn't count if the record was changed later on another device. */
   protected override renewed(_row: Waiting, record: T): Waiting {
     return this.toWaiting(record)
@@ -31,6 +77,19 @@ class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
 export class OwnCardTable extends OwnTable<Card> {
   constructor(owner: Owner) {
     super(owner, Card)
+  }
+
+  /** Gives the topic's languages to its cards. */
+  async speakAs(topic: Topic) {
+    const languages = languagesOf(topic)
+    if (languageTag(languages) !== topic.tag) return
+    const isOther = '(frontLanguage IS NOT ? OR backLanguage IS NOT ?)'
+    const { backLanguage, frontLanguage } = languages
+    await this.adjust(
+      `parentId = ? AND ${isOther}`,
+      [topic.id, frontLanguage, backLanguage],
+      () => languages,
+    )
   }
 
   /**
@@ -80,7 +139,18 @@ export class OwnTopicTable extends OwnTable<Topic> {
     const sinceOf = new Map((await this.load()).map(({ id }): [Id, number] => [id!, since]))
     for (const { id } of result) if (!sinceOf.has(id!)) sinceOf.set(id!, -1)
     const hasNewCards = await this.cards.fetchOf(sinceOf)
-    return (await this.take(result, mark)) || hasNewCards
+    const hasNewTopics = await this.take(result, mark)
+    await this.spreadLanguages()
+    return hasNewTopics || hasNewCards
+  }
+
+  /** Cards that were corrected elsewhere may still have the languages from before their topic's change. */
+  private async spreadLanguages() {
+    const isOther = "(frontLanguage || '/' || backLanguage) IS NOT tag"
+    const topics = await this.load(
+      `tag LIKE '%/%' AND EXISTS (SELECT 1 FROM Card WHERE parentId = Topic.id AND ${isOther})`,
+    )
+    for (const topic of topics) await this.cards.speakAs(topic)
   }
 
   /**
@@ -89,9 +159,7 @@ export class OwnTopicTable extends OwnTable<Topic> {
    */
   protected override async merging(topics: readonly Topic[]) {
     const deleted = topics.filter(({ status }) => status === -1).map(({ id }) => id!)
-    const cards = deleted.length
-      ? await this.cards.load(`${among('parentId')} AND status IS NOT -1`, [deleted])
-      : []
+    const cards = deleted.length ? await this.cards.load(among('parentId'), [deleted]) : []
     const isFilled = new Set(cards.map(({ parentId }) => parentId))
     const waiting = await this.loadWaiting()
     const isBack = ({ id, lastUpdate = -1, status }: Topic) =>
@@ -99,8 +167,7 @@ export class OwnTopicTable extends OwnTable<Topic> {
       isFilled.has(id) &&
       !waiting.some(({ recordId, time }) => recordId === id && time > lastUpdate)
     const back = topics.filter(isBack).map(topic => {
-      // Only a little later, so that any change by the learner counts more.
-      const lastUpdate = (topic.lastUpdate ?? 0) + 1
+      const lastUpdate = justAfter(topic.lastUpdate)
       return Topic.copy(topic, { status: TopicStatus.published, lastUpdate })
     })
     return [...(await super.merging(topics.filter(topic => !isBack(topic)))), ...this.saving(back)]

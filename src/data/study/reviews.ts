@@ -125,10 +125,6 @@ async function forget(database: number, missing: readonly CardProgress[]) {
 
 /** A missing card may just not have been downloaded yet. This returns only those that were really deleted. */
 async function goneAmong(database: number, ids: Id[]): Promise<Id[]> {
-  const { owner, ownTopics } = learner()
-  if (database === SourceCode.own) {
-    return !owner.hasAccount || (await ownTopics.isKnown()) ? ids : []
-  }
   if (database !== SourceCode.content || !network.isOnline) return []
   const { result } = await ask('getSpecificCardsById', { ids, missingIds: ids, since: -1 })
   return ids.filter(id => result.get(id)?.status !== 1)

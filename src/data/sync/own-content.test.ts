@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { Card, type Topic } from '../../../shared/records'
+import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { seeded } from '../../games/testing/fixtures'
 import { form, openDevice } from '../testing/device'
@@ -18,7 +19,19 @@ const isThere = ({ status }: { status: number }) => status !== -1
 async function look({ learner }: Device) {
   const { ownCards, ownTopics } = learner()
   const [cards, topics] = [await ownCards.load(), await ownTopics.load()]
-  return textsOf(topics.filter(isThere), cards.filter(isThere))
+  return textsOf(topics, cards)
+}
+
+/** The cards that are due at some time, and those that lack their topic's languages. */
+async function lookAtCards({ learner }: Device) {
+  const { ownCards, ownTopics, progress } = learner()
+  const due = await progress.due(Date.now() + 400 * 86_400_000)
+  const tagOf = new Map((await ownTopics.load()).map(({ id, tag }) => [id, tag]))
+  const cards = (await ownCards.load()).filter(card => {
+    const tag = tagOf.get(card.parentId)
+    return tag && tag !== `${card.frontLanguage}/${card.backLanguage}`
+  })
+  return { due: due.map(({ cardId }) => cardId!).sort(), ofOtherLanguages: cards.length }
 }
 
 const textsOf = (topics: readonly Topic[], cards: readonly Card[]) => ({
@@ -50,6 +63,7 @@ test(`each topic and card ends as it was last changed, on all devices (SEED=${se
   /** What the learner did last with each topic and card. */
   const lastTopics = new Map<Id, Topic>()
   const lastCards = new Map<Id, Card>()
+  const practised = new Set<Id>()
   let texts = 0
   /** Deleted topics that came back with cards which the deleting device didn't know, and stay without these. */
   const back = new Set<Id>()
@@ -58,11 +72,9 @@ test(`each topic and card ends as it was last changed, on all devices (SEED=${se
 
   // Ids differ in each run, so the texts give the order.
   const topicsOf = async ({ learner }: Device) =>
-    (await learner().ownTopics.load()).filter(isThere).sort((a, b) => (a.name < b.name ? -1 : 1))
+    (await learner().ownTopics.load()).sort((a, b) => (a.name < b.name ? -1 : 1))
   const cardsOf = async ({ learner }: Device) =>
-    (await learner().ownCards.load())
-      .filter(isThere)
-      .sort((a, b) => Number(a.frontText) - Number(b.frontText))
+    (await learner().ownCards.load()).sort((a, b) => Number(a.frontText) - Number(b.frontText))
 
   const changes = {
     makeTopic: (device: Device) => device.createTopic(`Topic ${++texts}`),
@@ -77,6 +89,17 @@ test(`each topic and card ends as it was last changed, on all devices (SEED=${se
     async rename(device: Device) {
       const topic = anyOf(await topicsOf(device))
       if (topic) await device.changeOwnTopic(topic, { name: `Topic ${++texts}` })
+    },
+    async speak(device: Device) {
+      const topic = anyOf(await topicsOf(device))
+      const languages = { frontLanguage: 16 + pick(3), backLanguage: 21 }
+      if (topic) await device.changeOwnTopic(topic, { languages })
+    },
+    async practise(device: Device) {
+      const card = anyOf(await cardsOf(device))
+      if (!card) return
+      await device.playOwn(pick(2) as 0 | 1, { ...card, database: SourceCode.own })
+      practised.add(card.id!)
     },
     async deleteCard(device: Device) {
       const card = anyOf(await cardsOf(device))
@@ -95,6 +118,10 @@ test(`each topic and card ends as it was last changed, on all devices (SEED=${se
       'correct',
       'rename',
       'rename',
+      'speak',
+      'practise',
+      'practise',
+      'practise',
       'deleteCard',
       'deleteTopic',
     ] as const),
@@ -145,13 +172,18 @@ test(`each topic and card ends as it was last changed, on all devices (SEED=${se
       isFilled(topic) ||
       (back.has(topic.id!) && met.topics.some(([id]) => id === topic.id)),
   )
-  const expected = textsOf(topics, [...lastCards.values()].filter(isThere))
+  const cards = [...lastCards.values()].filter(isThere)
+  const expected = textsOf(topics, cards)
+  const known = cards.flatMap(({ id }) => (practised.has(id!) ? id! : []))
+  const expectedCards = { due: known.sort(), ofOtherLanguages: 0 }
   expect(met).toEqual(expected)
   expect(await look(tablet)).toEqual(expected)
+  for (const device of devices) expect(await lookAtCards(device)).toEqual(expectedCards)
   const newDevice = await openDevice(address())
   newDevice.goOnline(true)
   await newDevice.signIn(form.account, form.password)
   await newDevice.learner().synchronise()
   expect(await look(newDevice)).toEqual(expected)
+  expect(await lookAtCards(newDevice)).toEqual(expectedCards)
   vi.useRealTimers()
 })

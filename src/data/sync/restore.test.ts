@@ -29,8 +29,7 @@ async function meet(...devices: Device[]) {
 /** What `look` doesn't tell: the settings, notes, and own topics with their cards. */
 async function lookOn({ hour, learner }: Device) {
   const { notes, ownCards, ownTopics } = learner()
-  const isThere = 'status IS NOT -1'
-  const [cards, topics] = await Promise.all([ownCards.load(isThere), ownTopics.load(isThere)])
+  const [cards, topics] = await Promise.all([ownCards.load(), ownTopics.load()])
   await notes.refresh(cardIds[0]!)
   return {
     hour: hour(),

@@ -1,4 +1,4 @@
-import { laterThan } from '../../../shared/basics/merge'
+import { justAfter, laterThan } from '../../../shared/basics/merge'
 import { newUuid } from '../../../shared/basics/uuid'
 import { KnownMark, Sent, Waiting } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
@@ -56,7 +56,7 @@ export class SyncedTable<T extends Owned> {
   protected readonly exchanges = new Turns()
   protected readonly waiting: Store<Waiting>
   protected readonly knownMarks: Store<KnownMark>
-  private readonly sent: Store<Sent>
+  protected readonly sent: Store<Sent>
   protected readonly kind: string
   private sending = false
 
@@ -92,6 +92,28 @@ export class SyncedTable<T extends Owned> {
     this.send()
   }
 
+  /**
+   * Changes some fields of records, which follow from another change by the learner. What another device has
+   * changed in these records stays.
+   */
+  async adjust(
+    where: string,
+    args: readonly Argument[],
+    changesOf: (record: T) => Partial<T>,
+  ): Promise<void> {
+    const { signal, turns } = this.owner
+    const adjusted = await turns.take(async () => {
+      const records = (await this.load(where, args)).map(record => {
+        const lastUpdate = justAfter(record.lastUpdate)
+        return this.options.type.copy(record, { ...changesOf(record), lastUpdate })
+      })
+      signal.throwIfAborted()
+      await this.database.write(this.saving(records))
+      return records.length
+    })
+    if (adjusted) this.send()
+  }
+
   /** The changes that save records, to be combined with others in one transaction. */
   saving(records: readonly T[]): Change[] {
     return [
@@ -121,10 +143,15 @@ export class SyncedTable<T extends Owned> {
     ]
   }
 
-  /** The changes that store records once more, under other ids. Call within a turn. */
+  /**
+   * The changes that store records once more, under other ids. Of several with the same new id, the latest stays.
+   * Call within a turn.
+   */
   copying(records: readonly T[], newIds: ReadonlyMap<Id, Id>): Promise<Change[]> {
     const { userId } = this.owner
-    const copies = records.map(record => withIds(this.options.type, record, newIds))
+    const copies = [...records]
+      .sort((a, b) => (a.lastUpdate ?? -1) - (b.lastUpdate ?? -1))
+      .map(record => withIds(this.options.type, record, newIds))
     return this.receiving(copies.map(copy => this.rename(copy, userId)))
   }
 

@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 import { AppConstants } from '../../../shared/basics/constants'
 import { newUuid } from '../../../shared/basics/uuid'
-import type { Topic as TopicRecord } from '../../../shared/records'
+import type { Card, Topic as TopicRecord } from '../../../shared/records'
 
 const topicId = '5000000000000001'
 const parentId = '5000000000000002'
@@ -232,6 +232,19 @@ async function openGames() {
     async play(answers: Record<number, 0 | 1>, time?: number | ((answer: number) => number)) {
       const timeOf = typeof time === 'number' ? () => time : time
       await practice.record(logOf(answers, timeOf))
+    },
+    /** A game with the learner's own cards. */
+    async playOwn(right: 0 | 1, ...cards: Card[]) {
+      const topicId = cards[0]!.parentId!
+      const [answer] = logOf({ 0: right }).answers
+      const answers = cards.map(card => ({
+        ...answer!,
+        cardId: card.id!,
+        database: card.database,
+        topicId,
+        parentId: topicId,
+      }))
+      await practice.record({ ...logOf({}), topicIds: [topicId], topicId, answers })
     },
     /** A game that is never finished. */
     async playOn(answers: Record<number, 0 | 1>) {
