@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { en } from '../shared/texts/en'
-import { button, choosePicture, open, tapFirstWord, test } from './app'
+import { answerAll, button, choosePicture, heading, open, tapFirstWord, test } from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
 
@@ -84,6 +84,37 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await button(page, 'Delete').last().tap()
   await expect(button(page, /^Flags/)).toHaveCount(0)
   await expect(tab(page, 'My Data')).toBeVisible()
+})
+
+test('a topic that was deleted after its game is offered nowhere', async ({ page }) => {
+  await signUp(page)
+  await button(page, 'Create a new topic').tap()
+  await page.getByLabel('Name of the topic').fill('Capitals')
+  await page.keyboard.press('Enter')
+  await button(page, 'Add card').last().tap()
+  for (const [country, capital] of [['Palau', 'Ngerulmud'] as const, ['Japan', 'Tokyo'] as const]) {
+    await page.getByLabel('Question', { exact: true }).fill(country)
+    await page.getByLabel('Answer', { exact: true }).fill(capital)
+    await button(page, 'Save').tap()
+    await expect(page.getByLabel('Answer', { exact: true })).toHaveValue('')
+  }
+  await button(page, 'Back').last().tap()
+  await button(page, 'Start').tap()
+  await answerAll(page)
+  await expect(button(page, 'Re-play')).toBeVisible()
+  await button(page, 'Detail').tap()
+  await button(page, 'Edit').tap()
+  await button(page, 'Delete').tap()
+  await button(page, 'Delete').last().tap()
+
+  await expect(heading(page, 'Practice result')).toBeVisible()
+  await expect(button(page, 'Review')).toBeVisible()
+  for (const name of ['Re-play', 'Detail', 'Continue'])
+    await expect(button(page, name)).toHaveCount(0)
+  // The topic's own screen comes next on the way back.
+  await page.goBack()
+  await expect(tab(page, 'My Data')).toHaveAttribute('aria-selected', 'true')
+  await expect(button(page, /^Capitals/)).toHaveCount(0)
 })
 
 test.describe('outside services', () => {

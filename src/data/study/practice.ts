@@ -16,6 +16,7 @@ import {
   type Topic,
   type UserSetting,
 } from '../../../shared/records'
+import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { currentUser, displayName } from '../../core/session'
 import { settings } from '../../core/settings'
@@ -30,6 +31,7 @@ import {
 import { cardParentIds, loadTopics } from '../content/topics'
 import type { CardList, MarkName } from '../learner/boxes'
 import { type LearnerData, learner } from '../learner/learner'
+import { ownCardsAmong } from '../learner/own-tables'
 import { tellPractised } from '../people/activities'
 import { loadCardStatistics } from './card-statistics'
 
@@ -72,11 +74,18 @@ export const practice = {
     }
   },
 
-  /** The cards that the learner doesn't ignore by now. */
-  async withoutIgnored(cards: readonly Card[]): Promise<Card[]> {
-    const marks = await learner().boxes.allMarks()
+  /** The cards that the learner hasn't ignored or deleted since. */
+  async stillAsked(cards: readonly Card[]): Promise<Card[]> {
+    const { boxes, owner } = learner()
+    const own = cards.filter(({ database }) => database === SourceCode.own).map(({ id }) => id!)
+    const [marks, left] = await Promise.all([
+      boxes.allMarks(),
+      ownCardsAmong(owner.databases.learner, own),
+    ])
     const ignored = new Set(marks.flatMap(({ cardIgnores }) => cardIgnores))
-    return cards.filter(({ id }) => !ignored.has(id!))
+    return cards.filter(
+      ({ database, id }) => !ignored.has(id!) && (database !== SourceCode.own || left.has(id!)),
+    )
   },
 
   toggleMark: ({ id, parentId, database }: Card, mark: MarkName) =>

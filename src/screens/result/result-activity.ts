@@ -9,6 +9,7 @@ import { goTo, type Place, previousOf } from '../../core/places'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { ads } from '../../data/ads/ads'
+import { isDeleted } from '../../data/content/own'
 import { learner } from '../../data/learner/learner'
 import { practice } from '../../data/study/practice'
 import { sounds } from '../../device/sounds'
@@ -30,15 +31,11 @@ export class ResultActivity extends Activity<'result'> {
   readonly view = new ResultView()
 
   private boxes: readonly MyCardData[] = []
+  /** The played topic, unless it was deleted. Undefined if there were several: these have no common level and boxes. */
+  private topic?: Topic
 
   private get states() {
     return statesOf(this.place)
-  }
-
-  /** The played topic. Undefined if there were several, since these have no common level and boxes. */
-  private get topic(): Topic | undefined {
-    const { topics } = this.place
-    return topics?.length === 1 ? topics[0] : undefined
   }
 
   protected override bindEvents() {
@@ -53,11 +50,15 @@ export class ResultActivity extends Activity<'result'> {
     this.when('bucket', bucket => {
       this.view.bucket = bucket
     })
-    this.onOtherData(() => this.countToday())
+    this.onOtherData()
   }
 
   protected override async loadData() {
-    const { states, place, topic, view } = this
+    const { states, place, view } = this
+    const [played, ...others] = place.topics ?? []
+    const isCommon = played !== undefined && !others.length
+    this.topic = isCommon && !(await isDeleted(played)) ? played : undefined
+    const { topic } = this
     await this.countToday()
     const results = firstResults(states)
     view.score = {
@@ -72,7 +73,7 @@ export class ResultActivity extends Activity<'result'> {
       view.exam = await learner().scores.current()
       view.isRepeated = place.isRepeated
     }
-    view.played = topic ?? place.topic
+    view.played = isCommon ? played : place.topic
     view.isPerfect =
       results.length > 1 && results.every(Boolean) && states.every(({ first }) => first)
     view.hasDetail = topic !== undefined
@@ -84,8 +85,12 @@ export class ResultActivity extends Activity<'result'> {
   }
 
   private async countBoxes() {
-    const { topic, view } = this
-    if (!topic) return
+    const { place, topic, view } = this
+    view.canReplay = (await practice.stillAsked(place.cards)).length > 0
+    if (!topic) {
+      view.topicResult = undefined
+      return
+    }
     this.boxes = await practice.loadBoxes(topic)
     const counts = countBuckets(this.boxes)
     view.topicResult = { ...this.topicResult(topic), counts: counts.all > 1 ? counts : undefined }
@@ -141,7 +146,7 @@ export class ResultActivity extends Activity<'result'> {
 
   private async replay() {
     const { topic, topics, source } = this.place
-    const cards = await practice.withoutIgnored(this.place.cards)
+    const cards = await practice.stillAsked(this.place.cards)
     if (this.signal.aborted) return
     if (cards.length === 0) return ui.toast(text('noData'))
     const previous = previousOf(this.place)

@@ -67,6 +67,7 @@ export class ResultView extends View {
   @property({ type: Boolean }) isRepeated = false
   @property() bucket: Bucket = 'all'
   @property({ type: Boolean }) hasDetail = false
+  @property({ type: Boolean }) canReplay = true
 
   override heading = text('practiceResult')
 
@@ -106,7 +107,11 @@ export class ResultView extends View {
       </dl>
       <div class="buttons">
         <app-button look="secondary" icon="list" @click=${() => tell(this, 'review')}>${text('review')}</app-button>
-        <app-button look="secondary" icon="replay" @click=${() => tell(this, 'replay')}>${text('replay')}</app-button>
+        ${
+          this.canReplay
+            ? html`<app-button look="secondary" icon="replay" @click=${() => tell(this, 'replay')}>${text('replay')}</app-button>`
+            : nothing
+        }
       </div>
     </section>`
   }

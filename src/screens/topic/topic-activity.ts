@@ -22,12 +22,14 @@ import { isLoggedIn, perPerson, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { bringUpToDate } from '../../data/account/account'
 import { shareOwnTopic } from '../../data/content/card-sets'
+import { isDeleted } from '../../data/content/own'
 import {
   addOwnCard,
   changeOwnTopic,
   deleteOwnCards,
   deleteOwnTopic,
   isOnlyHere,
+  saveOwnCard,
 } from '../../data/content/own-topics'
 import { loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
@@ -41,6 +43,7 @@ import { practise } from '../../frame/open-topic'
 import { prepareCard } from '../../games/asking/prepare'
 import { bringBack, ignoreCard, toggleBookmark, writeNote } from '../../games/feedback/card-tools'
 import { shareQuestion } from '../../games/feedback/share-question'
+import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 import { offerActions } from '../../widgets/dialogs/option-sheet'
 import { fill } from '../../widgets/tell'
 import { changeStudyOptions } from '../folder/study-options'
@@ -98,6 +101,8 @@ export class TopicActivity extends Activity<'topic'> {
   }
 
   protected override async loadData() {
+    // A card that is being written brings the topic back.
+    if ((await isDeleted(this.topic)) && !dialogStack.size) return this.leave()
     await Promise.all([this.sort(), this.findTheory()])
     this.view.hasDownload =
       mediaFiles.areHere &&
@@ -279,7 +284,7 @@ export class TopicActivity extends Activity<'topic'> {
     const save = (draft: CardDraft) =>
       attempt(async () => {
         const lastUpdate = laterThan(card.lastUpdate)
-        await learner().ownCards.save(Card.copy(withDraft(card, draft), { lastUpdate }))
+        await saveOwnCard(this.topic, Card.copy(withDraft(card, draft), { lastUpdate }))
         saved = draft
         await this.loadCards([card.id!], true)
       })
@@ -332,7 +337,11 @@ export class TopicActivity extends Activity<'topic'> {
   private async deleteTopic() {
     if (!(await this.agreesTo(text('deleteTopic', this.topic.name)))) return
     const isDone = await attempt(() => deleteOwnTopic(this.topic))
-    if (isDone && !this.signal.aborted) this.onBack()
+    if (isDone) this.leave()
+  }
+
+  private leave() {
+    if (!this.signal.aborted) this.onBack()
   }
 
   private async rename() {
@@ -347,8 +356,12 @@ export class TopicActivity extends Activity<'topic'> {
     const named = await dialog.show()
     if (!named) return
     const isSpokenAnew = languageTag(named.languages) !== languageTag(before)
-    if (named.name === topic.name && !isSpokenAnew) return
-    const change = isSpokenAnew ? named : { name: named.name }
+    const isRenamed = named.name !== topic.name
+    if (!isRenamed && !isSpokenAnew) return
+    const change = {
+      name: isRenamed ? named.name : undefined,
+      languages: isSpokenAnew ? named.languages : undefined,
+    }
     await attempt(async () => this.reopen(await changeOwnTopic(topic, change)))
   }
 
