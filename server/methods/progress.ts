@@ -8,6 +8,11 @@ const dayMs = 86_400_000
 /** Smaller differences are left alone. */
 const fewDays = 14
 
+/** Leaves out the progress with what the learner has deleted. */
+const ofExisting = (table: 'Card' | 'Topic', id: string) =>
+  `NOT EXISTS (SELECT 1 FROM ${table} WHERE ${table}.id = ${id} AND ${table}.status = -1)`
+const isShown = `userId = ? AND ${ofExisting('Topic', 'TopicProgress.topicId')}`
+
 /** How well a learner knows cards, and when they are due. */
 export const cardProgress = defineMethods({
   getCardProgress: {
@@ -89,7 +94,7 @@ export const days = defineMethods({
         (await dailies.select('userId = ? AND id = ?', own, id))[0] ??
         CardDaily.create({ id, userId: own, appId, date: midnight })
       const sql = `SELECT count(*) AS count FROM CardProgress
-        WHERE userId = ? AND appId = ? AND reviewDate > 0 AND reviewDate < ?`
+        WHERE userId = ? AND appId = ? AND reviewDate > 0 AND reviewDate < ? AND ${ofExisting('Card', 'cardId')}`
       const due = await store.first<{ count: number }>(sql, own, appId, midnight + dayMs)
       daily.cardNums = due!.count
       return daily
@@ -129,10 +134,10 @@ export const topicProgress = defineMethods({
     callers: everyone,
     async run(caller, { userId = '' }, { people, tables }) {
       if (userId === caller.account?.id || !(await people.exists(userId))) {
-        return tables.topicProgress.select('userId = ?', await caller.own(userId))
+        return tables.topicProgress.select(isShown, await caller.own(userId))
       }
       if (!(await people.isShown(userId, caller))) return []
-      const found = await tables.topicProgress.select('userId = ?', userId)
+      const found = await tables.topicProgress.select(isShown, userId)
       return found.map(({ id, appId, courseId, topicId, categoryName, progress, passed }) =>
         TopicProgress.create({
           id,
